@@ -1,0 +1,64 @@
+import angular from 'angular-eslint';
+import { defineConfig, globalIgnores } from 'eslint/config';
+import tseslint from 'typescript-eslint';
+
+/** Which rooms a room may not import from: imports point one way. */
+const rooms = [
+  { files: ['src/app/domain/**/*.ts'], closed: ['core', 'ui', 'pages'], also: ['@angular/*'] },
+  { files: ['src/app/ui/**/*.ts'], closed: ['core', 'pages'] },
+  { files: ['src/app/core/**/*.ts'], closed: ['pages'], except: ['src/app/core/routes.ts'] },
+  { files: ['server/**/*.ts'], closed: ['core', 'ui', 'pages'], also: ['@angular/*'] },
+  { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain'], also: ['@angular/*'] },
+];
+
+export default defineConfig(
+  globalIgnores(['dist', 'data', '.angular', 'android', 'ios', 'coverage', 'test-results']),
+  {
+    files: ['**/*.ts'],
+    extends: [tseslint.configs.recommended, tseslint.configs.stylistic],
+    rules: {
+      '@typescript-eslint/consistent-type-imports': ['error', { fixStyle: 'inline-type-imports' }],
+      '@typescript-eslint/consistent-type-definitions': 'off',
+      '@typescript-eslint/no-unused-vars': ['error', { ignoreRestSiblings: true, argsIgnorePattern: '^_' }],
+    },
+  },
+  {
+    files: ['src/app/**/*.ts', 'src/*.ts'],
+    extends: [angular.configs.tsRecommended],
+    processor: angular.processInlineTemplates,
+    rules: {
+      '@angular-eslint/component-class-suffix': 'off',
+      '@angular-eslint/directive-class-suffix': 'off',
+      '@angular-eslint/directive-selector': 'off',
+      '@angular-eslint/component-selector': 'off',
+      '@angular-eslint/no-input-rename': 'off',
+      '@angular-eslint/no-output-native': 'off',
+    },
+  },
+  {
+    files: ['**/*.html'],
+    extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
+    rules: {
+      // Buttons and links of the kit bring their own content, which the rule can't see.
+      '@angular-eslint/template/elements-content': 'off',
+    },
+  },
+  ...rooms.map(({ files, closed, also = [], except = [] }) => ({
+    files,
+    ignores: except,
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            ...(also.length ? [{ group: also, message: 'This room stays free of the framework.' }] : []),
+            {
+              regex: `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
+              message: 'Imports point one way: pages, ui, core, domain.',
+            },
+          ],
+        },
+      ],
+    },
+  })),
+);

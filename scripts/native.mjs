@@ -1,0 +1,34 @@
+// npm run native: builds the pages for the phones and hands them to the projects in android/ and ios/.
+//
+//   WEB_ORIGIN   the site, e.g. https://vellora.example: links to it open in the app
+//   API_ORIGIN   where the API answers, when that isn't the site
+//   NATIVE_PUSH  "on" once the app is registered with the phones' push services
+//
+// The host of the site also stands in android/gradle.properties (webHost) and in the build settings of the
+// Xcode project (WEB_HOST): the phones read it before any page runs.
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ensurePackages, root, runNow } from './project.mjs';
+
+const { WEB_ORIGIN, API_ORIGIN = WEB_ORIGIN, NATIVE_PUSH } = process.env;
+if (!WEB_ORIGIN?.startsWith('https://')) {
+  console.error('Set WEB_ORIGIN to the https address of the site.');
+  process.exit(1);
+}
+
+const constants = {
+  VELLORA_WEB_ORIGIN: new URL(WEB_ORIGIN).origin,
+  VELLORA_API_ORIGIN: new URL(API_ORIGIN).origin,
+  VELLORA_NATIVE_PUSH: NATIVE_PUSH === 'on',
+};
+const defines = Object.entries(constants).flatMap(([name, value]) => [
+  '--define',
+  `${name}=${JSON.stringify(value)}`,
+]);
+
+ensurePackages();
+runNow('ng', ['build', '--output-path', 'dist/native', ...defines]);
+// A phone has no server that draws pages: it starts from the empty one.
+const pages = join(root, 'dist', 'native', 'browser');
+copyFileSync(join(pages, 'index.csr.html'), join(pages, 'index.html'));
+runNow('cap', ['sync']);

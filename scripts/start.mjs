@@ -1,0 +1,10 @@
+// npm start: whatever is missing is installed and built, then the server runs until it is stopped.
+import { ensureBuild } from './build.mjs';
+import { ensurePackages, runOn } from './project.mjs';
+
+ensurePackages();
+ensureBuild();
+
+const server = runOn('node', ['server/main.ts']);
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal));
+server.on('exit', (code) => process.exit(code ?? 0));
