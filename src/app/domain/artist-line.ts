@@ -1,0 +1,25 @@
+import { joinNames } from './short-texts.ts';
+
+/** An artist inside a card. */
+export interface ArtistLine {
+  readonly name: string;
+  readonly photoUrl: string | null;
+  /** Style names in one line. */
+  readonly styles: string;
+  readonly sub?: string;
+}
+
+export interface ArtistLineSource {
+  readonly displayName: string;
+  readonly photoUrl?: string | null;
+  readonly styles?: readonly (string | { readonly name: string })[] | null;
+}
+
+export function artistLineFrom(artist: ArtistLineSource, sub?: string): ArtistLine {
+  return {
+    name: artist.displayName,
+    photoUrl: artist.photoUrl ?? null,
+    styles: joinNames(artist.styles),
+    ...(sub === undefined ? {} : { sub }),
+  };
+}

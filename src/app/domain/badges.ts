@@ -1,0 +1,124 @@
+import { type BooksStatus, booksWord } from './books.ts';
+import { type FlashStatus } from './flash-status.ts';
+import { ROLE_LABELS, type StudioRole } from './studio-options.ts';
+import { msg, translate } from './translate.ts';
+
+export type BadgeTone =
+  'neutral-2' | 'neutral' | 'neutral-bright' | 'lime-solid' | 'lime-dim' | 'amber' | 'danger' | 'violet';
+
+export type BadgeSize = 'std' | 'books' | 'card' | 'fit' | 'match' | 'saved' | 'live';
+
+/** A status as a small label in capitals, already translated. */
+export interface Badge {
+  readonly label: string;
+  readonly tone: BadgeTone;
+  readonly size: BadgeSize;
+}
+
+/** A station of a studio on the day shown. */
+export type StationState = 'FREE' | 'BUSY' | 'BLOCKED';
+
+export type ConsentState = 'TO_SEND' | 'SENT' | 'SIGNED';
+
+/** How well an artist fits a studio's request. */
+export type FitGrade = 'EXCELLENT' | 'GOOD' | 'LOW';
+
+export interface BooksBadgeOptions {
+  /** Whether the artist runs the profile. */
+  readonly claimed?: boolean | null;
+  /** What stands in place of the books on a profile that its artist doesn't run. */
+  readonly unclaimed?: 'hide' | 'label';
+  readonly size?: BadgeSize;
+}
+
+const BOOKS_TONES: Readonly<Record<BooksStatus, BadgeTone>> = {
+  OPEN: 'lime-solid',
+  SOON: 'amber',
+  CLOSED: 'neutral',
+};
+
+export function booksBadge(
+  status: BooksStatus | null | undefined,
+  { claimed, unclaimed = 'hide', size = 'books' }: BooksBadgeOptions = {},
+): Badge | null {
+  if (claimed === false) return unclaimed === 'label' ? badge(msg('NON RIVENDICATO'), 'neutral') : null;
+  const word = booksWord(status);
+  return status && word ? badge(word, BOOKS_TONES[status], size) : null;
+}
+
+export interface ProjectState {
+  readonly draft?: boolean;
+  readonly booked?: boolean;
+  /** How many answers wait for the client. */
+  readonly actions?: number | null;
+}
+
+export function projectBadge({ draft, booked, actions }: ProjectState): Badge {
+  if (draft) return badge(msg('BOZZA'), 'violet', 'card');
+  if (booked) return badge(msg('PRENOTATO'), 'lime-dim', 'card');
+  const count = Math.floor(actions ?? 0);
+  if (count === 1) return badge(msg('1 AZIONE'), 'amber', 'card');
+  if (count > 1) return { label: translate('{n} AZIONI', { n: count }), tone: 'amber', size: 'card' };
+  return badge(msg('IN ATTESA'), 'neutral-2', 'card');
+}
+
+export function flashStatusBadge(status: FlashStatus): Badge {
+  switch (status) {
+    case 'AVAILABLE':
+      return badge(msg('DISPONIBILE'), 'lime-solid');
+    case 'RESERVED':
+      return badge(msg('RISERVATO'), 'amber');
+    case 'SOLD':
+      return badge(msg('VENDUTO'), 'neutral');
+    case 'ARCHIVED':
+      return badge(msg('ARCHIVIATO'), 'neutral');
+    default:
+      return { label: status, tone: 'neutral', size: 'std' };
+  }
+}
+
+/** A place that a cancellation set free, or open hours without appointment. */
+export function walkInBadge(kind: string): Badge {
+  return kind === 'SLOT'
+    ? badge(msg('DISDETTA'), 'amber')
+    : { label: 'WALK-IN', tone: 'lime-dim', size: 'std' };
+}
+
+export function roleBadge(role: StudioRole): Badge {
+  const tone = role === 'OWNER' ? 'lime-solid' : role === 'GUEST' ? 'lime-dim' : 'neutral';
+  const label = ROLE_LABELS[role];
+  return label ? badge(label, tone) : { label: role, tone, size: 'std' };
+}
+
+export function stationBadge(state: StationState): Badge {
+  if (state === 'FREE') return badge(msg('LIBERA'), 'lime-dim');
+  return badge(state === 'BLOCKED' ? msg('BLOCCATA') : msg('OCCUPATA'), 'neutral');
+}
+
+export function guestBadge(inProgress: boolean): Badge {
+  return inProgress ? badge(msg('IN CORSO'), 'lime-solid') : badge(msg('IN ARRIVO'), 'neutral');
+}
+
+export function consentBadge(state: ConsentState, printed = false): Badge {
+  if (printed && state !== 'SIGNED') return badge(msg('STAMPATO · DA FIRMARE'), 'lime-solid');
+  if (state === 'TO_SEND') return badge(msg('QUESTIONARIO NON COMPILATO'), 'amber');
+  if (state === 'SENT') return badge(msg('INVIATO · DA STAMPARE'), 'lime-solid');
+  return badge(msg('FIRMATO IN STUDIO'), 'neutral');
+}
+
+export function fitBadge(grade: FitGrade): Badge {
+  if (grade === 'EXCELLENT') return badge(msg('ECCELLENTE'), 'lime-solid', 'fit');
+  if (grade === 'GOOD') return badge(msg('BUONO'), 'neutral-bright', 'fit');
+  return badge(msg('NON ORA'), 'neutral', 'fit');
+}
+
+/** How many places are left, for a line-up. */
+export function freeSlotsText(slots: number | null | undefined): string {
+  if (slots == null) return '';
+  if (slots <= 0) return translate('PIENO');
+  return slots === 1 ? translate('1 SLOT') : translate('{n} SLOT', { n: slots });
+}
+
+function badge(text: string, tone: BadgeTone, size: BadgeSize = 'std'): Badge {
+  return { label: translate(text), tone, size };
+}

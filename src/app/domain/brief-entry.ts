@@ -1,0 +1,46 @@
+/** The query keys with which other pages open the brief. */
+export const BRIEF_QUERY_KEYS = {
+  artist: 'artista',
+  wanted: 'wanted',
+  flash: 'flash',
+  studio: 'studio',
+} as const;
+
+/** How a client comes to the brief: freely, or for one artist, wanted post, flash design or studio. */
+export type BriefEntry =
+  | { readonly mode: 'discovery' }
+  | { readonly mode: 'direct'; readonly artistSlug: string }
+  | { readonly mode: 'wanted'; readonly wantedId: string }
+  | { readonly mode: 'flash'; readonly flashId: string }
+  | { readonly mode: 'studio'; readonly studioSlug: string };
+
+export function briefEntryQuery(entry: BriefEntry): Record<string, string> {
+  switch (entry.mode) {
+    case 'direct':
+      return { [BRIEF_QUERY_KEYS.artist]: entry.artistSlug };
+    case 'wanted':
+      return { [BRIEF_QUERY_KEYS.wanted]: entry.wantedId };
+    case 'flash':
+      return { [BRIEF_QUERY_KEYS.flash]: entry.flashId };
+    case 'studio':
+      return { [BRIEF_QUERY_KEYS.studio]: entry.studioSlug };
+    case 'discovery':
+      return {};
+  }
+}
+
+/** The most particular entry wins when an address names several. */
+export function briefEntryFromQuery(query: Readonly<Record<string, unknown>>): BriefEntry {
+  const read = (key: string) => {
+    const value = query[key];
+    return typeof value === 'string' ? value.trim() : '';
+  };
+  const flashId = read(BRIEF_QUERY_KEYS.flash);
+  if (flashId) return { mode: 'flash', flashId };
+  const wantedId = read(BRIEF_QUERY_KEYS.wanted);
+  if (wantedId) return { mode: 'wanted', wantedId };
+  const artistSlug = read(BRIEF_QUERY_KEYS.artist);
+  if (artistSlug) return { mode: 'direct', artistSlug };
+  const studioSlug = read(BRIEF_QUERY_KEYS.studio);
+  return studioSlug ? { mode: 'studio', studioSlug } : { mode: 'discovery' };
+}

@@ -1,0 +1,71 @@
+import { zoneBySlug } from './body-map.ts';
+import {
+  BUDGET_BANDS,
+  RADIUS_OPTIONS,
+  TIMING_DETAILS,
+  TIMINGS,
+  WEEKDAY_OPTIONS,
+  type TimeWindow,
+} from './brief-options.ts';
+import { moodBySlug } from './moods.ts';
+import { joinParts } from './short-texts.ts';
+import { styleBySlug } from './styles.ts';
+import { currentLocale, isItalianLocale, translate } from './translate.ts';
+
+export function zoneSlugLabel(slug: string): string {
+  const zone = zoneBySlug(slug);
+  return zone ? translate(zone.name) : slug;
+}
+
+export function zoneListLabel(slugs: readonly string[]): string {
+  return slugs.map(zoneSlugLabel).join(' + ');
+}
+
+export function styleSlugLabel(slug: string): string {
+  return styleBySlug(slug)?.label[currentLocale()] ?? slug;
+}
+
+export function moodSlugLabel(slug: string): string {
+  return moodBySlug(slug)?.label[currentLocale()] ?? slug;
+}
+
+/** The label that `labelOf` finds for the item's slug; its Italian name in Italian and where there is none. */
+export function localizedCatalogName(
+  item: { readonly slug: string; readonly name: string },
+  labelOf: (slug: string) => string,
+): string {
+  if (isItalianLocale()) return item.name;
+  const label = labelOf(item.slug);
+  return label && label !== item.slug ? label : item.name;
+}
+
+export function budgetBandLabel(id: string | null | undefined): string | null {
+  const band = BUDGET_BANDS.find((option) => option.id === id);
+  return band ? translate(band.label) : null;
+}
+
+/** The wording of the brief, or the longer one for a window that the brief no longer offers. */
+export function timeWindowLabel(window: TimeWindow | null | undefined): string | null {
+  if (!window) return null;
+  const timing = TIMINGS.find(({ id }) => id === window) ?? TIMING_DETAILS[window];
+  return timing ? translate(timing.label) : null;
+}
+
+export function travelRadiusLabel(km: number | null | undefined): string | null {
+  if (km == null) return null;
+  const option = RADIUS_OPTIONS.find((radius) => radius.km === km);
+  return option ? translate(option.label) : translate('Fino a {km} km', { km });
+}
+
+export function weekdayLabel(weekday: number): string {
+  const option = WEEKDAY_OPTIONS.find(({ day }) => day === weekday);
+  return option ? translate(option.label) : String(weekday);
+}
+
+/** When a client has time: "Mar, Gio · pomeriggio". All seven days say nothing. */
+export function preferredTimesText(weekdays: readonly number[], timeOfDay?: string | null): string {
+  const days = weekdays.length < 7 ? weekdays.map(weekdayLabel).join(', ') : '';
+  const time =
+    timeOfDay === 'MORNING' ? translate('mattina') : timeOfDay === 'AFTERNOON' ? translate('pomeriggio') : '';
+  return joinParts(days, time);
+}

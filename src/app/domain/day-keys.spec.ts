@@ -1,0 +1,73 @@
+import { describe, expect, it } from 'vitest';
+import {
+  addDaysToKey,
+  dateKeyToInstant,
+  daysBetweenKeys,
+  minutesOfDay,
+  parseDateKey,
+  toDateKey,
+  weekdayOf,
+  weekdayOfKey,
+  zonedParts,
+  zoneOffsetMinutes,
+} from './day-keys.ts';
+
+const ROME = 'Europe/Rome';
+
+describe('reading the wall clock', () => {
+  it('takes the day from the zone', () => {
+    const instant = '2025-03-29T23:30:00Z';
+    expect(toDateKey(ROME, instant)).toBe('2025-03-30');
+    expect(toDateKey('America/New_York', instant)).toBe('2025-03-29');
+  });
+
+  it('reads the half hour after midnight as hour 0', () => {
+    expect(zonedParts(ROME, '2025-01-05T23:30:15Z')).toEqual({
+      year: 2025,
+      month: 1,
+      day: 6,
+      hour: 0,
+      minute: 30,
+      second: 15,
+      weekday: 1,
+    });
+    expect(minutesOfDay(ROME, '2025-01-05T22:59:59Z')).toBe(1439);
+    expect(weekdayOf(ROME, Date.UTC(2025, 0, 5))).toBe(7);
+  });
+
+  it('knows how far the zone is ahead, also between two whole seconds', () => {
+    expect(zoneOffsetMinutes(ROME, '2025-01-01T12:00:00.750Z')).toBe(60);
+    expect(zoneOffsetMinutes(ROME, '2025-07-01T12:00:00Z')).toBe(120);
+    expect(zoneOffsetMinutes('Asia/Kolkata', 0)).toBe(330);
+  });
+});
+
+describe('dateKeyToInstant', () => {
+  it.each([
+    ['an ordinary time', ROME, '2025-05-03', 9 * 60, '2025-05-03T07:00:00.000Z'],
+    ['the first of two readings in autumn', ROME, '2025-10-26', 150, '2025-10-26T00:30:00.000Z'],
+    ['after the repeated hour', ROME, '2025-10-26', 180, '2025-10-26T02:00:00.000Z'],
+    ['an hour later for a time skipped in spring', ROME, '2025-03-30', 150, '2025-03-30T01:30:00.000Z'],
+    ['midnight of the spring change', ROME, '2025-03-30', 0, '2025-03-29T23:00:00.000Z'],
+    ['the end of the year', ROME, '2025-12-31', 1440, '2025-12-31T23:00:00.000Z'],
+    ['the day before', ROME, '2025-05-03', -30, '2025-05-02T21:30:00.000Z'],
+    ['a gap west of Greenwich', 'America/New_York', '2025-03-09', 150, '2025-03-09T07:30:00.000Z'],
+  ])('gives %s', (_, zone, key, minutes, instant) => {
+    expect(dateKeyToInstant(zone, key, minutes).toISOString()).toBe(instant);
+  });
+});
+
+describe('day keys', () => {
+  it('counts calendar days across months, leap days and clock changes', () => {
+    expect(addDaysToKey('2024-02-28', 1)).toBe('2024-02-29');
+    expect(addDaysToKey('2024-02-28', 2)).toBe('2024-03-01');
+    expect(addDaysToKey('2025-01-01', -1)).toBe('2024-12-31');
+    expect(daysBetweenKeys('2025-03-29', '2025-03-31')).toBe(2);
+    expect(daysBetweenKeys('2025-11-01', '2025-10-25')).toBe(-7);
+    expect([weekdayOfKey('2025-05-04'), weekdayOfKey('2025-05-05')]).toEqual([7, 1]);
+  });
+
+  it.each(['2025-3-30', '2025-03-30T00:00', ''])('refuses %j', (key) => {
+    expect(() => parseDateKey(key)).toThrow(`Invalid date key: ${key}`);
+  });
+});

@@ -1,0 +1,137 @@
+/**
+ * Calendar time: the wall clock of a named time zone, never that of the device. A day is its key, the text
+ * year-month-day, which compares and sorts as a text.
+ */
+export const DEFAULT_TIME_ZONE = 'Europe/Rome';
+
+export type DateKey = string;
+
+/** A date, milliseconds since the epoch, or an ISO 8601 text. */
+export type Instant = Date | number | string;
+
+export interface ZonedParts {
+  readonly year: number;
+  /** 1 to 12 */
+  readonly month: number;
+  readonly day: number;
+  readonly hour: number;
+  readonly minute: number;
+  readonly second: number;
+  /** 1 Monday to 7 Sunday */
+  readonly weekday: number;
+}
+
+const MINUTE_MS = 60_000;
+const DAY_MS = 24 * 60 * MINUTE_MS;
+const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
+
+const formatters = new Map<string, Intl.DateTimeFormat>();
+
+function formatterOf(zone: string): Intl.DateTimeFormat {
+  let formatter = formatters.get(zone);
+  if (!formatter) {
+    formatter = new Intl.DateTimeFormat('en-US', {
+      timeZone: zone,
+      hourCycle: 'h23',
+      year: 'numeric',
+      month: '2-digit',
+      day: '2-digit',
+      hour: '2-digit',
+      minute: '2-digit',
+      second: '2-digit',
+      weekday: 'short',
+    });
+    formatters.set(zone, formatter);
+  }
+  return formatter;
+}
+
+export function zonedParts(zone: string, instant: Instant): ZonedParts {
+  const read = new Map(
+    formatterOf(zone)
+      .formatToParts(new Date(instant))
+      .map(({ type, value }) => [type, value]),
+  );
+  const number = (type: Intl.DateTimeFormatPartTypes) => Number(read.get(type) ?? 0);
+  return {
+    year: number('year'),
+    month: number('month'),
+    day: number('day'),
+    hour: number('hour') % 24,
+    minute: number('minute'),
+    second: number('second'),
+    weekday: Math.max(WEEKDAYS.indexOf(read.get('weekday') ?? ''), 0) + 1,
+  };
+}
+
+export function toDateKey(zone: string, instant: Instant): DateKey {
+  const { year, month, day } = zonedParts(zone, instant);
+  return writeKey(year, month, day);
+}
+
+export function minutesOfDay(zone: string, instant: Instant): number {
+  const { hour, minute } = zonedParts(zone, instant);
+  return hour * 60 + minute;
+}
+
+export function weekdayOf(zone: string, instant: Instant): number {
+  return zonedParts(zone, instant).weekday;
+}
+
+/** Minutes ahead of UTC at that instant: 60 for Rome in winter, 120 in summer. */
+export function zoneOffsetMinutes(zone: string, instant: Instant): number {
+  const { year, month, day, hour, minute, second } = zonedParts(zone, instant);
+  const wallClock = Date.UTC(year, month - 1, day, hour, minute, second);
+  const wholeSeconds = Math.floor(new Date(instant).getTime() / 1000) * 1000;
+  return Math.round((wallClock - wholeSeconds) / MINUTE_MS);
+}
+
+export function parseDateKey(key: DateKey): { year: number; month: number; day: number } {
+  const match = /^(\d{4})-(\d{2})-(\d{2})$/.exec(key);
+  if (!match) throw new Error(`Invalid date key: ${key}`);
+  return { year: Number(match[1]), month: Number(match[2]), day: Number(match[3]) };
+}
+
+/**
+ * The instant at which the zone's clock shows `minutes` after midnight of the day; minutes outside the day
+ * carry into its neighbours. A time that the clock shows twice in autumn is the first of the two; one that
+ * it skips in spring is read an hour later.
+ */
+export function dateKeyToInstant(zone: string, key: DateKey, minutes = 0): Date {
+  const wallClock = midnightUtc(key) + minutes * MINUTE_MS;
+  const candidates = [wallClock - DAY_MS, wallClock + DAY_MS].map(
+    (near) => wallClock - zoneOffsetMinutes(zone, near) * MINUTE_MS,
+  );
+  const shown = candidates.filter(
+    (candidate) => candidate + zoneOffsetMinutes(zone, candidate) * MINUTE_MS === wallClock,
+  );
+  return new Date(shown.length ? Math.min(...shown) : candidates[0]);
+}
+
+export function addDaysToKey(key: DateKey, days: number): DateKey {
+  const date = new Date(midnightUtc(key) + days * DAY_MS);
+  return writeKey(date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate());
+}
+
+/** Calendar days from one day to the other, negative when the second is earlier. */
+export function daysBetweenKeys(from: DateKey, to: DateKey): number {
+  return Math.round((midnightUtc(to) - midnightUtc(from)) / DAY_MS);
+}
+
+/** 1 Monday to 7 Sunday */
+export function weekdayOfKey(key: DateKey): number {
+  return new Date(midnightUtc(key)).getUTCDay() || 7;
+}
+
+function midnightUtc(key: DateKey): number {
+  const { year, month, day } = parseDateKey(key);
+  return Date.UTC(year, month - 1, day);
+}
+
+function writeKey(year: number, month: number, day: number): DateKey {
+  return `${year}-${twoDigits(month)}-${twoDigits(day)}`;
+}
+
+export function twoDigits(value: number): string {
+  return String(value).padStart(2, '0');
+}

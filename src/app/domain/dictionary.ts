@@ -1,0 +1,30 @@
+import { de } from './dictionary/de.ts';
+import { en } from './dictionary/en.ts';
+import { es } from './dictionary/es.ts';
+import { fr } from './dictionary/fr.ts';
+import { it, type DictionaryKey } from './dictionary/it.ts';
+import { type LocaleCode } from './locales.ts';
+import { interpolate, type MessageParams } from './translate.ts';
+
+/**
+ * Interface texts by key, in every language at once. The pages look their texts up by the Italian source text
+ * instead and load one language alone, so nothing that they need may import this module.
+ */
+export const DICTIONARY: Readonly<Record<LocaleCode, Readonly<Record<DictionaryKey, string>>>> = {
+  it,
+  en,
+  es,
+  fr,
+  de,
+};
+
+/** The text of the key, in Italian where the language lacks it; a key that nobody knows is its own text. */
+export function translateKey(locale: string, key: string, params?: MessageParams): string {
+  const text = textOf(locale, key) ?? textOf('it', key) ?? key;
+  return params ? interpolate(text, params) : text;
+}
+
+function textOf(locale: string, key: string): string | undefined {
+  const texts: Readonly<Record<string, string>> | undefined = DICTIONARY[locale as LocaleCode];
+  return texts?.[key];
+}

@@ -1,0 +1,32 @@
+import { describe, expect, it } from 'vitest';
+import { flashCardModel, ownFlashCardModel } from './flash-cards.ts';
+
+const NOW = Date.parse('2025-05-03T10:00Z');
+
+describe('flash cards', () => {
+  const design = { id: 'f1', title: 'Rosa', imageUrl: '', status: 'AVAILABLE', priceCents: 15_000 } as const;
+  const artist = { displayName: 'Anna', styles: [{ name: 'Fineline' }, { name: 'Dotwork' }] };
+
+  it('of the board name the style of the design, else those of its artist', () => {
+    expect(flashCardModel({ ...design, artist, myRequestToken: 't' }, NOW)).toEqual({
+      id: 'f1',
+      title: 'Rosa',
+      imageUrl: null,
+      seed: 'RosaAnna',
+      status: 'AVAILABLE',
+      until: '',
+      price: '150 €',
+      artist: { name: 'Anna', photoUrl: null, styles: 'Fineline · Dotwork' },
+      requestable: true,
+      mine: true,
+      watching: false,
+    });
+    expect(flashCardModel({ ...design, artist, style: { name: 'Dotwork' } }, NOW).artist.styles).toBe(
+      'Dotwork',
+    );
+  });
+
+  it('of the owner have a picture of their own to fall back on', () => {
+    expect(ownFlashCardModel(design, NOW).seed).toBe('mineRosa');
+  });
+});

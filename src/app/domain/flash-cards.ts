@@ -1,0 +1,75 @@
+import { artistLineFrom, type ArtistLine, type ArtistLineSource } from './artist-line.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
+import { flashHoldText, type FlashHold, type FlashStatus } from './flash-status.ts';
+import { formatMoney } from './money.ts';
+
+export interface FlashDesign extends FlashHold {
+  readonly id: string;
+  readonly title: string;
+  readonly imageUrl?: string | null;
+  readonly priceCents: number;
+}
+
+/** A design as the board of all artists carries it. */
+export interface FlashOnBoard extends FlashDesign {
+  readonly artist: ArtistLineSource;
+  readonly style?: { readonly name: string } | null;
+  /** The viewer's own project for the design. */
+  readonly myRequestToken?: string | null;
+  readonly watchedByMe?: boolean;
+}
+
+/** A design as its own artist sees it. */
+export interface OwnFlashCard {
+  readonly id: string;
+  readonly title: string;
+  readonly imageUrl: string | null;
+  /** Picks a stock picture when there is no image. */
+  readonly seed: string;
+  readonly status: FlashStatus;
+  readonly until: string;
+  readonly price: string;
+}
+
+/** A design as clients see it. */
+export interface FlashCard extends OwnFlashCard {
+  readonly artist: ArtistLine;
+  readonly requestable: boolean;
+  readonly mine: boolean;
+  readonly watching: boolean;
+}
+
+export function flashCardModel(
+  flash: FlashOnBoard,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): FlashCard {
+  const { artist, style } = flash;
+  return {
+    ...card(flash, flash.title + artist.displayName, now, zone),
+    artist: artistLineFrom(style ? { ...artist, styles: [style] } : artist),
+    requestable: flash.requestable !== false,
+    mine: !!flash.myRequestToken,
+    watching: flash.watchedByMe === true,
+  };
+}
+
+export function ownFlashCardModel(
+  flash: FlashDesign,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): OwnFlashCard {
+  return card(flash, `mine${flash.title}`, now, zone);
+}
+
+function card(flash: FlashDesign, seed: string, now: Instant, zone: string): OwnFlashCard {
+  return {
+    id: flash.id,
+    title: flash.title,
+    imageUrl: flash.imageUrl || null,
+    seed,
+    status: flash.status,
+    until: flashHoldText(flash, now, zone),
+    price: formatMoney(flash.priceCents),
+  };
+}

@@ -1,0 +1,29 @@
+import { formatUntilDate } from './dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
+import { daysBetweenInstants } from './days-ago.ts';
+import { formatTime } from './times.ts';
+import { translate } from './translate.ts';
+
+/** How long a design is held for the client who asked for it. */
+export function flashRequestHoldLine(
+  title: string,
+  holdUntil: Instant | null,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  if (!holdUntil || new Date(holdUntil) <= new Date(now)) {
+    return translate('Richiesta per il flash «{title}».', { title });
+  }
+  const days = daysBetweenInstants(now, holdUntil, zone);
+  if (days <= 0) {
+    const time = formatTime(holdUntil, zone);
+    return translate('Il flash «{title}» è tenuto per te fino alle {time}.', { title, time });
+  }
+  if (days === 1) return translate('Il flash «{title}» è tenuto per te fino a domani.', { title });
+  const until = formatUntilDate(holdUntil, zone);
+  return translate('Il flash «{title}» è tenuto per te {until}.', { title, until });
+}
+
+export function flashWithdrawnText(title: string): string {
+  return translate('Hai ritirato la richiesta per «{title}»', { title });
+}

@@ -1,0 +1,24 @@
+import { describe, expect, it } from 'vitest';
+import { type LocaleCode } from './locales.ts';
+import { formatMoney, formatMoneyRange } from './money.ts';
+import { inCatalogue } from './translate.ts';
+
+const inLanguage = <T>(locale: LocaleCode, write: () => T) =>
+  inCatalogue({ locale, messages: new Map() }, write);
+
+describe('money', () => {
+  it('is written in whole euros, halves up', () => {
+    expect([0, 149, 150, 1_500_000].map(formatMoney)).toEqual(['0 €', '1 €', '2 €', '15000 €']);
+    expect(inLanguage('en', () => formatMoney(150_000))).toBe('€1,500');
+    expect(inLanguage('de', () => formatMoney(150_000))).toBe('1.500 €');
+  });
+
+  it('has open and closed ranges', () => {
+    expect(formatMoneyRange(null, null)).toBe('');
+    expect(formatMoneyRange(null, 15_000)).toBe('fino a 150 €');
+    expect(formatMoneyRange(5000, null)).toBe('oltre 50 €');
+    expect(formatMoneyRange(0, 0)).toBe('0 €');
+    expect(formatMoneyRange(5000, 15_000)).toBe('50–150 €');
+    expect(inLanguage('en', () => formatMoneyRange(5000, 15_000, true))).toBe('€50 – 150');
+  });
+});

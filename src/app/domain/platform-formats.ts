@@ -1,0 +1,61 @@
+import { currentLocaleTag } from './translate.ts';
+
+/**
+ * The platform's formatters write dates and numbers in every language but Italian, which is written by hand.
+ * Making one costs far more than using it, so each is made once.
+ */
+function cached<Options, Format>(make: (tag: string, options: Options) => Format) {
+  const made = new Map<string, Format>();
+  return (options: Options): Format => {
+    const tag = currentLocaleTag();
+    const key = tag + JSON.stringify(options);
+    let format = made.get(key);
+    if (!format) made.set(key, (format = make(tag, options)));
+    return format;
+  };
+}
+
+const dateFormat = /* @__PURE__ */ cached(
+  (tag, fields: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(tag, { ...fields, timeZone: 'UTC' }),
+);
+
+export const numberFormat = /* @__PURE__ */ cached(
+  (tag, options: Intl.NumberFormatOptions) => new Intl.NumberFormat(tag, options),
+);
+
+export const relativeTimeFormat = /* @__PURE__ */ cached(
+  (tag, options: Intl.RelativeTimeFormatOptions) => new Intl.RelativeTimeFormat(tag, options),
+);
+
+export interface CalendarDay {
+  readonly year: number;
+  /** 1 to 12 */
+  readonly month: number;
+  readonly day: number;
+}
+
+export function platformDate(day: CalendarDay, fields: Intl.DateTimeFormatOptions): string {
+  return dateFormat(fields).format(noonUtc(day));
+}
+
+/** Both days in one text, which names once what they share. */
+export function platformDateRange(
+  start: CalendarDay,
+  end: CalendarDay,
+  fields: Intl.DateTimeFormatOptions,
+): string {
+  return dateFormat(fields).formatRange(noonUtc(start), noonUtc(end));
+}
+
+/** Noon in UTC, so that the day shown is the one meant on every device. */
+function noonUtc({ year, month, day }: CalendarDay): number {
+  return Date.UTC(year, month - 1, day, 12);
+}
+
+export function upperCase(text: string): string {
+  return text.toLocaleUpperCase(currentLocaleTag());
+}
+
+export function upperFirst(text: string): string {
+  return upperCase(text.charAt(0)) + text.slice(1);
+}

@@ -1,0 +1,7 @@
+import { expect, it } from 'vitest';
+import { normalizeSourceCode } from './preregistration.ts';
+
+it('source codes are short and plain', () => {
+  const codes = [' Fiera ', 'fiera roma', 'x'.repeat(41), 7, ''].map(normalizeSourceCode);
+  expect(codes).toEqual(['fiera', null, null, null, null]);
+});

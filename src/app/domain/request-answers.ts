@@ -1,0 +1,72 @@
+import { msg } from './translate.ts';
+
+export type DeclineReasonId =
+  | 'STYLE'
+  | 'TOO_SMALL'
+  | 'TOO_BIG'
+  | 'BUDGET'
+  | 'BOOKS_FULL'
+  | 'ZONE'
+  | 'NO_SLOT'
+  | 'NO_COVERUP'
+  | 'SIZE'
+  | 'OTHER';
+
+export interface DeclineReason {
+  readonly id: DeclineReasonId;
+  readonly label: string;
+}
+
+/** The reasons for declining in one tap. A stored reason is labelled from here first. */
+export const QUICK_DECLINE_REASONS: readonly DeclineReason[] = [
+  { id: 'BOOKS_FULL', label: msg('Agenda piena') },
+  { id: 'STYLE', label: msg('Non è il mio stile') },
+  { id: 'ZONE', label: msg('Zona che non lavoro') },
+  { id: 'BUDGET', label: msg('Budget troppo basso') },
+  { id: 'SIZE', label: msg('Dimensione fuori scala') },
+  { id: 'OTHER', label: msg('Altro') },
+];
+
+export const DECLINE_REASONS: readonly DeclineReason[] = [
+  { id: 'STYLE', label: msg('Non è il mio stile') },
+  { id: 'TOO_SMALL', label: msg('Progetto troppo piccolo') },
+  { id: 'TOO_BIG', label: msg('Progetto troppo grande') },
+  { id: 'BUDGET', label: msg('Budget non compatibile') },
+  { id: 'BOOKS_FULL', label: msg('Books pieni') },
+  { id: 'ZONE', label: msg('Non lavoro questa zona') },
+  { id: 'NO_SLOT', label: msg('Non ho disponibilità in queste date') },
+  { id: 'NO_COVERUP', label: msg('Non faccio cover-up') },
+  { id: 'SIZE', label: msg('Fuori dalle mie misure') },
+  { id: 'OTHER', label: msg('Altro') },
+];
+
+export function declineReasonLabel(id: string): string | null {
+  return DECLINE_REASONS.find((reason) => reason.id === id)?.label ?? null;
+}
+
+export interface AskPreset {
+  readonly id: 'ZONE_PHOTO' | 'MORE_REFERENCES' | 'CLARIFY' | 'CUSTOM';
+  readonly label: string;
+  /** What the message begins with. */
+  readonly text: string;
+}
+
+/** Questions with which an artist asks the client for a detail. */
+export const ASK_PRESETS: readonly AskPreset[] = [
+  {
+    id: 'ZONE_PHOTO',
+    label: msg('Foto della zona'),
+    text: msg('Mi manderesti una foto della zona così com’è adesso?'),
+  },
+  {
+    id: 'MORE_REFERENCES',
+    label: msg('Un’altra reference'),
+    text: msg('Hai altre reference? Mi servirebbe capire meglio il segno che ti piace.'),
+  },
+  {
+    id: 'CLARIFY',
+    label: msg('Chiarimento sul progetto'),
+    text: msg('Il pezzo che hai già va coperto o lo teniamo?'),
+  },
+  { id: 'CUSTOM', label: msg('Scrivo io la domanda'), text: '' },
+];

@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest';
+import { capitalizeFirst, formatShortName, splitAtPlaceholder, truncate } from './short-texts.ts';
+
+it('short texts', () => {
+  expect(formatShortName({ firstName: ' Anna ', lastInitial: 'r' })).toBe('Anna R.');
+  expect([capitalizeFirst(' ok '), capitalizeFirst(' ')]).toEqual(['Ok', '']);
+  expect([truncate('parola', 3), truncate('parola', 6)]).toEqual(['par…', 'parola']);
+  expect(splitAtPlaceholder('Da {a} a {a}', 'a')).toEqual(['Da ', ' a {a}']);
+  expect(splitAtPlaceholder('Da {a}', 'b')).toEqual(['Da {a}', '']);
+});

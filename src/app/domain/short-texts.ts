@@ -1,0 +1,52 @@
+/** Joins the parts of a display line. */
+export const DOT_SEPARATOR = ' · ';
+
+export interface ShortPerson {
+  readonly firstName: string;
+  readonly lastInitial?: string | null;
+}
+
+/** "Anna R." */
+export function formatShortName(person: ShortPerson | null | undefined): string {
+  if (!person) return '';
+  const name = person.firstName.trim();
+  return person.lastInitial ? `${name} ${person.lastInitial.charAt(0).toUpperCase()}.` : name;
+}
+
+export function firstWord(text: string | null | undefined): string {
+  return text?.trim().split(/\s+/)[0] ?? '';
+}
+
+export function truncate(text: string, length: number): string {
+  return text.length > length ? `${text.slice(0, length)}…` : text;
+}
+
+/** For texts in Italian, such as the server's. */
+export function capitalizeFirst(text: string): string {
+  const trimmed = text.trim();
+  return trimmed.charAt(0).toLocaleUpperCase('it') + trimmed.slice(1);
+}
+
+/** The text before and after a placeholder, for a value that stands in an element of its own. */
+export function splitAtPlaceholder(text: string, key: string): [before: string, after: string] {
+  const placeholder = `{${key}}`;
+  const at = text.indexOf(placeholder);
+  return at < 0 ? [text, ''] : [text.slice(0, at), text.slice(at + placeholder.length)];
+}
+
+/** The first names of a list in one line; a record gives its `name`. */
+export function joinNames(
+  items: readonly (string | { readonly name: string })[] | null | undefined,
+  count = 3,
+): string {
+  return (items ?? [])
+    .slice(0, count)
+    .map((item) => (typeof item === 'string' ? item : item.name))
+    .filter(Boolean)
+    .join(DOT_SEPARATOR);
+}
+
+/** One display line of the parts that say something. */
+export function joinParts(...parts: (string | null | undefined)[]): string {
+  return parts.filter((part) => part?.trim()).join(DOT_SEPARATOR);
+}

@@ -1,0 +1,61 @@
+import { describe, expect, it } from 'vitest';
+import { type LocaleCode } from './locales.ts';
+import { midSentenceLabel, moodLabel, styleLabel, timingLabel, zoneLabel } from './stored-names.ts';
+import { styleDisplayName, styleInlineName } from './style-names.ts';
+import { inCatalogue } from './translate.ts';
+
+const messages = new Map([
+  ['Polso sx', 'Left wrist'],
+  ['Entro 3 mesi', 'Within 3 months'],
+]);
+const inLanguage = <T>(locale: LocaleCode, write: () => T) => inCatalogue({ locale, messages }, write);
+
+describe('stored names', () => {
+  it('stay as stored in Italian', () => {
+    expect([
+      zoneLabel('polso SX'),
+      styleLabel({ slug: 'japanese', name: 'giapponese' }),
+      timingLabel(null),
+    ]).toEqual(['polso SX', 'giapponese', '']);
+  });
+
+  it('are found by slug, then by name in any case; a lower-case name stays lower-case', () => {
+    inLanguage('en', () => {
+      expect(zoneLabel({ slug: 'polso-sx', name: 'Altro' })).toBe('Left wrist');
+      expect(zoneLabel({ slug: 'ignoto', name: 'Polso sx' })).toBe('Left wrist');
+      expect(zoneLabel(' POLSO SX ')).toBe('Left wrist');
+      expect(zoneLabel('polso sx')).toBe('left wrist');
+      expect(zoneLabel('Gomito di Anna')).toBe('Gomito di Anna');
+      expect(styleLabel({ slug: 'japanese', name: 'Giapponese' })).toBe('Japanese');
+      expect(moodLabel('Sacro')).toBe('Sacred');
+      expect([timingLabel('entro 3 mesi'), timingLabel('Entro 3 mesi')]).toEqual([
+        'within 3 months',
+        'Within 3 months',
+      ]);
+    });
+  });
+
+  it.each<[LocaleCode, string]>([
+    ['en', 'Japanese'],
+    ['es', 'japonés'],
+    ['de', 'Japanisch'],
+  ])('keep the capitals that %s wants inside a sentence', (locale, label) => {
+    expect(inLanguage(locale, () => styleLabel('giapponese'))).toBe(label);
+  });
+
+  it('capitalise peoples only as whole words in English', () => {
+    expect(inLanguage('en', () => midSentenceLabel('Chicano and Neo-Japanese, Maorian'))).toBe(
+      'Chicano and neo-Japanese, maorian',
+    );
+  });
+});
+
+it('a style alone and inside a sentence', () => {
+  const style = { slug: 'japanese', name: 'Giapponese' };
+  expect([styleDisplayName(style), styleInlineName(style)]).toEqual(['Giapponese', 'giapponese']);
+  expect(inLanguage('en', () => [styleDisplayName(style), styleInlineName(style)])).toEqual([
+    'Japanese',
+    'Japanese',
+  ]);
+  expect(inLanguage('en', () => styleDisplayName({ name: 'Giapponese' }))).toBe('Giapponese');
+});

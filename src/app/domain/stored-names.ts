@@ -1,0 +1,88 @@
+/**
+ * Records carry zones, styles, moods and timings as Italian names. These functions write them in the current
+ * language; a name that no catalogue knows stays as stored.
+ */
+import { BODY_ZONES, zoneByName, zoneBySlug } from './body-map.ts';
+import { TIMINGS } from './brief-options.ts';
+import { moodBySlug, MOODS } from './moods.ts';
+import { once } from './once.ts';
+import { currentStyleSlug, styleBySlug, STYLES } from './styles.ts';
+import { currentLocale, currentLocaleTag, isItalianLocale, translate } from './translate.ts';
+
+export type StoredName = string | { readonly name?: string | null; readonly slug?: string | null };
+
+const zonesByComparedName = /* @__PURE__ */ once(() => byComparedName(BODY_ZONES));
+const stylesByComparedName = /* @__PURE__ */ once(() => byComparedName(STYLES));
+const moodsByComparedName = /* @__PURE__ */ once(() => byComparedName(MOODS));
+
+export function zoneLabel(stored: StoredName): string {
+  const { text, slug } = read(stored);
+  if (staysAsStored(text)) return text;
+  const zone =
+    (slug && zoneBySlug(slug)) || zoneByName(text) || zonesByComparedName().get(comparedName(text));
+  return zone ? inCaseOf(text, zone.name, translate(zone.name)) : text;
+}
+
+export function styleLabel(stored: StoredName): string {
+  const { text, slug } = read(stored);
+  if (staysAsStored(text)) return text;
+  const style =
+    (slug && styleBySlug(currentStyleSlug(slug) ?? slug)) || stylesByComparedName().get(comparedName(text));
+  return style ? inCaseOf(text, style.name, style.label[currentLocale()]) : text;
+}
+
+export function moodLabel(stored: StoredName): string {
+  const { text, slug } = read(stored);
+  if (staysAsStored(text)) return text;
+  const mood = (slug && moodBySlug(slug)) || moodsByComparedName().get(comparedName(text));
+  return mood ? mood.label[currentLocale()] : text;
+}
+
+/** For records that keep the Italian label of a timing as text. */
+export function timingLabel(stored: string | null | undefined): string {
+  const text = stored ?? '';
+  if (staysAsStored(text)) return text;
+  const timing = TIMINGS.find(({ label }) => comparedName(label) === comparedName(text));
+  if (!timing) return text;
+  const label = translate(timing.label);
+  const first = text.charAt(0);
+  return first === first.toLowerCase() && first !== first.toUpperCase()
+    ? label.charAt(0).toLocaleLowerCase(currentLocaleTag()) + label.slice(1)
+    : label;
+}
+
+/** A label as it is written inside a sentence. German keeps its capitals, English those of peoples. */
+export function midSentenceLabel(label: string): string {
+  const locale = currentLocale();
+  if (locale === 'de') return label;
+  const lower = label.toLocaleLowerCase(currentLocaleTag());
+  return locale === 'en'
+    ? lower.replace(
+        /\b(?:japanese|chicano|polynesian|maori)\b/g,
+        (word) => word.charAt(0).toUpperCase() + word.slice(1),
+      )
+    : lower;
+}
+
+function read(stored: StoredName): { text: string; slug: string } {
+  return typeof stored === 'string'
+    ? { text: stored, slug: '' }
+    : { text: stored.name ?? '', slug: stored.slug ?? '' };
+}
+
+function staysAsStored(text: string): boolean {
+  return isItalianLocale() || !text.trim();
+}
+
+/** A name stored all in lower case stood inside a sentence, and so does its translation. */
+function inCaseOf(text: string, name: string, label: string): string {
+  return text !== name && text === text.toLocaleLowerCase('it') ? midSentenceLabel(label) : label;
+}
+
+function comparedName(name: string): string {
+  return name.trim().toLocaleLowerCase('it');
+}
+
+function byComparedName<T extends { readonly name: string }>(items: readonly T[]): Map<string, T> {
+  return new Map(items.map((item) => [comparedName(item.name), item]));
+}

@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest';
+import { noStyleHits, styleFamilyGroups } from './style-choice.ts';
+import { ITALIAN, inCatalogue } from './translate.ts';
+
+const found = (search: string) =>
+  styleFamilyGroups(search).flatMap(({ items }) => items.map(({ name }) => name));
+
+it('finds styles by the name that is shown', () => {
+  expect(found('  GIAPP ')).toEqual(['Giapponese']);
+  const english = { ...ITALIAN, locale: 'en' } as const;
+  expect(inCatalogue(english, () => [found('giapp'), found('japan')])).toEqual([[], ['Japanese']]);
+});
+
+it.each([
+  ['', false],
+  ['  ', false],
+  ['black', false],
+  ['xyz', true],
+])('says that nothing is called %j: %j', (search, none) => {
+  expect(noStyleHits(search, styleFamilyGroups(search))).toBe(none);
+});

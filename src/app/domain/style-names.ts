@@ -1,0 +1,18 @@
+import { currentStyleSlug, styleBySlug } from './styles.ts';
+import { currentLocale, isItalianLocale } from './translate.ts';
+
+export interface StyleName {
+  readonly slug?: string | null;
+  /** The Italian name. */
+  readonly name: string;
+}
+
+export function styleDisplayName({ slug, name }: StyleName): string {
+  if (isItalianLocale() || !slug) return name;
+  return styleBySlug(currentStyleSlug(slug) ?? slug)?.label[currentLocale()] ?? name;
+}
+
+/** The style inside a sentence. */
+export function styleInlineName(style: StyleName): string {
+  return isItalianLocale() ? style.name.toLocaleLowerCase('it') : styleDisplayName(style);
+}

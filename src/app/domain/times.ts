@@ -1,0 +1,22 @@
+import { DEFAULT_TIME_ZONE, minutesOfDay, twoDigits, type Instant } from './day-keys.ts';
+
+export function formatTime(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
+  return formatMinutes(minutesOfDay(zone, instant));
+}
+
+export function formatTimeRange(start: Instant, end: Instant, zone = DEFAULT_TIME_ZONE): string {
+  return `${formatTime(start, zone)} – ${formatTime(end, zone)}`;
+}
+
+/** Minutes of the day as "09:30"; the end of the day is "24:00". */
+export function formatMinutes(minutes: number): string {
+  const whole = Math.max(0, Math.round(minutes));
+  return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`;
+}
+
+/** "9–13" or "09:30–13": whole hours are written without minutes. */
+export function formatMinutesRange(start: number, end: number): string {
+  return [start, end]
+    .map((minutes) => (minutes % 60 === 0 ? String(minutes / 60) : formatMinutes(minutes)))
+    .join('–');
+}

@@ -1,0 +1,48 @@
+import { findZone } from './body-map.ts';
+import { percentOf } from './percent.ts';
+import { msg } from './translate.ts';
+
+/** What fits on a zone that the catalogue doesn't know, and while no zone is chosen. */
+export const DEFAULT_ZONE_CAP_CM = 45;
+
+export type SizePreset = readonly [name: string, cm: number];
+
+export function zoneCapCm(slugOrName: string): number {
+  return findZone(slugOrName)?.capCm ?? DEFAULT_ZONE_CAP_CM;
+}
+
+/** The smallest of the zones' caps. */
+export function selectionCapCm(slugsOrNames: readonly string[]): number {
+  return slugsOrNames.length ? Math.min(...slugsOrNames.map(zoneCapCm)) : DEFAULT_ZONE_CAP_CM;
+}
+
+export function defaultSizeCm(capCm: number): number {
+  return percentOf(capCm, 55);
+}
+
+/** The smallest size that can be chosen. */
+export function sizeStepCm(capCm: number): number {
+  return Math.max(3, percentOf(capCm, 8));
+}
+
+/** The size when it fits, else the default one. */
+export function clampSizeCm(sizeCm: number | null | undefined, capCm: number): number {
+  return sizeCm == null || sizeCm > capCm ? defaultSizeCm(capCm) : sizeCm;
+}
+
+/** Up to three sizes to choose from; one that hardly differs from the one before is left out. */
+export function sizePresets(capCm: number): SizePreset[] {
+  const candidates: SizePreset[] = [
+    [msg('Piccolo'), Math.max(3, percentOf(capCm, 25))],
+    [msg('Medio'), defaultSizeCm(capCm)],
+    [msg('Grande'), percentOf(capCm, 90)],
+  ];
+  return candidates.reduce<SizePreset[]>(
+    (kept, preset) => (kept.length && preset[1] - kept[kept.length - 1][1] < 2 ? kept : [...kept, preset]),
+    [],
+  );
+}
+
+export function sizePresetName(capCm: number, sizeCm: number): string {
+  return sizePresets(capCm).find(([, cm]) => cm === sizeCm)?.[0] ?? msg('Personalizzato');
+}
