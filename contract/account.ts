@@ -1,0 +1,78 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
+import { Instant, LocaleCode } from './shared.ts';
+
+export const Account = Type.Object({
+  name: Nullable(Type.String()),
+  email: Type.String(),
+  /** A new address that still waits for its confirmation. */
+  pendingEmail: Nullable(Type.String()),
+  hasPassword: Type.Boolean(),
+  activeSessions: Type.Integer(),
+  locale: Nullable(LocaleCode),
+  notifications: Type.Object({ on: Type.Integer(), total: Type.Integer() }),
+});
+export type Account = Static<typeof Account>;
+
+export const AccountPatch = Patch({ name: Text(2, 80), locale: LocaleCode });
+export type AccountPatch = Static<typeof AccountPatch>;
+
+/** The password only when the account has one. */
+export const ChangeEmailBody = Body({ newEmail: Type.String(), password: Type.Optional(Type.String()) });
+export type ChangeEmailBody = Static<typeof ChangeEmailBody>;
+
+export const PendingEmail = Type.Object({ pendingEmail: Type.String() });
+export type PendingEmail = Static<typeof PendingEmail>;
+
+/** The current password only when the account has one. */
+export const ChangePasswordBody = Body({
+  newPassword: Type.String({ maxLength: 200 }),
+  currentPassword: Type.Optional(Type.String()),
+});
+export type ChangePasswordBody = Static<typeof ChangePasswordBody>;
+
+export const RevokedSessions = Type.Object({ revokedSessions: Type.Integer() });
+export type RevokedSessions = Static<typeof RevokedSessions>;
+
+/** One signed-in device. */
+export const DeviceSession = Type.Object({
+  id: Type.String(),
+  current: Type.Boolean(),
+  userAgent: Nullable(Type.String()),
+  createdAt: Instant,
+  lastUsedAt: Nullable(Instant),
+  /** "93.41.•.•" */
+  ipMasked: Nullable(Type.String()),
+});
+export type DeviceSession = Static<typeof DeviceSession>;
+
+export const ClientNotificationKind = OneOf(
+  'PROPOSAL_RECEIVED',
+  'INFO_REQUESTED',
+  'NEW_MESSAGE',
+  'APPOINTMENT_REMINDER',
+  'ALERT_MATCH',
+  'NEWS',
+);
+export type ClientNotificationKind = Static<typeof ClientNotificationKind>;
+
+export const NotificationSettings = Type.Object({
+  items: Type.Array(Type.Object({ key: ClientNotificationKind, on: Type.Boolean() })),
+  on: Type.Integer(),
+  total: Type.Integer(),
+});
+export type NotificationSettings = Static<typeof NotificationSettings>;
+
+/** The whole list of what is switched off. */
+export const NotificationSettingsBody = Body({ off: Type.Array(ClientNotificationKind, { maxItems: 6 }) });
+export type NotificationSettingsBody = Static<typeof NotificationSettingsBody>;
+
+/** `confirm` is the word ELIMINA; the password only when the account has one. */
+export const DeleteAccountBody = Body({
+  confirm: Type.Optional(Type.String()),
+  password: Type.Optional(Type.String()),
+});
+export type DeleteAccountBody = Static<typeof DeleteAccountBody>;
+
+export const ArtistProfileBody = Body({ displayName: Type.Optional(Text(1, 120)) });
+export type ArtistProfileBody = Static<typeof ArtistProfileBody>;

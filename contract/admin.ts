@@ -1,0 +1,63 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, OneOf, Text } from './schema.ts';
+import { Instant, Named, Slug } from './shared.ts';
+
+// Claims of artist pages
+
+export const ClaimStatus = OneOf('PENDING', 'APPROVED', 'REJECTED');
+export type ClaimStatus = Static<typeof ClaimStatus>;
+
+export const ProfileClaim = Type.Object({
+  id: Type.String(),
+  status: ClaimStatus,
+  createdAt: Instant,
+  reviewedAt: Nullable(Instant),
+  reviewNote: Nullable(Type.String()),
+  email: Type.String(),
+  /** Of the account with which the claim was made. */
+  name: Nullable(Type.String()),
+  instagram: Type.String(),
+  /** The account with this address already has a page of its own. */
+  artistSlug: Nullable(Type.String()),
+  unclaimed: Type.Object({
+    slug: Type.String(),
+    displayName: Type.String(),
+    instagram: Nullable(Type.String()),
+  }),
+});
+export type ProfileClaim = Static<typeof ProfileClaim>;
+
+export const ClaimsQuery = Type.Object({ status: Type.Optional(ClaimStatus) });
+export type ClaimsQuery = Static<typeof ClaimsQuery>;
+
+export const RejectClaimBody = Body({ note: Type.Optional(Text(0, 300)) });
+export type RejectClaimBody = Static<typeof RejectClaimBody>;
+
+// Pages of artists without an account
+
+export const UnclaimedProfile = Type.Object({
+  slug: Type.String(),
+  displayName: Type.String(),
+  where: Type.String(),
+  city: Nullable(Type.String()),
+  instagram: Nullable(Type.String()),
+  styles: Type.Array(Named),
+  sourceText: Nullable(Type.String()),
+  sourceUrl: Nullable(Type.String()),
+  /** Taken off the site. */
+  hidden: Type.Boolean(),
+  pendingClaims: Type.Integer(),
+});
+export type UnclaimedProfile = Static<typeof UnclaimedProfile>;
+
+export const UnclaimedProfileBody = Body({
+  displayName: Text(1, 80),
+  where: Text(1, 120),
+  city: Nullable(Text(0, 80)),
+  instagram: Nullable(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
+  styleSlugs: Type.Array(Slug, { maxItems: 6 }),
+  sourceText: Nullable(Text(0, 300)),
+  /** http or https. */
+  sourceUrl: Nullable(Type.String({ maxLength: 500, pattern: '^https?://' })),
+});
+export type UnclaimedProfileBody = Static<typeof UnclaimedProfileBody>;

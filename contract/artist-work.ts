@@ -1,0 +1,174 @@
+import { Type, type Static } from 'typebox';
+import { Flash, FlashStatus } from './discovery.ts';
+import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
+import {
+  AvailabilityHint,
+  BooksStatus,
+  Centimetres,
+  Instant,
+  Named,
+  PictureUrl,
+  Slug,
+  WholePrice,
+  ZoneRef,
+} from './shared.ts';
+
+// Profile
+
+export const ProfileMissingField = OneOf('COVER', 'PHOTO', 'CITY', 'STYLES', 'PORTFOLIO', 'BIO');
+export type ProfileMissingField = Static<typeof ProfileMissingField>;
+
+export const WorkMode = OneOf('SOLO', 'STUDIO');
+export type WorkMode = Static<typeof WorkMode>;
+
+export const ArtistProfile = Type.Object({
+  slug: Type.String(),
+  /** A full address. */
+  publicUrl: Type.String(),
+  published: Type.Boolean(),
+  missing: Type.Array(ProfileMissingField),
+  timezone: Type.String(),
+  displayName: Nullable(Type.String()),
+  city: Nullable(Type.String()),
+  studioName: Nullable(Type.String()),
+  bio: Nullable(Type.String()),
+  lookingForText: Nullable(Type.String()),
+  languages: Type.Array(Type.String()),
+  /** The artist's own photo. */
+  logoUrl: Nullable(Type.String()),
+  coverUrl: Nullable(Type.String()),
+  socials: Type.Object({
+    instagram: Nullable(Type.String()),
+    publicEmail: Nullable(Type.String()),
+    website: Nullable(Type.String()),
+  }),
+  showPublicEmail: Type.Boolean(),
+  stylesMain: Type.Array(Named),
+  stylesSecondary: Type.Array(Named),
+  books: Type.Object({ status: BooksStatus, nextOpeningAt: Nullable(Instant) }),
+  next: Nullable(AvailabilityHint),
+  portfolioCount: Type.Integer(),
+  /** How many designs are available. */
+  flashAvailable: Type.Integer(),
+  studios: Type.Array(Type.Object({ id: Type.String(), name: Type.String() })),
+  workMode: Nullable(WorkMode),
+  /** 1 to 5; null once the first run has ended. */
+  wizardStep: Nullable(Type.Integer()),
+});
+export type ArtistProfile = Static<typeof ArtistProfile>;
+
+export const ArtistProfilePatch = Patch({
+  workMode: WorkMode,
+  displayName: Text(1, 120),
+  city: Text(1, 80),
+  studioName: Nullable(Text(0, 120)),
+  /** At most 500 characters, or as long as the saved one. */
+  bio: Nullable(Text(0, 20_000)),
+  lookingForText: Nullable(Text(0, 280)),
+  languages: Type.Array(Text(1, 40), { maxItems: 8 }),
+  logoUrl: Nullable(PictureUrl),
+  coverUrl: Nullable(PictureUrl),
+  styleSlugs: Type.Array(Slug, { maxItems: 3, uniqueItems: true }),
+  secondaryStyleSlugs: Type.Array(Slug, { maxItems: 3, uniqueItems: true }),
+  /** A handle, or the address of a profile. */
+  instagram: Nullable(Text(0, 200)),
+  publicEmail: Nullable(Type.String({ maxLength: 254 })),
+  showPublicEmail: Type.Boolean(),
+  website: Nullable(Text(0, 200)),
+  published: Type.Boolean(),
+  onboarded: Type.Boolean(),
+});
+export type ArtistProfilePatch = Static<typeof ArtistProfilePatch>;
+
+// Portfolio and flash
+
+export const PortfolioItem = Type.Object({
+  id: Type.String(),
+  imageUrl: Type.String(),
+  alt: Nullable(Type.String()),
+  healed: Type.Boolean(),
+  style: Nullable(Named),
+  zone: Nullable(ZoneRef),
+  sizeCm: Nullable(Type.Integer()),
+  hours: Nullable(Type.Integer()),
+  position: Type.Integer(),
+});
+export type PortfolioItem = Static<typeof PortfolioItem>;
+
+export const WorkList = Type.Object({
+  portfolio: Type.Array(PortfolioItem),
+  flash: Type.Array(Flash),
+  counts: Type.Object({ ARCHIVED: Type.Integer() }),
+});
+export type WorkList = Static<typeof WorkList>;
+
+/** Adds the archived designs. */
+export const WorkQuery = Type.Object({ archived: Type.Optional(OneOf('1')) });
+export type WorkQuery = Static<typeof WorkQuery>;
+
+export const NewPortfolioItemBody = Body({
+  imageUrl: PictureUrl,
+  healed: Type.Boolean(),
+  position: Type.Integer({ minimum: 0, maximum: 100_000 }),
+});
+export type NewPortfolioItemBody = Static<typeof NewPortfolioItemBody>;
+
+export const PortfolioPatch = Patch({
+  healed: Type.Boolean(),
+  styleSlug: Nullable(Slug),
+  zoneSlug: Nullable(Slug),
+  sizeCm: Nullable(Centimetres),
+  hours: Nullable(Type.Integer({ minimum: 1, maximum: 200 })),
+});
+export type PortfolioPatch = Static<typeof PortfolioPatch>;
+
+export const NewFlashBody = Body({
+  imageUrl: PictureUrl,
+  title: Text(1, 120),
+  priceCents: WholePrice,
+  sizeCm: Centimetres,
+  availableUntil: Nullable(Instant),
+  styleSlug: Nullable(Slug),
+});
+export type NewFlashBody = Static<typeof NewFlashBody>;
+
+export const FlashStatusBody = Body({ status: FlashStatus });
+export type FlashStatusBody = Static<typeof FlashStatusBody>;
+
+// Wanted posts
+
+export const WantedBody = Body({
+  title: Text(1, 120),
+  description: Text(0, 1200),
+  zoneSlugs: Type.Array(Slug, { maxItems: 8 }),
+  sizeMinCm: Centimetres,
+  sizeMaxCm: Centimetres,
+  styleSlugs: Type.Array(Slug, { maxItems: 3 }),
+  moodSlugs: Type.Array(Slug, { maxItems: 50 }),
+  sessions: Type.Integer({ minimum: 1, maximum: 10 }),
+  reducedRate: Type.Boolean(),
+  priceNote: Nullable(Text(0, 160)),
+  city: Nullable(Text(0, 80)),
+  expiresAt: Nullable(Instant),
+});
+export type WantedBody = Static<typeof WantedBody>;
+
+/** The whole post, or only its state: reopening an expired one also clears its end. */
+export const WantedPatch = Patch({ ...WantedBody.properties, status: OneOf('OPEN', 'PAUSED') });
+export type WantedPatch = Static<typeof WantedPatch>;
+
+// Waiting list
+
+export const WaitlistEntry = Type.Object({
+  id: Type.String(),
+  name: Type.String(),
+  email: Type.String(),
+  phone: Nullable(Type.String()),
+  note: Nullable(Type.String()),
+  neededHours: Nullable(Type.Integer()),
+  noticeHours: Nullable(Type.Integer()),
+  createdAt: Instant,
+  /** When a freed slot was last offered. */
+  notifiedAt: Nullable(Instant),
+});
+export type WaitlistEntry = Static<typeof WaitlistEntry>;

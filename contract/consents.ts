@@ -1,0 +1,62 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, OneOf } from './schema.ts';
+import { Instant, ShortClient, Uuid } from './shared.ts';
+
+export const ConsentQuestionKey = OneOf('READ_RISKS', 'NO_ANTICOAGULANTS', 'NO_ALLERGIES', 'PHOTO_CONSENT');
+export type ConsentQuestionKey = Static<typeof ConsentQuestionKey>;
+
+export const ConsentState = OneOf('TO_SEND', 'SENT', 'SIGNED');
+export type ConsentState = Static<typeof ConsentState>;
+
+/** The form of one appointment. Its answers are never kept. */
+export const Consent = Type.Object({
+  id: Type.String(),
+  state: ConsentState,
+  sentAt: Nullable(Instant),
+  printedAt: Nullable(Instant),
+  /** The client's address is known. */
+  canSend: Type.Boolean(),
+  isMinor: Type.Boolean(),
+  client: ShortClient,
+  /** Italian names, like the style. */
+  zones: Type.Array(Type.String()),
+  style: Nullable(Type.String()),
+  title: Nullable(Type.String()),
+  artistName: Type.String(),
+  startsAt: Instant,
+  questions: Type.Array(ConsentQuestionKey),
+});
+export type Consent = Static<typeof Consent>;
+
+export const ConsentList = Type.Object({ items: Type.Array(Consent) });
+export type ConsentList = Static<typeof ConsentList>;
+
+export const ConsentTab = OneOf('oggi', 'da-stampare', 'archivio');
+export type ConsentTab = Static<typeof ConsentTab>;
+
+export const ConsentsQuery = Type.Object({ tab: Type.Optional(ConsentTab) });
+export type ConsentsQuery = Static<typeof ConsentsQuery>;
+
+export const ConsentParams = Type.Object({ studioId: Uuid, consentId: Uuid });
+export type ConsentParams = Static<typeof ConsentParams>;
+
+export const ConsentPatch = Body({ isMinor: Type.Boolean() });
+export type ConsentPatch = Static<typeof ConsentPatch>;
+
+/** With `autoprint` the page opens its print dialog. */
+export const ConsentPrintQuery = Type.Object({ autoprint: Type.Optional(OneOf('1')) });
+export type ConsentPrintQuery = Static<typeof ConsentPrintQuery>;
+
+export const SentConsent = Type.Object({ sentAt: Instant });
+export type SentConsent = Static<typeof SentConsent>;
+
+/** What the client reads behind the link. */
+export const ConsentQuestionnaire = Type.Object({
+  studioName: Type.String(),
+  artistName: Type.String(),
+  startsAt: Instant,
+  client: Type.Object({ firstName: Type.String() }),
+  questions: Type.Array(ConsentQuestionKey),
+  isMinor: Type.Boolean(),
+});
+export type ConsentQuestionnaire = Static<typeof ConsentQuestionnaire>;

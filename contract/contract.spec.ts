@@ -1,0 +1,86 @@
+import { readdirSync } from 'node:fs';
+import Fastify from 'fastify';
+import type { TSchema } from 'typebox';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { AccountPatch } from './account.ts';
+import { BlockTimeBody, CalendarQuery } from './calendar.ts';
+import { AlertRequest } from './discovery.ts';
+import { DraftPatch } from './projects.ts';
+import { StudioProfilePatch } from './studios.ts';
+
+/** Every schema of the contract, by an address made of its file and name. */
+async function allSchemas(): Promise<Map<string, TSchema>> {
+  const names = readdirSync(import.meta.dirname).flatMap(
+    (file) => file.match(/^(?!schema)([\w-]+)\.ts$/)?.[1] ?? [],
+  );
+  const schemas = new Map<string, TSchema>();
+  for (const name of names) {
+    const { ERRORS: _, ...exported } = (await import(/* @vite-ignore */ `./${name}.ts`)) as Record<
+      string,
+      TSchema
+    >;
+    for (const key in exported) schemas.set(`/${name}/${key}`, exported[key]);
+  }
+  return schemas;
+}
+
+const NOON = '2026-05-04T12:00:00.000Z';
+const block = { startsAt: NOON, durationMin: 60, note: null };
+
+describe('the contract', () => {
+  const app = Fastify();
+  let schemas: Map<string, TSchema>;
+
+  // Fastify refuses to start with a schema that its validator or its serializer can't work with.
+  beforeAll(async () => {
+    schemas = await allSchemas();
+    for (const [url, schema] of schemas) {
+      app.post(url, { schema: { body: schema, response: { 200: schema } } }, async ({ body }) => body);
+    }
+    await app.ready();
+  });
+
+  /** What is left of a value that comes in and goes out through a schema; the status when it is refused. */
+  async function pass(schema: TSchema, payload: object): Promise<unknown> {
+    const url = [...schemas].find(([, known]) => known === schema)?.[0];
+    const answer = await app.inject({ method: 'POST', url, payload });
+    return answer.statusCode === 200 ? answer.json() : answer.statusCode;
+  }
+
+  it.each([
+    ['drops what it does not name', AccountPatch, { name: 'Anna', isAdmin: true }, { name: 'Anna' }],
+    ['keeps the absent apart from the emptied', DraftPatch, { sizeCm: null }, { sizeCm: null }],
+    ['holds sizes by zone to their limits', DraftPatch, { sizeByZone: { collo: 301 } }, 400],
+    ['takes null where it is allowed', BlockTimeBody, block, block],
+    [
+      'refuses days that do not exist',
+      BlockTimeBody,
+      { ...block, startsAt: '2026-02-30T12:00:00.000Z' },
+      400,
+    ],
+    [
+      'refuses seconds that no clock knows',
+      BlockTimeBody,
+      { ...block, startsAt: '2026-02-28T23:59:60Z' },
+      400,
+    ],
+    ['refuses times of other zones', BlockTimeBody, { ...block, startsAt: '2026-05-04T12:00:00+02:00' }, 400],
+    ['refuses unknown words', CalendarQuery, { view: 'year', from: '2026-05-04' }, 400],
+    [
+      'tells the kinds of alerts apart',
+      AlertRequest,
+      { kind: 'ARTIST_BOOKS', artistId: 'anna', email: 'a@example.org', userId: 'x' },
+      { kind: 'ARTIST_BOOKS', artistId: 'anna', email: 'a@example.org' },
+    ],
+    ['refuses an alert without its aim', AlertRequest, { kind: 'ARTIST_BOOKS', flashId: 'x' }, 400],
+    [
+      'reads phone numbers as people write them',
+      StudioProfilePatch,
+      { phone: '+39 (051) 12-34.56' },
+      { phone: '+39 (051) 12-34.56' },
+    ],
+    ['refuses phone numbers without digits', StudioProfilePatch, { phone: '+ ( )' }, 400],
+  ])('%s', async (_, schema, value, left) => {
+    expect(await pass(schema, value)).toEqual(left);
+  });
+});

@@ -1,0 +1,225 @@
+import { Type, type Static } from 'typebox';
+import { Flash } from './discovery.ts';
+import { Body, Nullable, OneOf, Text } from './schema.ts';
+import { AvailabilityHint, BooksStatus, HoursRule, Instant, Named, Slug, Weekday } from './shared.ts';
+
+// The directory
+
+export const DirectoryArtist = Type.Object({
+  slug: Type.String(),
+  displayName: Type.String(),
+  photoUrl: Nullable(Type.String()),
+  /** Main styles first. */
+  styles: Type.Array(Named),
+  city: Nullable(Type.String()),
+  studioName: Nullable(Type.String()),
+  /** Where an artist without an account works, as free text. */
+  where: Nullable(Type.String()),
+  claimed: Type.Boolean(),
+  booksStatus: Nullable(BooksStatus),
+  next: Nullable(AvailabilityHint),
+});
+export type DirectoryArtist = Static<typeof DirectoryArtist>;
+
+/** The counts are those of the whole filtered list. */
+export const DirectoryResult = Type.Object({
+  items: Type.Array(DirectoryArtist),
+  page: Type.Integer(),
+  hasMore: Type.Boolean(),
+  total: Type.Integer(),
+  claimedCount: Type.Integer(),
+  unclaimedCount: Type.Integer(),
+});
+export type DirectoryResult = Static<typeof DirectoryResult>;
+
+export const DirectoryAvailability = OneOf('all', 'on_platform', 'books_open');
+export type DirectoryAvailability = Static<typeof DirectoryAvailability>;
+
+/** Where the caller stands, when known. */
+const Position = {
+  lat: Type.Optional(Type.Number({ minimum: -90, maximum: 90 })),
+  lng: Type.Optional(Type.Number({ minimum: -180, maximum: 180 })),
+};
+
+export const DirectoryQuery = Type.Object({
+  q: Type.Optional(Text(0, 80)),
+  style: Type.Optional(Slug),
+  /** A city's name. */
+  city: Type.Optional(Text(0, 80)),
+  availability: Type.Optional(DirectoryAvailability),
+  sort: Type.Optional(OneOf('near')),
+  ...Position,
+  page: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000, default: 1 })),
+  pageSize: Type.Optional(Type.Integer({ minimum: 1, maximum: 50, default: 18 })),
+});
+export type DirectoryQuery = Static<typeof DirectoryQuery>;
+
+export const DirectoryCity = Type.Object({
+  city: Type.String(),
+  slug: Type.String(),
+  /** Artists in it. */
+  count: Type.Integer(),
+  /** Null without a position. */
+  km: Nullable(Type.Number()),
+});
+export type DirectoryCity = Static<typeof DirectoryCity>;
+
+export const DirectoryCityList = Type.Object({ items: Type.Array(DirectoryCity) });
+export type DirectoryCityList = Static<typeof DirectoryCityList>;
+
+export const DirectoryCitiesQuery = Type.Object({
+  sort: Type.Optional(OneOf('count', 'near')),
+  ...Position,
+});
+export type DirectoryCitiesQuery = Static<typeof DirectoryCitiesQuery>;
+
+// An artist's page
+
+export const TourEntry = Type.Object({
+  kind: OneOf('BASE', 'GUEST_SPOT', 'CONVENTION'),
+  role: Type.Optional(OneOf('ANNOUNCED_GUEST')),
+  city: Nullable(Type.String()),
+  venue: Nullable(Type.String()),
+  /** Never empty. */
+  title: Type.String(),
+  eventSlug: Nullable(Type.String()),
+  startsAt: Nullable(Instant),
+  endsAt: Nullable(Instant),
+  /** Of the base only. */
+  weekdays: Type.Optional(Type.Array(Weekday)),
+});
+export type TourEntry = Static<typeof TourEntry>;
+
+export const BooksState = Type.Object({
+  status: BooksStatus,
+  until: Nullable(Instant),
+  /** Open but full until then; wins over `until`. */
+  agendaFullUntil: Nullable(Instant),
+  nextOpeningAt: Nullable(Instant),
+  nextOpeningMonthOnly: Type.Boolean(),
+  /** Closed, but working during guest spots. */
+  guestOnly: Type.Boolean(),
+});
+export type BooksState = Static<typeof BooksState>;
+
+export const ClaimedArtist = Type.Object({
+  claimed: Type.Literal(true),
+  id: Type.String(),
+  slug: Type.String(),
+  displayName: Type.String(),
+  booksStatus: BooksStatus,
+  styles: Type.Array(Named),
+  city: Nullable(Type.String()),
+  studioName: Nullable(Type.String()),
+  /** One with a public page. */
+  studio: Nullable(Type.Object({ name: Type.String(), slug: Type.String() })),
+  photoUrl: Nullable(Type.String()),
+  coverUrls: Type.Array(Type.String()),
+  books: BooksState,
+  next: Nullable(AvailabilityHint),
+  portfolio: Type.Array(
+    Type.Object({ imageUrl: Type.String(), alt: Nullable(Type.String()), healed: Type.Boolean() }),
+  ),
+  bio: Nullable(Type.String()),
+  lookingForText: Nullable(Type.String()),
+  socials: Type.Array(Type.Object({ url: Type.String(), label: Type.String() })),
+  /** Null unless the artist shows it. */
+  publicEmail: Nullable(Type.String()),
+  flashAvailable: Type.Array(Flash),
+  flashRequestable: Type.Boolean(),
+  tour: Type.Array(TourEntry),
+});
+export type ClaimedArtist = Static<typeof ClaimedArtist>;
+
+/** A page made from public information. */
+export const UnclaimedArtist = Type.Object({
+  claimed: Type.Literal(false),
+  slug: Type.String(),
+  displayName: Type.String(),
+  styles: Type.Array(Named),
+  where: Type.String(),
+  instagram: Nullable(Type.String()),
+  sourceText: Nullable(Type.String()),
+  tour: Type.Array(TourEntry),
+});
+export type UnclaimedArtist = Static<typeof UnclaimedArtist>;
+
+export const PublicArtistProfile = Type.Union([ClaimedArtist, UnclaimedArtist]);
+export type PublicArtistProfile = Static<typeof PublicArtistProfile>;
+
+/** A handle without its at sign; a wrong address is refused with a code of its own. */
+export const ClaimBody = Body({
+  instagram: Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' }),
+  email: Type.String({ maxLength: 254 }),
+});
+export type ClaimBody = Static<typeof ClaimBody>;
+
+export const WaitlistBody = Body({
+  name: Text(1, 120),
+  email: Type.String({ maxLength: 254 }),
+  neededHours: Type.Optional(Type.Integer({ minimum: 1, maximum: 24 })),
+  noticeHours: Type.Optional(Type.Integer({ minimum: 0, maximum: 720 })),
+});
+export type WaitlistBody = Static<typeof WaitlistBody>;
+
+// A studio's page
+
+export const PublicStudioMember = Type.Object({
+  memberId: Type.String(),
+  /** Null without a published page. */
+  artistSlug: Nullable(Type.String()),
+  name: Type.String(),
+  photoUrl: Nullable(Type.String()),
+  avatarUrl: Nullable(Type.String()),
+  styles: Type.Array(Named),
+  booksStatus: Nullable(BooksStatus),
+});
+export type PublicStudioMember = Static<typeof PublicStudioMember>;
+
+export const PublicStudioGuest = Type.Object({
+  artistSlug: Nullable(Type.String()),
+  name: Type.String(),
+  state: OneOf('IN_PROGRESS', 'UPCOMING'),
+  startsAt: Instant,
+  endsAt: Instant,
+  /** Where the guest comes from. */
+  city: Nullable(Type.String()),
+  styles: Type.Array(Named),
+});
+export type PublicStudioGuest = Static<typeof PublicStudioGuest>;
+
+export const PublicStudio = Type.Object({
+  slug: Type.String(),
+  name: Type.String(),
+  city: Type.String(),
+  address: Nullable(Type.String()),
+  timezone: Type.String(),
+  logoUrl: Nullable(Type.String()),
+  coverUrl: Nullable(Type.String()),
+  photos: Type.Array(Type.Object({ url: Type.String() })),
+  bio: Nullable(Type.String()),
+  instagram: Nullable(Type.String()),
+  website: Nullable(Type.String()),
+  publicEmail: Nullable(Type.String()),
+  phone: Nullable(Type.String()),
+  hours: Type.Array(HoursRule),
+  team: Type.Array(PublicStudioMember),
+  guests: Type.Array(PublicStudioGuest),
+  /** Null while stations are off. */
+  stationsCount: Nullable(Type.Integer()),
+  allowDirectArtistRequests: Type.Boolean(),
+  acceptsStudioRequests: Type.Boolean(),
+});
+export type PublicStudio = Static<typeof PublicStudio>;
+
+// Examples of a style
+
+export const StyleExamples = Type.Object({
+  items: Type.Array(
+    Type.Object({
+      imageUrl: Type.String(),
+      artist: Nullable(Type.Object({ slug: Type.String(), displayName: Type.String() })),
+    }),
+  ),
+});
+export type StyleExamples = Static<typeof StyleExamples>;

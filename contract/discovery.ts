@@ -1,0 +1,291 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
+import {
+  BooksStatus,
+  Cents,
+  DeviceTokensQuery,
+  Instant,
+  Minute,
+  Named,
+  Slug,
+  Uuid,
+  ZoneRef,
+} from './shared.ts';
+
+// Flash and wanted posts
+
+export const FlashStatus = OneOf('AVAILABLE', 'RESERVED', 'SOLD', 'ARCHIVED');
+export type FlashStatus = Static<typeof FlashStatus>;
+
+export const ArtistBadge = Type.Object({
+  id: Type.String(),
+  slug: Type.String(),
+  displayName: Type.String(),
+  photoUrl: Nullable(Type.String()),
+  styles: Type.Array(Named),
+  city: Nullable(Type.String()),
+  booksStatus: BooksStatus,
+});
+export type ArtistBadge = Static<typeof ArtistBadge>;
+
+/** A ready design, the same record on the boards, the artist's page and in the artist's workspace. */
+export const Flash = Type.Object({
+  id: Type.String(),
+  title: Type.String(),
+  imageUrl: Nullable(Type.String()),
+  status: FlashStatus,
+  priceCents: Cents,
+  sizeCm: Type.Integer(),
+  sizeMaxCm: Nullable(Type.Integer()),
+  placement: Nullable(Type.String()),
+  style: Nullable(Named),
+  availableUntil: Nullable(Instant),
+  reservedUntil: Nullable(Instant),
+  archivedAt: Nullable(Instant),
+  /** False while the artist's books are closed and the artist takes no flash then. */
+  requestable: Type.Boolean(),
+  artist: ArtistBadge,
+  /** The caller's own live project for it, never another client's. */
+  myRequestToken: Nullable(Type.String()),
+  /** The caller waits for the design, or for the books while it can't be asked for. */
+  watchedByMe: Type.Boolean(),
+});
+export type Flash = Static<typeof Flash>;
+
+export const FlashQuery = Type.Object({
+  includeSold: Type.Optional(Type.Boolean()),
+  style: Type.Optional(Slug),
+  ...DeviceTokensQuery.properties,
+});
+export type FlashQuery = Static<typeof FlashQuery>;
+
+/** What an artist would like to tattoo. */
+export const WantedPost = Type.Object({
+  id: Type.String(),
+  title: Type.String(),
+  description: Nullable(Type.String()),
+  /** Always empty: what is chosen stands in `zones`. */
+  places: Type.Array(ZoneRef),
+  zones: Type.Array(ZoneRef),
+  /** A maximum of at least twice the minimum reads as "from the minimum up". */
+  sizeMinCm: Type.Integer(),
+  sizeMaxCm: Type.Integer(),
+  styles: Type.Array(Named),
+  moods: Type.Array(Named),
+  sessions: Nullable(Type.Integer()),
+  reducedRate: Type.Boolean(),
+  priceNote: Nullable(Type.String()),
+  city: Nullable(Type.String()),
+  expiresAt: Nullable(Instant),
+  status: OneOf('OPEN', 'PAUSED'),
+  createdAt: Instant,
+  artist: Type.Object({ ...ArtistBadge.properties, logoUrl: Nullable(Type.String()) }),
+  /** In the artist's own list: how many clients sent a project from it. */
+  answers: Type.Optional(Type.Integer()),
+  respondedByMe: Type.Boolean(),
+  respondedProjectToken: Nullable(Type.String()),
+});
+export type WantedPost = Static<typeof WantedPost>;
+
+// Who is where
+
+/** The name of the caller's city: distances are measured from it. */
+export const FromQuery = Type.Object({ from: Type.Optional(Text(0, 80)) });
+export type FromQuery = Static<typeof FromQuery>;
+
+/** The open hours of a day, or one freed session. */
+export const WalkIn = Type.Object({
+  id: Type.String(),
+  kind: OneOf('HOURS', 'SLOT'),
+  startsAt: Nullable(Instant),
+  endsAt: Nullable(Instant),
+  durationMin: Nullable(Type.Integer()),
+  openNow: Type.Boolean(),
+  opensAtMin: Nullable(Minute),
+  closesAtMin: Nullable(Minute),
+  timezone: Nullable(Type.String()),
+  venue: Nullable(Type.String()),
+  studioName: Nullable(Type.String()),
+  city: Nullable(Type.String()),
+  distanceKm: Nullable(Type.Number()),
+  claimedByMe: Type.Boolean(),
+  artist: Type.Object({
+    slug: Type.String(),
+    displayName: Type.String(),
+    photoUrl: Nullable(Type.String()),
+    studioName: Nullable(Type.String()),
+    city: Nullable(Type.String()),
+  }),
+});
+export type WalkIn = Static<typeof WalkIn>;
+
+export const WalkInsQuery = Type.Object({
+  ...FromQuery.properties,
+  days: Type.Optional(Type.Integer({ minimum: 1, maximum: 31, default: 7 })),
+});
+export type WalkInsQuery = Static<typeof WalkInsQuery>;
+
+export const WalkInCount = Type.Object({ today: Type.Integer() });
+export type WalkInCount = Static<typeof WalkInCount>;
+
+/** A wrong address is refused with a code of its own. */
+export const WalkInClaim = Body({
+  name: Text(2, 80),
+  email: Type.String({ maxLength: 254 }),
+  note: Type.Optional(Text(0, 500)),
+});
+export type WalkInClaim = Static<typeof WalkInClaim>;
+
+/** True when others asked before. */
+export const WalkInClaimed = Type.Object({ queued: Type.Boolean() });
+export type WalkInClaimed = Static<typeof WalkInClaimed>;
+
+export const GuestSpot = Type.Object({
+  id: Type.String(),
+  startsAt: Instant,
+  endsAt: Instant,
+  venue: Nullable(Type.String()),
+  city: Nullable(Type.String()),
+  distanceKm: Nullable(Type.Number()),
+  /** Null when nobody said how many. */
+  slotsFree: Nullable(Type.Integer()),
+  waitlistOpen: Type.Boolean(),
+  /** The city is the artist's home. */
+  artist: Type.Object({
+    slug: Type.String(),
+    displayName: Type.String(),
+    photoUrl: Nullable(Type.String()),
+    city: Nullable(Type.String()),
+  }),
+});
+export type GuestSpot = Static<typeof GuestSpot>;
+
+export const GuestSpotsQuery = Type.Object({
+  ...FromQuery.properties,
+  city: Type.Optional(Text(0, 80)),
+  style: Type.Optional(Slug),
+});
+export type GuestSpotsQuery = Static<typeof GuestSpotsQuery>;
+
+export const GuestSpotCity = Type.Object({ city: Type.String() });
+export type GuestSpotCity = Static<typeof GuestSpotCity>;
+
+export const Convention = Type.Object({
+  id: Type.String(),
+  name: Type.String(),
+  coverUrl: Nullable(Type.String()),
+  startsAt: Instant,
+  endsAt: Nullable(Instant),
+  venue: Nullable(Type.String()),
+  city: Nullable(Type.String()),
+  distanceKm: Nullable(Type.Number()),
+  edition: Nullable(Type.String()),
+  tagline: Nullable(Type.String()),
+  onPlatformCount: Type.Integer(),
+  lineupComplete: Type.Boolean(),
+  /** No free slot means full, null unknown. */
+  artists: Type.Array(
+    Type.Object({ slug: Type.String(), displayName: Type.String(), slotsFree: Nullable(Type.Integer()) }),
+  ),
+});
+export type Convention = Static<typeof Convention>;
+
+export const EventsQuery = Type.Object({ kind: Type.Optional(OneOf('CONVENTION')), ...FromQuery.properties });
+export type EventsQuery = Static<typeof EventsQuery>;
+
+export const LocateQuery = Type.Object({
+  lat: Type.Number({ minimum: -90, maximum: 90 }),
+  lng: Type.Number({ minimum: -180, maximum: 180 }),
+});
+export type LocateQuery = Static<typeof LocateQuery>;
+
+/** The nearest known city. */
+export const LocatedCity = Type.Object({ city: Nullable(Type.String()) });
+export type LocatedCity = Static<typeof LocatedCity>;
+
+// Alerts
+
+export const AlertKind = OneOf(
+  'STYLE_RADAR',
+  'ARTIST_BOOKS',
+  'GUEST_SPOT_CITY',
+  'FLASH_AVAILABLE',
+  'ARTIST_CLAIMED',
+);
+export type AlertKind = Static<typeof AlertKind>;
+
+const ArtistName = Type.Object({ slug: Type.String(), displayName: Type.String() });
+
+export const AlertRule = Type.Object({
+  id: Type.String(),
+  kind: AlertKind,
+  active: Type.Boolean(),
+  activeSince: Instant,
+  createdAt: Instant,
+  style: Nullable(Named),
+  radiusKm: Nullable(Type.Integer()),
+  city: Nullable(Type.String()),
+  artist: Nullable(ArtistName),
+  unclaimed: Nullable(ArtistName),
+  flash: Nullable(Type.Object({ title: Type.String() })),
+});
+export type AlertRule = Static<typeof AlertRule>;
+
+const AlertEmail = { email: Type.Optional(Type.String({ maxLength: 254 })) };
+
+/** The first two kinds take a signed-in caller; for the others a guest leaves an address. */
+export const AlertRequest = Type.Union([
+  Type.Object({
+    kind: Type.Literal('STYLE_RADAR'),
+    styleSlug: Slug,
+    radiusKm: OneNumberOf(25, 50, 100, 150),
+    city: Text(1, 80),
+  }),
+  Type.Object({ kind: Type.Literal('GUEST_SPOT_CITY'), city: Text(1, 80) }),
+  /** The artist's id or slug. */
+  Type.Object({ kind: Type.Literal('ARTIST_BOOKS'), artistId: Slug, ...AlertEmail }),
+  Type.Object({ kind: Type.Literal('FLASH_AVAILABLE'), flashId: Uuid, ...AlertEmail }),
+  Type.Object({ kind: Type.Literal('ARTIST_CLAIMED'), unclaimedSlug: Slug, ...AlertEmail }),
+]);
+export type AlertRequest = Static<typeof AlertRequest>;
+
+export const AlertPatch = Body({ active: Type.Boolean() });
+export type AlertPatch = Static<typeof AlertPatch>;
+
+/** What a mailed link carries: whoever holds the pair may change the rules of that address. */
+export const AlertLinkQuery = Type.Object({
+  email: Type.Optional(Type.String()),
+  t: Type.Optional(Type.String()),
+});
+export type AlertLinkQuery = Static<typeof AlertLinkQuery>;
+
+export const AlertEvent = Type.Object({
+  id: Type.String(),
+  kind: OneOf('BOOKS_OPENED', 'NEW_FLASH', 'GUEST_SPOT', 'SLOT_OPEN', 'FLASH_AVAILABLE', 'ARTIST_CLAIMED'),
+  occurredAt: Instant,
+  artist: Nullable(ArtistName),
+  target: Nullable(Type.Object({ kind: Type.String(), slug: Nullable(Type.String()) })),
+  data: Nullable(
+    Type.Partial(
+      Type.Object({
+        until: Nullable(Instant),
+        startsAt: Instant,
+        endsAt: Instant,
+        style: Named,
+        km: Type.Number(),
+        city: Type.String(),
+      }),
+    ),
+  ),
+});
+export type AlertEvent = Static<typeof AlertEvent>;
+
+export const AlertEventPage = Type.Object({ items: Type.Array(AlertEvent), hasMore: Type.Boolean() });
+export type AlertEventPage = Static<typeof AlertEventPage>;
+
+/** `before` is the time of the last event held. */
+export const AlertEventsQuery = Type.Object({
+  limit: Type.Optional(Type.Integer({ minimum: 1, maximum: 100, default: 30 })),
+  before: Type.Optional(Instant),
+});
+export type AlertEventsQuery = Static<typeof AlertEventsQuery>;

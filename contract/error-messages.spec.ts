@@ -1,0 +1,27 @@
+import { readFileSync } from 'node:fs';
+import { describe, expect, it } from 'vitest';
+import { ERRORS } from './shared.ts';
+
+const translations = (locale: string): Record<string, string> =>
+  JSON.parse(readFileSync(new URL(`../public/i18n/${locale}/shared.json`, import.meta.url), 'utf8'));
+
+describe.each(['en', 'es', 'fr', 'de'])('the messages of refusals in %s', (locale) => {
+  const catalogue = translations(locale);
+
+  it('are all translated: a page shows none of them otherwise', () => {
+    const messages = Object.values(ERRORS).flatMap(({ message }) => message || []);
+    expect(messages.filter((text) => (catalogue[text] ?? text) === text)).toEqual([]);
+  });
+
+  // The sign-up form looks for these words to find the field that a refusal is about.
+  it.each([
+    { code: 'EMAIL_INVALID', names: /email/i },
+    { code: 'EMAIL_TAKEN', names: /email/i },
+    { code: 'CONTACT_REQUIRED', names: /email/i },
+    { code: 'NAME_INVALID', names: /^(?!.*email).*(nome|name)/i },
+    { code: 'PASSWORD_WEAK', names: /^(?!.*(email|nome|name))/i },
+    { code: 'INVALID', names: /^(?!.*(email|nome|name))/i },
+  ] as const)('$code names its field', ({ code, names }) => {
+    expect(catalogue[ERRORS[code].message]).toMatch(names);
+  });
+});

@@ -1,0 +1,51 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, Text } from './schema.ts';
+import { Instant } from './shared.ts';
+
+/** By question: a text, an option, or a list of options. */
+export const PreRegAnswers = Type.Record(
+  Type.String(),
+  Type.Union([Type.String(), Type.Array(Type.String())]),
+);
+export type PreRegAnswers = Static<typeof PreRegAnswers>;
+
+export const PreRegBody = Body({
+  name: Text(1, 80),
+  email: Type.String({ maxLength: 160 }),
+  phone: Type.String({ maxLength: 30, pattern: '^(?=(?:\\D*\\d){6})[\\d ()+\\-]{6,}$' }),
+  city: Text(1, 80),
+  privacy: Type.Literal(true),
+  instagram: Type.Optional(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
+  /** The link that brought the artist; an unreadable one is dropped. */
+  source: Type.Optional(Type.String()),
+  /** Hidden from people: whoever fills it is a program. */
+  website: Type.Optional(Type.String()),
+});
+export type PreRegBody = Static<typeof PreRegBody>;
+
+/** The token is the only right to change the answers. */
+export const PreRegTicket = Type.Object({ id: Type.String(), token: Type.String() });
+export type PreRegTicket = Static<typeof PreRegTicket>;
+
+/** Unknown questions and options are dropped, too long answers cut; nothing is refused. */
+export const PreRegUpdateBody = Body({
+  token: Type.String(),
+  answers: PreRegAnswers,
+  /** With the last step only. */
+  complete: Type.Optional(Type.Literal(true)),
+});
+export type PreRegUpdateBody = Static<typeof PreRegUpdateBody>;
+
+export const PreRegistration = Type.Object({
+  id: Type.String(),
+  createdAt: Instant,
+  completedAt: Nullable(Instant),
+  source: Nullable(Type.String()),
+  name: Type.String(),
+  email: Type.String(),
+  city: Type.String(),
+  instagram: Nullable(Type.String()),
+  phone: Nullable(Type.String()),
+  answers: PreRegAnswers,
+});
+export type PreRegistration = Static<typeof PreRegistration>;

@@ -1,0 +1,409 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
+import {
+  AvailabilityHint,
+  BooksStatus,
+  BudgetBand,
+  Centimetres,
+  Cents,
+  DeclineReason,
+  DepositState,
+  Instant,
+  MissingItem,
+  Named,
+  PartOfDay,
+  PaymentMethod,
+  PictureUrl,
+  Slug,
+  TimeWindow,
+  TokenParams,
+  Uuid,
+  Weekday,
+  ZoneRef,
+} from './shared.ts';
+
+// The brief
+
+/** How a project began: open to any artist, or addressed to one artist, post, design or studio. */
+export const EntryMode = OneOf('DISCOVERY', 'DIRECT', 'WANTED', 'FLASH', 'STUDIO');
+export type EntryMode = Static<typeof EntryMode>;
+
+/** Whether several zones make one tattoo or one each. */
+export const SizeScope = OneOf('ONE', 'SEPARATE');
+export type SizeScope = Static<typeof SizeScope>;
+
+/** Kilometres a client travels: 0 is the own city, 1200 all of Italy. */
+export const RadiusKm = OneNumberOf(0, 50, 150, 1200);
+export type RadiusKm = Static<typeof RadiusKm>;
+
+export const ReferenceKind = OneOf('REFERENCE', 'ZONE_PHOTO');
+export type ReferenceKind = Static<typeof ReferenceKind>;
+
+export const ProjectReference = Type.Object({
+  id: Type.String(),
+  url: Type.String(),
+  name: Type.String(),
+  kind: ReferenceKind,
+});
+export type ProjectReference = Static<typeof ProjectReference>;
+
+/** Either bound may be open. */
+export const BudgetRange = Type.Object({ minCents: Nullable(Cents), maxCents: Nullable(Cents) });
+export type BudgetRange = Static<typeof BudgetRange>;
+
+/** What a client asks for; also inside the requests of artists and studios. */
+export const Brief = Type.Object({
+  entryMode: EntryMode,
+  title: Nullable(Type.String()),
+  /** In the client's order. */
+  zones: Type.Array(ZoneRef),
+  sizeScope: Nullable(SizeScope),
+  sizeCm: Nullable(Type.Integer()),
+  /** Centimetres by zone slug. */
+  sizeByZone: Nullable(Type.Record(Type.String(), Type.Integer())),
+  styles: Type.Array(Named),
+  styleUnsure: Type.Boolean(),
+  moods: Type.Array(Named),
+  budgetBand: Nullable(BudgetBand),
+  /** The bounds of the band. */
+  budget: Nullable(BudgetRange),
+  timeWindow: Nullable(TimeWindow),
+  prefDays: Type.Array(Weekday),
+  prefTime: Nullable(PartOfDay),
+  radiusKm: Nullable(RadiusKm),
+  hasExistingTattoo: Nullable(Type.Boolean()),
+  conceptText: Nullable(Type.String()),
+  notes: Nullable(Type.String()),
+  /** In the order of adding. */
+  references: Type.Array(ProjectReference),
+});
+export type Brief = Static<typeof Brief>;
+
+export const ArtistCard = Type.Object({
+  id: Type.String(),
+  slug: Type.String(),
+  displayName: Type.String(),
+  photoUrl: Nullable(Type.String()),
+  booksStatus: Nullable(BooksStatus),
+});
+export type ArtistCard = Static<typeof ArtistCard>;
+
+/** The wanted post or design that a project answers; readable after it is gone. */
+export const BriefSource = Type.Object({
+  kind: OneOf('WANTED', 'FLASH'),
+  id: Type.String(),
+  title: Type.String(),
+  styles: Type.Array(Named),
+  sizeMinCm: Nullable(Type.Integer()),
+  sizeMaxCm: Nullable(Type.Integer()),
+  priceCents: Nullable(Cents),
+  places: Type.Array(Named),
+  reducedRate: Type.Boolean(),
+  sessions: Nullable(Type.Integer()),
+  priceNote: Nullable(Type.String()),
+  /** Until when a design is held for this client. */
+  holdUntil: Nullable(Instant),
+});
+export type BriefSource = Static<typeof BriefSource>;
+
+export const Contact = Type.Object({
+  name: Nullable(Type.String()),
+  email: Nullable(Type.String()),
+  phone: Nullable(Type.String()),
+});
+export type Contact = Static<typeof Contact>;
+
+// The artists' replies
+
+export const ReplyState = OneOf(
+  'WAITING',
+  'INFO_REQUESTED',
+  'PROPOSAL',
+  'DATE_CHOSEN',
+  'BOOKED',
+  'DECLINED',
+  'WITHDRAWN',
+);
+export type ReplyState = Static<typeof ReplyState>;
+
+export const Place = Type.Object({
+  venue: Nullable(Type.String()),
+  address: Nullable(Type.String()),
+  city: Nullable(Type.String()),
+  lat: Nullable(Type.Number()),
+  lng: Nullable(Type.Number()),
+});
+export type Place = Static<typeof Place>;
+
+export const OfferedSlot = Type.Object({
+  id: Type.String(),
+  status: OneOf('OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN'),
+  startsAt: Instant,
+  endsAt: Instant,
+});
+export type OfferedSlot = Static<typeof OfferedSlot>;
+
+export const ProposalDeposit = Type.Object({
+  amountCents: Cents,
+  paymentLink: Nullable(Type.String()),
+  methods: Type.Array(PaymentMethod),
+  note: Nullable(Type.String()),
+});
+export type ProposalDeposit = Static<typeof ProposalDeposit>;
+
+export const Proposal = Type.Object({
+  quoteCents: Nullable(Cents),
+  estimatedHours: Nullable(Type.Number()),
+  sessions: Nullable(Type.Integer()),
+  note: Nullable(Type.String()),
+  sentAt: Nullable(Instant),
+  slotCount: Type.Integer(),
+  slots: Type.Array(OfferedSlot),
+  deposit: Nullable(ProposalDeposit),
+  cancellationHours: Nullable(Type.Integer()),
+});
+export type Proposal = Static<typeof Proposal>;
+
+/** What is to be paid in advance for an appointment. */
+export const Deposit = Type.Object({
+  state: DepositState,
+  amountCents: Cents,
+  remainingCents: Nullable(Cents),
+  paymentLink: Nullable(Type.String()),
+});
+export type Deposit = Static<typeof Deposit>;
+
+/** One artist's answer to one project. */
+export const Reply = Type.Object({
+  submissionId: Type.String(),
+  state: ReplyState,
+  sentAt: Instant,
+  artist: Type.Object({
+    slug: Type.String(),
+    displayName: Type.String(),
+    photoUrl: Nullable(Type.String()),
+    studioName: Nullable(Type.String()),
+    city: Nullable(Type.String()),
+    /** 0 is the same day. */
+    respondsInDays: Nullable(Type.Integer()),
+  }),
+  /** The colleague who handed the request over. */
+  passedFrom: Nullable(Type.Object({ displayName: Type.String() })),
+  infoRequest: Nullable(Type.Object({ text: Type.String() })),
+  proposal: Nullable(Proposal),
+  changeRequestedAt: Nullable(Instant),
+  appointment: Nullable(
+    Type.Object({ startsAt: Instant, place: Nullable(Place), deposit: Nullable(Deposit) }),
+  ),
+  decline: Nullable(Type.Object({ reason: Nullable(DeclineReason), note: Nullable(Type.String()) })),
+  /** The artist who declined asks that others be proposed. */
+  suggestAlternatives: Type.Boolean(),
+});
+export type Reply = Static<typeof Reply>;
+
+// The project
+
+export const Project = Type.Object({
+  ...Brief.properties,
+  publicToken: Type.String(),
+  status: OneOf('DRAFT', 'SENT'),
+  /** Whom a direct, wanted or flash project goes to. */
+  target: Nullable(ArtistCard),
+  targetStudio: Nullable(Named),
+  source: Nullable(BriefSource),
+  /** Null while a draft; a studio's project has no artists until the studio assigns it. */
+  sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),
+  missing: Type.Array(MissingItem),
+  /** Last given by the sender. */
+  contact: Nullable(Contact),
+  /** In the list of projects. */
+  replies: Type.Optional(Type.Array(Reply)),
+});
+export type Project = Static<typeof Project>;
+
+export const ProjectDetail = Type.Object({ project: Project, replies: Type.Array(Reply) });
+export type ProjectDetail = Static<typeof ProjectDetail>;
+
+export const ProjectReferenceParams = Type.Object({ ...TokenParams.properties, id: Uuid });
+export type ProjectReferenceParams = Static<typeof ProjectReferenceParams>;
+
+/** A project and the slug of an artist it went to. */
+export const ProjectArtistParams = Type.Object({ ...TokenParams.properties, artist: Slug });
+export type ProjectArtistParams = Static<typeof ProjectArtistParams>;
+
+/** Without an entry mode the project is open to any artist. */
+export const DraftCreateBody = Body({
+  entryMode: Type.Optional(EntryMode),
+  targetArtistSlug: Type.Optional(Slug),
+  sourceWantedId: Type.Optional(Uuid),
+  sourceFlashId: Type.Optional(Uuid),
+  targetStudioSlug: Type.Optional(Slug),
+  /** Distances are measured from here. */
+  origin: Type.Optional(Body({ city: Text(0, 80) })),
+});
+export type DraftCreateBody = Static<typeof DraftCreateBody>;
+
+/** Wide on purpose: a refused autosave would lose answers. */
+export const DraftPatch = Patch({
+  zoneSlugs: Type.Array(Slug, { maxItems: 200 }),
+  sizeScope: Nullable(SizeScope),
+  sizeCm: Nullable(Centimetres),
+  sizeByZone: Nullable(Type.Record(Type.String(), Centimetres, { maxProperties: 200 })),
+  styleSlugs: Type.Array(Slug, { maxItems: 3 }),
+  styleUnsure: Type.Boolean(),
+  moodSlugs: Type.Array(Slug, { maxItems: 50 }),
+  budgetBand: Nullable(BudgetBand),
+  timeWindow: Nullable(TimeWindow),
+  prefDays: Type.Array(Weekday, { maxItems: 7 }),
+  prefTime: Nullable(PartOfDay),
+  radiusKm: Nullable(RadiusKm),
+  hasExistingTattoo: Nullable(Type.Boolean()),
+  conceptText: Nullable(Text(0, 2000)),
+  notes: Nullable(Text(0, 2000)),
+  title: Nullable(Text(0, 80)),
+  // Only when the entry changed:
+  entryMode: EntryMode,
+  targetArtistSlug: Nullable(Slug),
+  sourceWantedId: Nullable(Uuid),
+  sourceFlashId: Nullable(Uuid),
+  targetStudioSlug: Nullable(Slug),
+});
+export type DraftPatch = Static<typeof DraftPatch>;
+
+export const ReferenceBody = Body({ url: PictureUrl, name: Text(0, 255), kind: ReferenceKind });
+export type ReferenceBody = Static<typeof ReferenceBody>;
+
+// Finding artists and sending
+
+export const FitCode = OneOf('STYLE', 'ZONE', 'BUDGET', 'DISTANCE', 'AVAILABILITY');
+export type FitCode = Static<typeof FitCode>;
+
+const FitCheck = Type.Object({ code: FitCode, ok: Type.Boolean() });
+
+export const Match = Type.Object({
+  artist: ArtistCard,
+  /** 0 to 100. */
+  score: Type.Number(),
+  fitLabel: OneOf('ALTA', 'BUONA', 'POSSIBILE'),
+  distanceKm: Nullable(Type.Number()),
+  next: Nullable(AvailabilityHint),
+  /** The caller has an active alert on these books. */
+  alertActive: Type.Boolean(),
+  flashCount: Type.Integer(),
+  /** `HEALED_PROOF`: there are photos of healed work. */
+  reasons: Type.Array(Type.Object({ code: Type.String() })),
+  /** Only what was really tested, and never nothing. */
+  checks: Type.Array(FitCheck),
+});
+export type Match = Static<typeof Match>;
+
+export const ProjectFit = Type.Object({
+  rows: Type.Array(FitCheck),
+  /** The artist looks for such work. */
+  seekMatch: Type.Boolean(),
+});
+export type ProjectFit = Static<typeof ProjectFit>;
+
+/** A wrong address or a missing name is refused with a code of its own. */
+const ContactFields = {
+  contactName: Type.Optional(Text(0, 120)),
+  contactEmail: Type.Optional(Type.String({ maxLength: 254 })),
+  contactPhone: Type.Optional(Text(0, 40)),
+};
+
+export const SendRequest = Body({
+  /** Only for projects open to any artist. */
+  artistIds: Type.Optional(Type.Array(Uuid, { minItems: 1, maxItems: 3, uniqueItems: true })),
+  ...ContactFields,
+});
+export type SendRequest = Static<typeof SendRequest>;
+
+export const SendResult = Type.Object({
+  sent: Type.Integer(),
+  artists: Type.Array(ArtistCard),
+  project: Project,
+});
+export type SendResult = Static<typeof SendResult>;
+
+export const StudioIntakeBody = Body({
+  projectToken: Text(1, 500),
+  /** Null leaves the choice to the studio's desk. */
+  memberId: Nullable(Uuid),
+  ...ContactFields,
+});
+export type StudioIntakeBody = Static<typeof StudioIntakeBody>;
+
+export const StudioIntakeResult = Type.Object({ assigned: Type.Boolean() });
+export type StudioIntakeResult = Static<typeof StudioIntakeResult>;
+
+// After sending
+
+export const ClaimProjectsBody = Body({ tokens: Type.Array(Type.String(), { maxItems: 50 }) });
+export type ClaimProjectsBody = Static<typeof ClaimProjectsBody>;
+
+export const ClaimedProjects = Type.Object({ claimed: Type.Integer() });
+export type ClaimedProjects = Static<typeof ClaimedProjects>;
+
+export const SuggestionsQuery = Type.Object({
+  limit: Type.Optional(Type.Integer({ minimum: 1, maximum: 20, default: 3 })),
+});
+export type SuggestionsQuery = Static<typeof SuggestionsQuery>;
+
+export const SuggestedArtist = Type.Object({
+  artist: Type.Object({ slug: Type.String(), displayName: Type.String() }),
+  next: Nullable(AvailabilityHint),
+});
+export type SuggestedArtist = Static<typeof SuggestedArtist>;
+
+export const AnswerBody = Body({
+  text: Text(1, 2000),
+  attachmentUrls: Type.Optional(Type.Array(PictureUrl, { maxItems: 5 })),
+});
+export type AnswerBody = Static<typeof AnswerBody>;
+
+export const AcceptDateBody = Body({ slotId: Uuid });
+export type AcceptDateBody = Static<typeof AcceptDateBody>;
+
+export const AcceptResult = Type.Object({
+  reply: Reply,
+  appointment: Type.Object({ deposit: Nullable(Deposit) }),
+});
+export type AcceptResult = Static<typeof AcceptResult>;
+
+// Appointments
+
+export const Appointment = Type.Object({
+  id: Type.String(),
+  /** Opens the calendar file without a session. */
+  icsKey: Type.String(),
+  status: OneOf('PENDING', 'CONFIRMED', 'COMPLETED'),
+  startsAt: Instant,
+  endsAt: Instant,
+  durationMin: Type.Integer(),
+  title: Nullable(Type.String()),
+  clientNote: Nullable(Type.String()),
+  cancellationHours: Nullable(Type.Integer()),
+  rescheduleRequestedAt: Nullable(Instant),
+  deposit: Nullable(Deposit),
+  place: Nullable(Place),
+  artist: Type.Object({ displayName: Type.String(), photoUrl: Nullable(Type.String()) }),
+  project: Nullable(Type.Object({ token: Type.String() })),
+});
+export type Appointment = Static<typeof Appointment>;
+
+export const AppointmentList = Type.Object({
+  /** The first that hasn't ended. */
+  next: Nullable(Appointment),
+  /** The others ahead, soonest first. */
+  upcoming: Type.Array(Appointment),
+  /** Newest first. */
+  past: Type.Array(Appointment),
+});
+export type AppointmentList = Static<typeof AppointmentList>;
+
+/** The appointment's `icsKey`, for whoever has no session. */
+export const IcsQuery = Type.Object({ t: Type.Optional(Type.String()) });
+export type IcsQuery = Static<typeof IcsQuery>;
+
+export const RescheduleRequestBody = Body({ text: Type.Optional(Text(0, 500)) });
+export type RescheduleRequestBody = Static<typeof RescheduleRequestBody>;

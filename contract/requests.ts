@@ -1,0 +1,269 @@
+import { Type, type Static } from 'typebox';
+import { Brief, BudgetRange, RadiusKm, ReferenceKind } from './projects.ts';
+import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
+import {
+  AskPreset,
+  AttentionTone,
+  Cents,
+  DateKey,
+  DeclineReason,
+  DepositState,
+  Instant,
+  Named,
+  PartOfDay,
+  Price,
+  ShortClient,
+  TimeWindow,
+  Uuid,
+  Weekday,
+} from './shared.ts';
+
+// Requests
+
+export const RequestTab = OneOf('nuove', 'in-corso', 'prenotate', 'declinate');
+export type RequestTab = Static<typeof RequestTab>;
+
+export const ArtistRequestState = OneOf('NEW', 'INFO_REQUESTED', 'QUOTED', 'ACCEPTED', 'DECLINED', 'PASSED');
+export type ArtistRequestState = Static<typeof ArtistRequestState>;
+
+/** What a request in progress waits for. */
+export const RequestMicroState = OneOf('PROPOSAL_SENT', 'INFO_REQUESTED', 'DATE_CHOSEN');
+export type RequestMicroState = Static<typeof RequestMicroState>;
+
+export const ProposalSlot = Type.Object({
+  startsAt: Instant,
+  durationMin: Type.Integer({ minimum: 30, maximum: 12_000 }),
+});
+export type ProposalSlot = Static<typeof ProposalSlot>;
+
+export const SentProposal = Type.Object({
+  /** Null only for a date offered from a gap in the calendar. */
+  priceCents: Nullable(Cents),
+  estimatedHours: Type.Number(),
+  /** 3 is three or more. */
+  sessions: Nullable(OneNumberOf(0, 1, 2, 3)),
+  slots: Type.Array(ProposalSlot),
+  slotCount: Type.Integer(),
+  note: Nullable(Type.String()),
+  sentAt: Nullable(Instant),
+});
+export type SentProposal = Static<typeof SentProposal>;
+
+export const ArtistRequest = Type.Object({
+  id: Type.String(),
+  state: ArtistRequestState,
+  tab: RequestTab,
+  micro: Nullable(RequestMicroState),
+  /** 0 to 100. */
+  fit: Type.Number(),
+  title: Nullable(Type.String()),
+  /** Italian zone names in the client's order. */
+  zones: Type.Array(Type.String()),
+  styles: Type.Array(Named),
+  sizeCm: Nullable(Type.Integer()),
+  budget: Nullable(BudgetRange),
+  timeWindow: Nullable(TimeWindow),
+  client: Type.Object({
+    ...ShortClient.properties,
+    city: Nullable(Type.String()),
+    distanceKm: Nullable(Type.Number()),
+  }),
+  /** The last one. */
+  proposal: Nullable(SentProposal),
+  infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
+  /** Of the chosen date. */
+  deposit: Nullable(Type.Object({ amountCents: Cents, state: DepositState })),
+  decline: Nullable(
+    Type.Object({
+      byClient: Type.Boolean(),
+      passedTo: Nullable(Type.String()),
+      reason: Nullable(DeclineReason),
+      note: Nullable(Type.String()),
+      at: Instant,
+    }),
+  ),
+  /** When it reached this artist. */
+  receivedAt: Instant,
+  /** The last question, proposal, decline or pass. */
+  respondedAt: Nullable(Instant),
+  /** When a date was chosen, and when that date begins. */
+  bookedAt: Nullable(Instant),
+  chosenSlotAt: Nullable(Instant),
+  /** Start of the first live or completed appointment. */
+  firstSessionAt: Nullable(Instant),
+});
+export type ArtistRequest = Static<typeof ArtistRequest>;
+
+/** The client's answer to a question of the artist. */
+export const ClientAnswer = Type.Object({
+  text: Nullable(Type.String()),
+  attachments: Type.Array(Type.String()),
+  question: Nullable(Type.String()),
+  at: Instant,
+});
+export type ClientAnswer = Static<typeof ClientAnswer>;
+
+export const ArtistRequestDetail = Type.Object({
+  ...ArtistRequest.properties,
+  fitLabel: OneOf('OTTIMO', 'BUONO', 'POSSIBILE', 'BASSO'),
+  /** In the order in which they are shown; only what was tested. */
+  checks: Type.Array(
+    Type.Object({
+      code: OneOf('STYLE', 'ZONE', 'BUDGET', 'SIZE', 'TIMING', 'COVERUP'),
+      ok: Type.Boolean(),
+    }),
+  ),
+  /** What the artist looks for, and what they refuse, as far as this project matches it. */
+  strongSignal: Nullable(Type.String()),
+  notAcceptingMatch: Nullable(Type.String()),
+  radiusKm: Nullable(RadiusKm),
+  conceptText: Nullable(Type.String()),
+  notes: Nullable(Type.String()),
+  references: Type.Array(Type.Object({ url: Type.String(), kind: ReferenceKind })),
+  brief: Brief,
+  /** From the chosen date on. */
+  contactVisible: Type.Boolean(),
+  contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
+  clientPreference: Nullable(Type.Object({ days: Type.Array(Weekday), time: Nullable(PartOfDay) })),
+  answer: Nullable(ClientAnswer),
+  /** Messages of the client that the artist hasn't read. */
+  thread: Type.Object({ unread: Type.Integer() }),
+});
+export type ArtistRequestDetail = Static<typeof ArtistRequestDetail>;
+
+export const RequestCounts = Type.Object({
+  nuove: Type.Integer(),
+  inCorso: Type.Integer(),
+  prenotate: Type.Integer(),
+  declinate: Type.Integer(),
+});
+export type RequestCounts = Static<typeof RequestCounts>;
+
+export const RequestList = Type.Object({ items: Type.Array(ArtistRequest), counts: RequestCounts });
+export type RequestList = Static<typeof RequestList>;
+
+export const RequestListQuery = Type.Object({ tab: RequestTab });
+export type RequestListQuery = Static<typeof RequestListQuery>;
+
+export const RemoveRequestQuery = Type.Object({
+  /** Gone for good, also from the client's project. */
+  definitivo: Type.Optional(Type.Boolean()),
+});
+export type RemoveRequestQuery = Static<typeof RemoveRequestQuery>;
+
+// What an artist answers
+
+export const ProposalBody = Body({
+  priceCents: Price,
+  estimatedHours: Type.Integer({ minimum: 1, maximum: 200 }),
+  sessions: OneNumberOf(1, 2, 3),
+  slots: Type.Array(ProposalSlot, { minItems: 1, maxItems: 3 }),
+  note: Type.Optional(Text(0, 600)),
+});
+export type ProposalBody = Static<typeof ProposalBody>;
+
+export const AskBody = Body({ question: Text(1, 400), preset: AskPreset });
+export type AskBody = Static<typeof AskBody>;
+
+/** The note only with the reason `OTHER`. */
+export const DeclineBody = Body({
+  reason: DeclineReason,
+  note: Type.Optional(Text(0, 300)),
+  suggestAlternatives: Type.Boolean(),
+});
+export type DeclineBody = Static<typeof DeclineBody>;
+
+export const DeclineManyBody = Body({
+  submissionIds: Type.Array(Uuid, { minItems: 1, maxItems: 1000 }),
+  ...DeclineBody.properties,
+});
+export type DeclineManyBody = Static<typeof DeclineManyBody>;
+
+export const Colleague = Type.Object({ artistId: Type.String(), name: Type.String() });
+export type Colleague = Static<typeof Colleague>;
+
+export const ColleagueList = Type.Object({ items: Type.Array(Colleague) });
+export type ColleagueList = Static<typeof ColleagueList>;
+
+export const PassBody = Body({ toArtistId: Uuid, note: Type.Optional(Text(0, 300)) });
+export type PassBody = Static<typeof PassBody>;
+
+/** A single date, offered from a gap in the calendar. */
+export const GapOfferBody = Body({ ...ProposalSlot.properties });
+export type GapOfferBody = Static<typeof GapOfferBody>;
+
+export const GapOffer = Type.Object({ slot: Type.Object({ id: Type.String() }) });
+export type GapOffer = Static<typeof GapOffer>;
+
+export const GapOfferParams = Type.Object({ id: Uuid, offerId: Uuid });
+export type GapOfferParams = Static<typeof GapOfferParams>;
+
+// The artist's day
+
+export const ArtistAction = OneOf(
+  'OPEN_REQUEST',
+  'DECLINE_REQUEST',
+  'OPEN_BOOKS',
+  'PUBLISH_GUEST_HOURS',
+  'RESHELF_FLASH',
+  'VIEW_SLOT_CLAIMS',
+  'OPEN_CALENDAR',
+);
+export type ArtistAction = Static<typeof ArtistAction>;
+
+export const ArtistAttentionKind = OneOf(
+  'REQUEST_STALE',
+  'REQUEST_NEW',
+  'BOOKS_CLOSED',
+  'BOOKS_AUTOCLOSED',
+  'BOOKS_FULL',
+  'GUEST_SPOT_EMPTY',
+  'OPEN_SLOT_CLAIMS',
+  'WALKIN_REQUEST',
+  'FLASH_HOLD_EXPIRED',
+);
+export type ArtistAttentionKind = Static<typeof ArtistAttentionKind>;
+
+export const ArtistAttentionCard = Type.Object({
+  /** The same from one load to the next. */
+  id: Type.String(),
+  kind: ArtistAttentionKind,
+  tone: AttentionTone,
+  accent: Type.Boolean(),
+  primary: ArtistAction,
+  alt: Nullable(ArtistAction),
+  /** Each kind fills its own fields; zones and style are Italian names. */
+  data: Type.Partial(
+    Type.Object({
+      submissionId: Type.String(),
+      daysWaiting: Type.Integer(),
+      fit: Type.Number(),
+      lookingFor: Type.Boolean(),
+      zones: Type.Array(Type.String()),
+      style: Type.String(),
+      sizeCm: Type.Integer(),
+      client: ShortClient,
+      closedDays: Type.Integer(),
+      emptyChairs: Type.Integer(),
+      city: Type.String(),
+      date: DateKey,
+      openSlotId: Type.String(),
+      claimCount: Type.Integer(),
+      flashId: Type.String(),
+      flashTitle: Type.String(),
+    }),
+  ),
+});
+export type ArtistAttentionCard = Static<typeof ArtistAttentionCard>;
+
+export const ArtistToday = Type.Object({
+  date: DateKey,
+  counters: Type.Object({
+    newRequests: Type.Integer(),
+    inProgress: Type.Integer(),
+    appointmentsToday: Type.Integer(),
+  }),
+  /** In the order in which they are shown. */
+  attention: Type.Array(ArtistAttentionCard),
+});
+export type ArtistToday = Static<typeof ArtistToday>;

@@ -1,0 +1,271 @@
+import { Type, type Static } from 'typebox';
+import { Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
+
+// Values
+
+/** Always UTC with milliseconds, "2026-05-04T08:00:00.000Z": clients compare and sort these texts. */
+export const Instant = Type.String({
+  format: 'date-time',
+  pattern: '^[12]\\d{3}-\\d\\d-\\d\\dT\\d\\d:\\d\\d:[0-5]\\d(\\.\\d{1,3})?Z$',
+});
+export type Instant = Static<typeof Instant>;
+
+/** "YYYY-MM-DD" in the time zone of the artist or studio. */
+export const DateKey = Type.String({ format: 'date', pattern: '^[12]\\d{3}-' });
+export type DateKey = Static<typeof DateKey>;
+
+/** Whole euro cents. */
+export const Cents = Type.Integer({ minimum: 0, maximum: 100_000_000 });
+export type Cents = Static<typeof Cents>;
+
+/** A price that an artist sets: up to 20,000 euros, here and there in whole ones. */
+export const Price = Type.Integer({ minimum: 0, maximum: 2_000_000 });
+export const WholePrice = Type.Integer({ minimum: 0, maximum: 2_000_000, multipleOf: 100 });
+
+/** Minute of the day; 1440 is midnight at its end. */
+export const Minute = Type.Integer({ minimum: 0, maximum: 1440 });
+export type Minute = Static<typeof Minute>;
+
+/** 1 is Monday, 7 is Sunday. */
+export const Weekday = OneNumberOf(1, 2, 3, 4, 5, 6, 7);
+export type Weekday = Static<typeof Weekday>;
+
+/** A size in whole centimetres. */
+export const Centimetres = Type.Integer({ minimum: 1, maximum: 300 });
+
+export const Uuid = Type.String({
+  pattern: '^[0-9a-fA-F]{8}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{12}$',
+});
+
+/** The key of a catalogue value, an artist's or a studio's page. */
+export const Slug = Text(1, 160);
+
+/** The address of an uploaded picture, or of one that the site ships. */
+export const PictureUrl = Text(1, 500);
+
+export const LocaleCode = OneOf('it', 'en', 'es', 'fr', 'de');
+export type LocaleCode = Static<typeof LocaleCode>;
+
+export const BooksStatus = OneOf('OPEN', 'SOON', 'CLOSED');
+export type BooksStatus = Static<typeof BooksStatus>;
+
+export const BookingStatus = OneOf('PENDING', 'CONFIRMED', 'CANCELLED', 'COMPLETED');
+export type BookingStatus = Static<typeof BookingStatus>;
+
+export const DepositState = OneOf('NONE', 'DUE', 'PAID_VERIFIED');
+export type DepositState = Static<typeof DepositState>;
+
+export const PaymentMethod = OneOf('CASH', 'BANK_TRANSFER', 'CARD', 'SATISPAY', 'PAYPAL', 'REVOLUT');
+export type PaymentMethod = Static<typeof PaymentMethod>;
+
+export const BudgetBand = OneOf('UPTO_300', 'B300_600', 'B600_1200', 'OVER_1200', 'UNKNOWN');
+export type BudgetBand = Static<typeof BudgetBand>;
+
+export const TimeWindow = OneOf('ASAP', 'WITHIN_1_MONTH', 'WITHIN_3_MONTHS', 'WITHIN_6_MONTHS', 'FLEXIBLE');
+export type TimeWindow = Static<typeof TimeWindow>;
+
+export const PartOfDay = OneOf('MORNING', 'AFTERNOON');
+export type PartOfDay = Static<typeof PartOfDay>;
+
+export const DeclineReason = OneOf(
+  'STYLE',
+  'TOO_SMALL',
+  'TOO_BIG',
+  'BUDGET',
+  'BOOKS_FULL',
+  'ZONE',
+  'NO_SLOT',
+  'NO_COVERUP',
+  'SIZE',
+  'OTHER',
+);
+export type DeclineReason = Static<typeof DeclineReason>;
+
+export const AskPreset = OneOf('ZONE_PHOTO', 'MORE_REFERENCES', 'CLARIFY', 'CUSTOM');
+export type AskPreset = Static<typeof AskPreset>;
+
+/** How a card that asks for attention is coloured. */
+export const AttentionTone = OneOf('amber', 'lime', 'red', 'grey');
+export type AttentionTone = Static<typeof AttentionTone>;
+
+// Records
+
+/** A catalogue value: its slug and its Italian name. */
+export const Named = Type.Object({ slug: Type.String(), name: Type.String() });
+export type Named = Static<typeof Named>;
+
+/** A zone of the body. */
+export const ZoneRef = Type.Object({ ...Named.properties, regionId: Type.String() });
+export type ZoneRef = Static<typeof ZoneRef>;
+
+/** How artists and studios read a client whose contacts they may not see. */
+export const ShortClient = Type.Object({ firstName: Type.String(), lastInitial: Nullable(Type.String()) });
+export type ShortClient = Static<typeof ShortClient>;
+
+/** The hours of one weekday. */
+export const HoursRule = Type.Object({ weekday: Weekday, startMin: Minute, endMin: Minute });
+export type HoursRule = Static<typeof HoursRule>;
+
+/** The next time one can sit with an artist. */
+export const AvailabilityHint = Type.Object({
+  kind: OneOf('FIRST_SLOT', 'GUEST_SPOT', 'CONVENTION', 'BOOKS_OPEN', 'BOOKS_OPENING', 'BOOKS_OPENING_MONTH'),
+  /** Always set on `FIRST_SLOT`. */
+  startsAt: Nullable(Instant),
+  endsAt: Nullable(Instant),
+  /** Of a guest spot or a convention. */
+  city: Nullable(Type.String()),
+  /** Free places during a guest spot or a convention. */
+  slotsFree: Type.Optional(Type.Integer()),
+});
+export type AvailabilityHint = Static<typeof AvailabilityHint>;
+
+// What stands in an address
+
+export const IdParams = Type.Object({ id: Uuid });
+export type IdParams = Static<typeof IdParams>;
+
+export const SlugParams = Type.Object({ slug: Slug });
+export type SlugParams = Static<typeof SlugParams>;
+
+/** A secret that is its own permission: a project's, a form's, a link's. */
+export const TokenParams = Type.Object({ token: Text(1, 500) });
+export type TokenParams = Static<typeof TokenParams>;
+
+/** Projects that a device remembers, joined by commas. */
+export const DeviceTokensQuery = Type.Object({ tokens: Type.Optional(Type.String({ maxLength: 5000 })) });
+export type DeviceTokensQuery = Static<typeof DeviceTokensQuery>;
+
+/** The address of something, as an answer of its own. */
+export const UrlAnswer = Type.Object({ url: Type.String() });
+export type UrlAnswer = Static<typeof UrlAnswer>;
+
+// Pictures
+
+export const MediaKind = OneOf('reference', 'attachment', 'portfolio', 'flash', 'logo', 'cover', 'studio');
+export type MediaKind = Static<typeof MediaKind>;
+
+export const MediaUploadQuery = Type.Object({ kind: MediaKind });
+export type MediaUploadQuery = Static<typeof MediaUploadQuery>;
+
+// Refusals
+
+/** What already lies in an artist's own calendar at the wished time. */
+export const CalendarConflict = Type.Object({
+  kind: OneOf('APPOINTMENT', 'BLOCKED', 'BUSY', 'UNAVAILABLE'),
+  startsAt: Instant,
+  endsAt: Instant,
+  who: Nullable(Type.String()),
+});
+export type CalendarConflict = Static<typeof CalendarConflict>;
+
+/** Why a studio's agenda can't hold an appointment. */
+export const BookingConflict = Type.Object({
+  rule: OneOf(
+    'STATION_DOUBLE',
+    'OUTSIDE_STUDIO_HOURS',
+    'ARTIST_DOUBLE',
+    'GUEST_OUTSIDE',
+    'OUTSIDE_AVAILABILITY',
+  ),
+  stationName: Nullable(Type.String()),
+  /** Who sits at the station; the artist's other client or commitment. */
+  otherName: Nullable(Type.String()),
+  /** The time already taken, else the planned one. */
+  startsAt: Instant,
+  endsAt: Instant,
+  /** "HH:MM", the hours of the studio or artist; null on a closed day. */
+  workFrom: Nullable(Type.String()),
+  workTo: Nullable(Type.String()),
+  guestFrom: Nullable(DateKey),
+  guestTo: Nullable(DateKey),
+});
+export type BookingConflict = Static<typeof BookingConflict>;
+
+/** What a project still lacks before it can be sent. */
+export const MissingItem = OneOf('ZONE', 'SCOPE', 'TRAVEL', 'TIMING');
+export type MissingItem = Static<typeof MissingItem>;
+
+/** The body of every refusal. */
+export const ApiError = Type.Object({
+  code: Type.String(),
+  statusCode: Type.Integer(),
+  /** An Italian sentence for the person; empty when the screen should use its own. */
+  message: Type.Union([Type.String(), Type.Array(Type.String())]),
+  /** `BOOKING_CONFLICT` in an artist's own calendar. */
+  conflict: Type.Optional(CalendarConflict),
+  /** Which of the proposed dates clashes. */
+  slotIndex: Type.Optional(Type.Integer()),
+  /** `BOOKING_CONFLICT` in a studio's agenda. */
+  conflicts: Type.Optional(Type.Array(BookingConflict)),
+  /** `BRIEF_INCOMPLETE`. */
+  missing: Type.Optional(Type.Array(MissingItem)),
+});
+export type ApiError = Static<typeof ApiError>;
+
+/**
+ * Every refusal the server knows. The message is at the same time the key of its translations, so it is a
+ * fixed sentence and stands in the `shared` catalogue of every other language.
+ */
+export const ERRORS = {
+  INVALID: { status: 400, message: 'Richiesta non valida' },
+  NOT_FOUND: { status: 404, message: 'Risorsa non trovata' },
+  SIGN_IN_REQUIRED: { status: 401, message: 'Accedi per continuare.' },
+  FORBIDDEN: { status: 403, message: 'Non hai il permesso per questa azione.' },
+  RATE_LIMITED: { status: 429, message: 'Troppe richieste in poco tempo. Aspetta un minuto e riprova.' },
+  UNAVAILABLE: { status: 503, message: 'Questa funzione non è attiva.' },
+  INTERNAL: { status: 500, message: '' },
+  STATE_CHANGED: { status: 409, message: 'Nel frattempo è cambiato qualcosa: ricarica e riprova.' },
+  EMAIL_INVALID: { status: 400, message: 'Serve un indirizzo email valido.' },
+  NAME_INVALID: { status: 400, message: 'Scrivi il tuo nome: da 2 a 80 caratteri.' },
+  PASSWORD_WEAK: { status: 400, message: 'La password è troppo corta: servono almeno 8 caratteri.' },
+  EMAIL_TAKEN: { status: 409, message: 'Esiste già un account con questa email.' },
+  LOGIN_FAILED: { status: 401, message: 'Email o password non corretti.' },
+  WRONG_PASSWORD: { status: 401, message: 'La password non è corretta.' },
+  RESET_EXPIRED: { status: 400, message: 'Link scaduto' },
+  RESET_USED: { status: 400, message: 'Link già usato' },
+  RESET_REPLACED: { status: 400, message: 'Link sostituito' },
+  RESET_INVALID: { status: 400, message: 'Link non valido' },
+  /** 403 when the link of an alert is wrong. */
+  LINK_INVALID: { status: 400, message: 'Link non valido.' },
+  CONFIRM_MISSING: { status: 400, message: 'Scrivi ELIMINA per confermare.' },
+  LAST_OWNER: {
+    status: 409,
+    message: 'Sei l’unico titolare di uno studio con altre persone: nomina prima un altro titolare.',
+  },
+  BRIEF_INCOMPLETE: { status: 400, message: 'Al progetto manca ancora qualcosa.' },
+  CONTACT_REQUIRED: { status: 400, message: 'Servono nome ed email per inviare il progetto.' },
+  ALREADY_SENT: { status: 400, message: 'Questo progetto è già stato inviato.' },
+  TARGET_CLOSED: { status: 409, message: 'Qui non si possono inviare progetti in questo momento.' },
+  FLASH_TAKEN: { status: 409, message: 'Questo flash non è più disponibile.' },
+  SLOT_TAKEN: { status: 409, message: 'Questa data non è più libera: scegline un’altra.' },
+  CONVERSATION_CLOSED: { status: 409, message: 'Questa conversazione è chiusa.' },
+  DATE_CHOSEN: { status: 409, message: 'C’è già una data scelta: annulla prima l’appuntamento.' },
+  COLLEAGUE_HAS_IT: { status: 409, message: 'Questo collega ha già questo progetto.' },
+  BOOKING_CONFLICT: { status: 409, message: 'In quell’orario c’è già qualcosa.' },
+  IN_THE_PAST: { status: 400, message: 'Questo orario è già passato.' },
+  PLACE_TAKEN: { status: 409, message: 'Questo posto non è più libero.' },
+  IMAGE_TYPE: { status: 400, message: 'Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.' },
+  IMAGE_TOO_LARGE: { status: 413, message: 'Questa immagine è troppo pesante: usane una più leggera.' },
+  IMAGE_UNKNOWN: { status: 400, message: 'Carica di nuovo l’immagine.' },
+  LINK_FORM: { status: 400, message: 'Il link deve iniziare con http o https.' },
+  CITY_UNKNOWN: { status: 400, message: 'Non riconosco la città: scegline una vicina.' },
+  ADDRESS_CITY_UNKNOWN: { status: 400, message: 'Non riconosco la città: aggiungila all’indirizzo.' },
+  ALREADY_MEMBER: { status: 409, message: 'Questa persona è già nel team.' },
+  INVITATION_DEAD: { status: 400, message: 'Questo invito non è più valido: chiedine uno nuovo.' },
+  INVITATION_OTHER: {
+    status: 403,
+    message: 'Questo invito è per un altro indirizzo email: accedi con quello.',
+  },
+  NAME_TAKEN: { status: 409, message: 'Questo nome è già usato.' },
+  SESSION_LIVE: {
+    status: 409,
+    message: 'C’è già una seduta in calendario: annullala prima di cambiare artista.',
+  },
+  NOT_SENDABLE: { status: 409, message: 'Manca l’email del cliente.' },
+  ALERT_POINTLESS: { status: 400, message: 'Questo avviso non serve più.' },
+  PAGE_EXISTS: { status: 409, message: 'Esiste già una pagina con questo nome.' },
+  PAGE_CLAIMED: { status: 409, message: 'Questa pagina ha già il suo artista.' },
+  CLAIM_REVIEWED: { status: 409, message: 'Questa richiesta è già stata esaminata.' },
+  ALREADY_ARTIST: { status: 409, message: 'Questo account ha già un profilo artista.' },
+} as const satisfies Record<string, { status: number; message: string }>;
+export type ErrorCode = keyof typeof ERRORS;

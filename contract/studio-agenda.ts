@@ -1,0 +1,117 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, OneOf, Text } from './schema.ts';
+import { BookingConflict, DateKey, Instant, ShortClient, Uuid } from './shared.ts';
+
+// Agenda
+
+/** An appointment or blocked time; the same in its member's and its station's column. */
+export const AgendaEntry = Type.Object({
+  id: Type.String(),
+  kind: OneOf('BOOKING', 'BLOCK'),
+  startsAt: Instant,
+  endsAt: Instant,
+  clientName: Nullable(Type.String()),
+  title: Nullable(Type.String()),
+  conflict: Type.Boolean(),
+  stationId: Nullable(Type.String()),
+  stationName: Nullable(Type.String()),
+  /** Exactly the column's name. */
+  artistName: Type.String(),
+});
+export type AgendaEntry = Static<typeof AgendaEntry>;
+
+export const CalendarColumn = Type.Object({
+  memberId: Type.String(),
+  name: Type.String(),
+  /** Tattoos. */
+  bookable: Type.Boolean(),
+  entries: Type.Array(AgendaEntry),
+});
+export type CalendarColumn = Static<typeof CalendarColumn>;
+
+const StationRef = Type.Object({ id: Type.String(), name: Type.String() });
+
+export const StudioCalendar = Type.Object({
+  stationsEnabled: Type.Boolean(),
+  stations: Type.Array(
+    Type.Object({ ...StationRef.properties, active: Type.Boolean(), position: Type.Integer() }),
+  ),
+  /** Every active member. */
+  columns: Type.Array(CalendarColumn),
+  /** Empty when stations are off or weren't asked for. */
+  stationColumns: Type.Array(Type.Object({ station: StationRef, entries: Type.Array(AgendaEntry) })),
+  noStation: Type.Array(AgendaEntry),
+});
+export type StudioCalendar = Static<typeof StudioCalendar>;
+
+/** A week from its Monday, or one day. */
+export const StudioCalendarQuery = Type.Object({
+  view: OneOf('week', 'day'),
+  from: DateKey,
+  groupBy: Type.Optional(OneOf('station')),
+  memberId: Type.Optional(Uuid),
+});
+export type StudioCalendarQuery = Static<typeof StudioCalendarQuery>;
+
+/** Half hours, up to twelve hours. */
+const BookingLength = Type.Integer({ minimum: 30, maximum: 720, multipleOf: 30 });
+
+export const BookingCheckBody = Body({
+  memberId: Uuid,
+  startsAt: Instant,
+  durationMin: BookingLength,
+  stationId: Type.Optional(Uuid),
+});
+export type BookingCheckBody = Static<typeof BookingCheckBody>;
+
+export const BookingCheck = Type.Object({ conflicts: Type.Array(BookingConflict) });
+export type BookingCheck = Static<typeof BookingCheck>;
+
+export const StudioBookingBody = Body({
+  memberId: Uuid,
+  stationId: Nullable(Uuid),
+  clientName: Text(1, 80),
+  startsAt: Instant,
+  durationMin: BookingLength,
+  status: OneOf('CONFIRMED', 'PENDING'),
+  // Of a known client at the counter:
+  clientEmail: Type.Optional(Type.String({ maxLength: 254 })),
+  clientPhone: Type.Optional(Text(0, 40)),
+});
+export type StudioBookingBody = Static<typeof StudioBookingBody>;
+
+// Counter
+
+export const CounterFree = Type.Object({
+  memberId: Type.String(),
+  name: Type.String(),
+  freeUntil: Instant,
+  until: OneOf('NEXT_BOOKING', 'CLOSING'),
+  nextClient: Nullable(ShortClient),
+  station: Nullable(StationRef),
+});
+export type CounterFree = Static<typeof CounterFree>;
+
+export const CounterBusy = Type.Object({
+  memberId: Type.String(),
+  name: Type.String(),
+  reason: OneOf('BOOKING', 'BLOCKED', 'ARRIVES_TOMORROW', 'ARRIVES_LATER', 'NO_STATION'),
+  until: Nullable(Instant),
+  arrivesOn: Nullable(DateKey),
+});
+export type CounterBusy = Static<typeof CounterBusy>;
+
+/** Who could take somebody who walks in now. */
+export const CounterSnapshot = Type.Object({
+  now: Instant,
+  timezone: Type.String(),
+  open: Type.Boolean(),
+  closesAt: Nullable(Instant),
+  /** Null while stations are off. */
+  stations: Nullable(
+    Type.Object({ total: Type.Integer(), freeNow: Type.Integer(), nextFreeAt: Nullable(Instant) }),
+  ),
+  free: Type.Array(CounterFree),
+  busy: Type.Array(CounterBusy),
+});
+export type CounterSnapshot = Static<typeof CounterSnapshot>;

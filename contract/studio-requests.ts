@@ -1,0 +1,90 @@
+import { Type, type Static } from 'typebox';
+import { Brief, Contact, ProjectReference } from './projects.ts';
+import { ArtistRequestState } from './requests.ts';
+import { Body, Nullable, OneOf } from './schema.ts';
+import { BookingStatus, BooksStatus, Instant, Named, Uuid } from './shared.ts';
+
+export const StudioRequestState = OneOf('UNASSIGNED', 'ASSIGNED', 'ARCHIVED');
+export type StudioRequestState = Static<typeof StudioRequestState>;
+
+/** A request at a studio's desk. Labels are Italian texts, empty when there is nothing to say. */
+export const StudioRequest = Type.Object({
+  id: Type.String(),
+  state: StudioRequestState,
+  receivedAt: Instant,
+  assignedAt: Type.Optional(Instant),
+  archivedAt: Type.Optional(Instant),
+  /** The id is a member's. */
+  assignee: Type.Optional(Type.Object({ id: Type.String(), name: Type.String() })),
+  /** How far the assigned artist is. */
+  submissionState: Type.Optional(OneOf(...ArtistRequestState.enum, 'WITHDRAWN')),
+  session: Type.Optional(Type.Object({ status: BookingStatus, startsAt: Instant })),
+  archiveReason: Type.Optional(Type.String()),
+  zones: Type.Array(Named),
+  placementLabel: Type.String(),
+  styles: Type.Array(Named),
+  styleLabel: Type.String(),
+  sizeCm: Nullable(Type.Integer()),
+  sizeLabel: Type.String(),
+  budgetLabel: OneOf('', 'Fino a 300 €', '300 – 600 €', '600 – 1200 €', 'Oltre 1200 €'),
+  availabilityLabel: OneOf(
+    '',
+    'Appena possibile',
+    'Entro 1 mese',
+    'Entro 3 mesi',
+    'Entro 6 mesi',
+    'Nessuna fretta',
+  ),
+  /** "Marta R."; the full name is the same while contacts are hidden. */
+  clientShort: Type.String(),
+  clientName: Type.String(),
+  clientCity: Nullable(Type.String()),
+});
+export type StudioRequest = Static<typeof StudioRequest>;
+
+/** A member who could take a request. */
+export const AssignCandidate = Type.Object({
+  memberId: Type.String(),
+  name: Type.String(),
+  fit: OneOf('EXCELLENT', 'GOOD', 'LOW'),
+  /** Reasons, written to the artist. */
+  checks: Type.Array(Type.Object({ ok: Type.Boolean(), text: Type.String() })),
+  booksStatus: Nullable(BooksStatus),
+  availabilityLabel: Type.String(),
+  guestDatesLabel: Type.Optional(Type.String()),
+});
+export type AssignCandidate = Static<typeof AssignCandidate>;
+
+export const StudioRequestDetail = Type.Object({
+  ...StudioRequest.properties,
+  brief: Type.Object({ ...Brief.properties, contact: Nullable(Contact) }),
+  references: Type.Array(ProjectReference),
+  referenceCount: Type.Integer(),
+  notes: Nullable(Type.String()),
+  /** Only while assigned, as in the brief. */
+  contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
+  /** `DIRECT`: the client chose the artist on the studio's page. */
+  source: OneOf('DIRECT', 'STUDIO'),
+  /** Equal to the assignee's name when they took it themselves. */
+  assignedByName: Nullable(Type.String()),
+  /** The same request in the artist's workspace. */
+  submissionId: Nullable(Type.String()),
+  candidates: Type.Array(AssignCandidate),
+});
+export type StudioRequestDetail = Static<typeof StudioRequestDetail>;
+
+export const StudioRequestsQuery = Type.Object({ stato: Type.Optional(StudioRequestState) });
+export type StudioRequestsQuery = Static<typeof StudioRequestsQuery>;
+
+export const StudioRequestCounts = Type.Object({
+  UNASSIGNED: Type.Integer(),
+  ASSIGNED: Type.Integer(),
+  ARCHIVED: Type.Integer(),
+});
+export type StudioRequestCounts = Static<typeof StudioRequestCounts>;
+
+export const StudioRequestParams = Type.Object({ studioId: Uuid, requestId: Uuid });
+export type StudioRequestParams = Static<typeof StudioRequestParams>;
+
+export const AssignBody = Body({ memberId: Uuid });
+export type AssignBody = Static<typeof AssignBody>;

@@ -1,0 +1,127 @@
+import { Type, type Static } from 'typebox';
+import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
+import { BooksStatus, DateKey, HoursRule, Instant, Named, Uuid } from './shared.ts';
+import { StudioRole } from './studios.ts';
+
+// Team
+
+export const TeamMember = Type.Object({
+  id: Type.String(),
+  name: Type.String(),
+  role: StudioRole,
+  status: OneOf('INVITED', 'ACTIVE'),
+  email: Nullable(Type.String()),
+  title: Nullable(Type.String()),
+  styles: Type.Array(Named),
+  city: Nullable(Type.String()),
+  photoUrl: Nullable(Type.String()),
+  avatarUrl: Nullable(Type.String()),
+  /** Null without an artist page, like the books. */
+  artistSlug: Nullable(Type.String()),
+  booksStatus: Nullable(BooksStatus),
+});
+export type TeamMember = Static<typeof TeamMember>;
+
+export const WorkSplitKind = OneOf('PERCENT', 'CHAIR_RENT', 'FLAT_PER_SESSION');
+export type WorkSplitKind = Static<typeof WorkSplitKind>;
+
+export const TeamMemberDetail = Type.Object({
+  ...TeamMember.properties,
+  /** Per cent kept by the studio, else whole euros. */
+  split: Nullable(Type.Object({ kind: WorkSplitKind, value: Type.Integer() })),
+  isSelf: Type.Boolean(),
+  lastOwner: Type.Boolean(),
+  defaultStation: Nullable(Type.Object({ name: Type.String() })),
+  hours: Type.Array(HoursRule),
+  assignedRequests: Nullable(Type.Integer()),
+  upcomingBookings: Nullable(Type.Integer()),
+  /** The stay of a guest. */
+  guest: Nullable(Type.Object({ startsAt: Instant, endsAt: Instant })),
+});
+export type TeamMemberDetail = Static<typeof TeamMemberDetail>;
+
+export const MemberParams = Type.Object({ studioId: Uuid, memberId: Uuid });
+export type MemberParams = Static<typeof MemberParams>;
+
+/** A wrong address is refused with a code of its own. */
+export const InviteBody = Body({
+  name: Text(2, 80),
+  email: Type.String({ maxLength: 160 }),
+  role: OneOf('MANAGER', 'RECEPTION', 'ARTIST', 'GUEST'),
+});
+export type InviteBody = Static<typeof InviteBody>;
+
+export const WorkSplit = Type.Object({ splitKind: WorkSplitKind, splitValue: Type.Integer({ minimum: 0 }) });
+export type WorkSplit = Static<typeof WorkSplit>;
+
+/** The role, or both fields of the split. */
+export const MemberPatch = Patch({ role: StudioRole, ...WorkSplit.properties });
+export type MemberPatch = Static<typeof MemberPatch>;
+
+// Stations
+
+/** State, occupants and next free day are those of the day asked for. */
+export const Station = Type.Object({
+  id: Type.String(),
+  name: Type.String(),
+  label: Nullable(Type.String()),
+  position: Type.Integer(),
+  active: Type.Boolean(),
+  state: OneOf('FREE', 'BUSY', 'BLOCKED'),
+  habitualMembers: Type.Array(Type.Object({ name: Type.String() })),
+  habitualMember: Nullable(Type.Object({ name: Type.String() })),
+  occupants: Type.Array(Type.String()),
+  nextFreeDate: Nullable(DateKey),
+});
+export type Station = Static<typeof Station>;
+
+export const StationParams = Type.Object({ studioId: Uuid, stationId: Uuid });
+export type StationParams = Static<typeof StationParams>;
+
+export const StationsQuery = Type.Object({ giorno: Type.Optional(DateKey) });
+export type StationsQuery = Static<typeof StationsQuery>;
+
+export const NewStationBody = Body({ name: Text(1, 40) });
+export type NewStationBody = Static<typeof NewStationBody>;
+
+export const StationBody = Body({ name: Text(1, 40), label: Nullable(Text(0, 40)) });
+export type StationBody = Static<typeof StationBody>;
+
+// Guests
+
+export const WorkKind = OneOf('CUSTOM', 'FLASH', 'WALK_IN');
+export type WorkKind = Static<typeof WorkKind>;
+
+/** From 00:00 of the first day to 23:59 of the last. */
+export const GuestBody = Body({
+  name: Text(2, 80),
+  city: Nullable(Text(0, 80)),
+  startsAt: Instant,
+  endsAt: Instant,
+  stationId: Nullable(Uuid),
+  works: Type.Array(WorkKind, { maxItems: 3, uniqueItems: true }),
+  slotsTotal: Nullable(Type.Integer({ minimum: 1, maximum: 60 })),
+  /** Only when adding: it also invites. */
+  email: Type.Optional(Nullable(Type.String({ maxLength: 160 }))),
+});
+export type GuestBody = Static<typeof GuestBody>;
+
+export const StudioGuest = Type.Object({
+  id: Type.String(),
+  name: Type.String(),
+  city: Nullable(Type.String()),
+  email: Nullable(Type.String()),
+  startsAt: Instant,
+  endsAt: Instant,
+  stationId: Nullable(Type.String()),
+  stationName: Nullable(Type.String()),
+  works: Type.Array(WorkKind),
+  slotsTotal: Nullable(Type.Integer()),
+  state: OneOf('IN_PROGRESS', 'UPCOMING'),
+  photoUrl: Nullable(Type.String()),
+  memberId: Nullable(Type.String()),
+});
+export type StudioGuest = Static<typeof StudioGuest>;
+
+export const GuestParams = Type.Object({ studioId: Uuid, guestId: Uuid });
+export type GuestParams = Static<typeof GuestParams>;

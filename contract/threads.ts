@@ -1,0 +1,99 @@
+import { Type, type Static } from 'typebox';
+import { ArtistRequestState } from './requests.ts';
+import { Body, Nullable, OneOf, Text } from './schema.ts';
+import { AskPreset, Cents, Instant, Named, PictureUrl, ShortClient, Uuid } from './shared.ts';
+
+export const ThreadItemKind = OneOf(
+  'TEXT',
+  'INFO_REQUESTED',
+  'INFO_ANSWERED',
+  'BRIEF_RECEIVED',
+  'PROPOSAL_SENT',
+  'SLOT_OFFERED',
+  'DATE_CHOSEN',
+  'BOOKED',
+  'DEPOSIT_DUE',
+  'DEPOSIT_PAID',
+  'CHANGE_REQUESTED',
+  'RESCHEDULE_REQUESTED',
+  'RESCHEDULED',
+  'CANCELLED',
+  'WITHDRAWN',
+  'DECLINED',
+  'PASSED',
+);
+export type ThreadItemKind = Static<typeof ThreadItemKind>;
+
+/** What an event tells besides its text; each kind fills its own fields. */
+export const ThreadItemData = Type.Object({
+  /** `BRIEF_RECEIVED` */
+  sizeCm: Type.Optional(Nullable(Type.Integer())),
+  /** `INFO_REQUESTED` */
+  preset: Type.Optional(Nullable(AskPreset)),
+  /** `PROPOSAL_SENT` */
+  quoteCents: Type.Optional(Nullable(Cents)),
+  estimatedHours: Type.Optional(Nullable(Type.Number())),
+  sessions: Type.Optional(Nullable(Type.Integer())),
+  /** `SLOT_OFFERED` */
+  slot: Type.Optional(Type.Object({ startsAt: Instant })),
+  /** `DATE_CHOSEN`, `BOOKED`, `RESCHEDULE_REQUESTED`, `CANCELLED` */
+  startsAt: Type.Optional(Instant),
+  /** `DEPOSIT_DUE`, `DEPOSIT_PAID` */
+  amountCents: Type.Optional(Cents),
+  dueAt: Type.Optional(Nullable(Instant)),
+  /** `RESCHEDULED`: the new start. */
+  to: Type.Optional(Instant),
+  /** `CANCELLED`: `ARTIST` or `DEPOSIT_EXPIRED`; `DECLINED`: a decline reason; `WITHDRAWN`: none. */
+  reason: Type.Optional(Nullable(Type.String())),
+  /** `DECLINED` */
+  note: Type.Optional(Nullable(Type.String())),
+  /** `PASSED`: the colleague on the other side. */
+  fromName: Type.Optional(Type.String()),
+  toName: Type.Optional(Type.String()),
+});
+export type ThreadItemData = Static<typeof ThreadItemData>;
+
+export const ThreadItem = Type.Object({
+  id: Type.String(),
+  kind: ThreadItemKind,
+  /** Written by the side that asks. */
+  mine: Type.Boolean(),
+  text: Nullable(Type.String()),
+  attachments: Type.Array(Type.String()),
+  createdAt: Instant,
+  data: Nullable(ThreadItemData),
+});
+export type ThreadItem = Static<typeof ThreadItem>;
+
+export const Thread = Type.Object({
+  /** Oldest first. */
+  items: Type.Array(ThreadItem),
+  /** Older items exist. */
+  hasMore: Type.Boolean(),
+  /** Takes no more messages. */
+  closed: Type.Boolean(),
+  project: Type.Object({
+    title: Nullable(Type.String()),
+    /** Italian zone names. */
+    zones: Type.Array(Type.String()),
+    styles: Type.Array(Named),
+  }),
+  /** For the client. */
+  artist: Type.Optional(Type.Object({ displayName: Type.String() })),
+  /** For the artist, like the state. */
+  client: Type.Optional(ShortClient),
+  state: Type.Optional(OneOf(...ArtistRequestState.enum, 'WITHDRAWN')),
+});
+export type Thread = Static<typeof Thread>;
+
+/** The id of the oldest item held: the answer holds those just before it. */
+export const ThreadQuery = Type.Object({ before: Type.Optional(Uuid) });
+export type ThreadQuery = Static<typeof ThreadQuery>;
+
+export const ThreadMessageBody = Body({
+  text: Text(1, 2000),
+  /** The same for every retry, so that a message is stored once. */
+  clientMessageId: Text(1, 40),
+  attachmentUrls: Type.Optional(Type.Array(PictureUrl, { maxItems: 5 })),
+});
+export type ThreadMessageBody = Static<typeof ThreadMessageBody>;
