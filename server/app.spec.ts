@@ -1,0 +1,156 @@
+import { Type } from 'typebox';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { ERRORS } from '../contract/shared.ts';
+import { Body, Text } from '../contract/schema.ts';
+import { users } from './database/schema/accounts.ts';
+import { describeError, Refusal } from './errors.ts';
+import type { Family } from './services.ts';
+import { openTestApp } from './testing.ts';
+
+const Note = Body({ text: Text(2, 5), size: Type.Integer(), password: Type.Optional(Type.String()) });
+
+const notes: Family = async (app, { db, countCall }) => {
+  app.get('/notes', { schema: { querystring: Type.Object({ page: Type.Integer() }) } }, ({ query }) => query);
+  app.post('/notes', { schema: { body: Note, response: { 200: Note } } }, async ({ body }) => body);
+  app.delete('/notes/:id', { schema: { response: { 204: Type.Null() } } }, async () => undefined);
+  app.get('/public', async (_request, reply) => {
+    reply.header('cache-control', 'public, max-age=60');
+    throw new Refusal('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
+  });
+  app.get('/broken', () => db.insert(users).values({ email: 'Not@Lower.case', name: 'Ada' }));
+  app.post('/sign-in', async (request) => {
+    await countCall('signIn', request, 'ada@example.org');
+    return {};
+  });
+};
+
+const { app, db, settings } = await openTestApp({ families: [notes], rateLimits: true, trustProxy: true });
+const error = (code: keyof typeof ERRORS, more = {}) => ({
+  code,
+  statusCode: ERRORS[code].status,
+  message: ERRORS[code].message,
+  ...more,
+});
+
+describe('a call', () => {
+  it('hands a route clean texts and nothing that its schema does not name', async () => {
+    const payload = { text: ' a\0b\ud800 ', size: 3, password: ' p ', admin: true };
+    const answer = await app.inject({ method: 'POST', url: '/api/notes', payload });
+    expect(answer.json()).toEqual({ text: 'ab', size: 3, password: ' p ' });
+    expect(answer.headers['cache-control']).toBe('no-store');
+  });
+
+  it('reads numbers from an address but not from texts in a body', async () => {
+    expect((await app.inject('/api/notes?page=2')).json()).toEqual({ page: 2 });
+    const payload = { text: 'abc', size: '3' };
+    const answer = await app.inject({ method: 'POST', url: '/api/notes', payload });
+    expect(answer.json()).toEqual(error('INVALID'));
+  });
+
+  it('answers 204 where there is nothing to say', async () => {
+    const answer = await app.inject({ method: 'DELETE', url: '/api/notes/1' });
+    expect([answer.statusCode, answer.body]).toEqual([204, '']);
+  });
+});
+
+describe('a refusal', () => {
+  const json = { 'content-type': 'application/json' };
+  it.each([
+    [
+      'a text too long',
+      { method: 'POST', url: '/api/notes', payload: { text: 'abcdef', size: 1 } },
+      'INVALID',
+    ],
+    ['a missing body', { method: 'POST', url: '/api/notes' }, 'INVALID'],
+    ['a broken body', { method: 'POST', url: '/api/notes', payload: '{"text":', headers: json }, 'INVALID'],
+    [
+      'another type',
+      { method: 'POST', url: '/api/notes', payload: 'a=1', headers: { 'content-type': 'a/b' } },
+      'INVALID',
+    ],
+    ['a broken address', { method: 'GET', url: '/api/notes/%E0%A4%A' }, 'INVALID'],
+    ['an unknown call', { method: 'GET', url: '/api/nothing' }, 'NOT_FOUND'],
+    ['an unknown method', { method: 'PUT', url: '/api/notes' }, 'NOT_FOUND'],
+    ['a fault of ours', { method: 'GET', url: '/api/broken' }, 'INTERNAL'],
+  ] as const)('names no framework or database: %s', async (_name, request, code) => {
+    const answer = await app.inject(request);
+    expect(answer.statusCode).toBe(ERRORS[code].status);
+    expect(answer.json()).toEqual(error(code));
+  });
+
+  it('carries its details and is never cached', async () => {
+    const answer = await app.inject('/api/public');
+    expect(answer.json()).toEqual(error('BRIEF_INCOMPLETE', { missing: ['ZONE'] }));
+    expect(answer.headers['cache-control']).toBe('no-store');
+  });
+});
+
+describe('a log', () => {
+  it('says what failed, but not whose data it was', async () => {
+    const error = await db
+      .insert(users)
+      .values({ email: 'Ada@Example.org', name: 'Ada' })
+      .catch(describeError);
+    expect(error).toMatchObject({ code: '23514', message: expect.stringContaining('users_email_check') });
+    expect(JSON.stringify(error)).not.toContain('Ada');
+  });
+});
+
+describe('origins', () => {
+  const write = (origin: string) =>
+    app.inject({ method: 'DELETE', url: '/api/notes/1', headers: { origin } });
+
+  it('may write only when they are ours', async () => {
+    expect((await write(settings.webOrigin)).statusCode).toBe(204);
+    expect((await write('capacitor://localhost')).statusCode).toBe(204);
+    for (const origin of ['https://example.org', 'null']) {
+      expect((await write(origin)).json()).toEqual(error('FORBIDDEN'));
+    }
+  });
+
+  it('are let in for the native shell alone', async () => {
+    const ask = (origin: string) =>
+      app.inject({
+        method: 'OPTIONS',
+        url: '/api/notes/1',
+        headers: { origin, 'access-control-request-method': 'DELETE' },
+      });
+    const shell = await ask('capacitor://localhost');
+    expect(shell.headers).toMatchObject({
+      'access-control-allow-origin': 'capacitor://localhost',
+      'access-control-allow-credentials': 'true',
+      'access-control-allow-methods': expect.stringContaining('DELETE'),
+      'access-control-allow-headers': 'Authorization, Content-Type',
+    });
+    expect((await ask('https://example.org')).headers).not.toHaveProperty('access-control-allow-origin');
+  });
+});
+
+describe('limits', () => {
+  // All calls fall into one window of time.
+  beforeAll(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+  afterAll(() => void vi.useRealTimers());
+
+  const signIn = (caller: string) =>
+    app.inject({ method: 'POST', url: '/api/sign-in', headers: { 'x-forwarded-for': caller } });
+
+  it('stop a caller at one account, whatever address the caller claims, and nobody else', async () => {
+    for (let count = 0; count < 10; count++) {
+      expect((await signIn(`10.0.0.${count}, 203.0.113.7`)).statusCode).toBe(200);
+    }
+    expect((await signIn('203.0.113.7')).json()).toEqual(error('RATE_LIMITED'));
+    expect((await signIn('203.0.113.8')).statusCode).toBe(200);
+  });
+
+  it('stop a flood of calls, but not those of this machine', async () => {
+    const call = (headers = {}) => app.inject({ url: '/api/notes?page=1', headers });
+    const flood = (headers = {}) => Promise.all(Array.from({ length: 1300 }, () => call(headers)));
+    const statuses = (await flood({ 'x-forwarded-for': '2001:db8:1:2:3:4:5:6' })).map(
+      (each) => each.statusCode,
+    );
+    expect(statuses.slice(0, 600).every((status) => status === 200)).toBe(true);
+    expect(statuses.at(-1)).toBe(429);
+    expect((await call({ 'x-forwarded-for': '2001:db8:1:2::1' })).statusCode).toBe(429);
+    expect((await flood()).every((each) => each.statusCode === 200)).toBe(true);
+  });
+});

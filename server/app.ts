@@ -1,0 +1,133 @@
+import cookies from '@fastify/cookie';
+import cors from '@fastify/cors';
+import fastify, {
+  LogController,
+  type FastifyInstance,
+  type FastifyRequest,
+  type RouteOptions,
+} from 'fastify';
+import { accountRoutes } from './account/routes.ts';
+import { appointmentRoutes } from './appointments/routes.ts';
+import { knowCallers } from './auth/access.ts';
+import { authRoutes } from './auth/routes.ts';
+import { calendarRoutes } from './calendar/routes.ts';
+import { catalogRoutes } from './catalog/routes.ts';
+import type { Database } from './database/connect.ts';
+import { answerError, callName, Refusal } from './errors.ts';
+import { replyRoutes } from './exchange/routes.ts';
+import { burstGuard, callCounter } from './limits.ts';
+import { servePicturesFrom } from './media/pictures.ts';
+import { mediaRoutes } from './media/routes.ts';
+import { projectRoutes } from './projects/routes.ts';
+import { requestRoutes } from './requests/routes.ts';
+import type { Family, Services } from './services.ts';
+import type { Settings } from './settings.ts';
+import { studioRoutes } from './studios/routes.ts';
+import { threadRoutes } from './threads/routes.ts';
+import { validatorCompiler } from './validation.ts';
+
+/** Every family of calls. A new one is a folder with a `routes.ts` and a line here. */
+export const FAMILIES: readonly Family[] = [
+  authRoutes,
+  accountRoutes,
+  mediaRoutes,
+  projectRoutes,
+  appointmentRoutes,
+  catalogRoutes,
+  studioRoutes,
+  replyRoutes,
+  threadRoutes,
+  requestRoutes,
+  calendarRoutes,
+];
+
+export interface AppOptions {
+  readonly settings: Settings;
+  readonly db: Database;
+  readonly families?: readonly Family[];
+}
+
+/** The whole API under `/api`, ready to listen or to be called by a test. */
+export async function buildApp({ settings, db, families = FAMILIES }: AppOptions): Promise<FastifyInstance> {
+  const app = fastify({
+    logger: {
+      level: settings.logLevel,
+      serializers: { req: (request: FastifyRequest) => ({ call: callName(request) }) },
+    },
+    // One line per call below. A logger for each of them would cost more than many answers.
+    logController: new LogController({ disableRequestLogging: true }),
+    childLoggerFactory: (logger) => logger,
+    // The proxy in front appends the caller's address; what a caller wrote before it proves nothing.
+    trustProxy: settings.trustProxy && ((_address, hop) => hop === 0),
+    // Push tokens stand in addresses.
+    routerOptions: { maxParamLength: 1000 },
+    frameworkErrors: answerError,
+  });
+  app.setErrorHandler(answerError);
+  if (app.log.level === 'debug' || app.log.level === 'trace') app.addHook('onResponse', logCall);
+
+  servePicturesFrom(settings.apiOrigin);
+  const services: Services = { settings, db, countCall: callCounter(db, settings.rateLimits) };
+  await app.register(
+    async (api) => {
+      await prepare(api, settings);
+      knowCallers(api, services);
+      for (const family of families) await api.register(family, services);
+    },
+    { prefix: '/api' },
+  );
+  return app;
+}
+
+/** What holds for every call. */
+async function prepare(app: FastifyInstance, settings: Settings): Promise<void> {
+  app.setValidatorCompiler(validatorCompiler);
+  app.setNotFoundHandler(() => {
+    throw new Refusal('NOT_FOUND');
+  });
+
+  await app.register(cors, {
+    origin: [...settings.nativeOrigins],
+    credentials: true,
+    methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
+    allowedHeaders: ['Authorization', 'Content-Type'],
+    exposedHeaders: ['Content-Disposition'],
+    maxAge: 7200,
+    strictPreflight: false,
+  });
+  // Out of reach of scripts and of other sites.
+  const secure = settings.webOrigin.startsWith('https:');
+  await app.register(cookies, { parseOptions: { httpOnly: true, sameSite: 'lax', secure } });
+
+  const countBurst = settings.rateLimits ? burstGuard() : () => undefined;
+  const ownOrigins = new Set([settings.webOrigin, ...settings.nativeOrigins]);
+  app.addHook('onRequest', (request, reply, done) => {
+    reply.header('cache-control', 'no-store').header('referrer-policy', 'no-referrer');
+    countBurst(request.ip);
+    const { origin } = request.headers;
+    if (origin && !READING.has(request.method) && !ownOrigins.has(origin)) throw new Refusal('FORBIDDEN');
+    done();
+  });
+  app.addHook('onRoute', answerWithoutBody);
+}
+
+const READING = new Set(['GET', 'HEAD', 'OPTIONS']);
+
+/** A route whose schema knows no other success than 204 answers it without saying so again. */
+function answerWithoutBody(route: RouteOptions): void {
+  const answers = Object.keys(route.schema?.response ?? {});
+  if (answers.join() !== '204') return;
+  route.preHandler = [route.preHandler ?? []].flat().concat((_request, reply, done) => {
+    reply.code(204);
+    done();
+  });
+}
+
+function logCall(
+  request: FastifyRequest,
+  reply: { statusCode: number; elapsedTime: number },
+  done: () => void,
+) {
+  request.log.debug(`${callName(request)} ${reply.statusCode} in ${Math.round(reply.elapsedTime)} ms`);
+  done();
+}

@@ -1,0 +1,110 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { count, eq } from 'drizzle-orm';
+import { afterAll, describe, expect, it } from 'vitest';
+import { brokenConstraint } from '../errors.ts';
+import { openTestDatabase } from '../testing.ts';
+import { connect } from './connect.ts';
+import { pageSlugs } from './schema/artists.ts';
+import { users } from './schema/accounts.ts';
+import { calendarEntries, unavailablePeriods } from './schema/calendar.ts';
+import { projects, projectReferences } from './schema/projects.ts';
+
+const { db } = await openTestDatabase();
+
+const person = async (email: string) => {
+  const [{ id }] = await db.insert(users).values({ email, name: 'Ada' }).returning();
+  return id;
+};
+
+describe('what is stored', () => {
+  it('comes back as it was', async () => {
+    const project = {
+      publicToken: 'token',
+      zoneSlugs: ['collo, "dietro"', '{}', 'NULL', ''],
+      prefDays: [1, 7],
+      sizeByZone: { collo: 12 },
+      sentAt: '2026-03-29T01:59:59.999Z',
+      status: 'SENT',
+    } as const;
+    const [stored] = await db
+      .insert(projects)
+      .values({ ...project, zoneSlugs: [...project.zoneSlugs], prefDays: [...project.prefDays] })
+      .returning();
+    expect(stored).toMatchObject(project);
+    expect(stored.createdAt).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/);
+
+    const reference = { projectId: stored.id, url: '/img/a.webp', kind: 'REFERENCE' } as const;
+    const rows = await db.insert(projectReferences).values([reference, reference]).returning();
+    expect(rows[1].position).toBe(Number(rows[0].position) + 1);
+
+    const day = { personId: await person('days@example.org'), startsOn: '2026-03-29', endsOn: '2026-03-30' };
+    expect((await db.insert(unavailablePeriods).values(day).returning())[0]).toMatchObject(day);
+  });
+});
+
+describe('a calendar', () => {
+  it('never holds two things at once', async () => {
+    const personId = await person('calendar@example.org');
+    const enter = (from: string, to: string, more: Partial<typeof calendarEntries.$inferInsert> = {}) =>
+      db.insert(calendarEntries).values({
+        personId,
+        kind: 'BOOKING',
+        startsAt: `2026-05-04T${from}:00.000Z`,
+        endsAt: `2026-05-04T${to}:00.000Z`,
+        ...more,
+      });
+    await enter('08:00', '10:00');
+    await enter('10:00', '11:00', { kind: 'BLOCK' });
+    await enter('09:00', '12:00', { status: 'CANCELLED' });
+    await enter('09:00', '12:00', { forced: true });
+    await enter('08:00', '10:00', { personId: await person('other@example.org') });
+    const clash = await enter('09:59', '10:30').then(() => null, brokenConstraint);
+    expect(clash).toBe('person_free');
+  });
+});
+
+describe('the embedded database', () => {
+  const dataDir = mkdtempSync(join(tmpdir(), 'vellora-'));
+  afterAll(() => rmSync(dataDir, { recursive: true, force: true }));
+
+  it('keeps every acknowledged write when its process is killed', { timeout: 60_000 }, async () => {
+    const script = `
+      import { connect } from '${join(import.meta.dirname, 'connect.ts')}';
+      import { pageSlugs } from '${join(import.meta.dirname, 'schema/artists.ts')}';
+      const { db } = await connect({ databaseUrl: null, dataDir: '${dataDir}' });
+      for (let number = 1; ; number++) {
+        await db.insert(pageSlugs).values({ slug: 'page-' + number });
+        console.log(number);
+      }`;
+    const writer = spawn(process.execPath, ['--input-type=module', '-e', script]);
+    let acknowledged = 0;
+    for await (const text of writer.stdout) {
+      acknowledged = Number(String(text).trim().split('\n').at(-1));
+      if (acknowledged > 200) break;
+    }
+    writer.kill('SIGKILL');
+    await once(writer, 'exit');
+
+    const { db: reopened, close } = await connect({ databaseUrl: null, dataDir });
+    const [{ kept }] = await reopened.select({ kept: count() }).from(pageSlugs);
+    expect(kept).toBeGreaterThanOrEqual(acknowledged);
+
+    await expect(connect({ databaseUrl: null, dataDir })).rejects.toThrow('already uses the data folder');
+    await close();
+  });
+
+  it('refuses what would wait for itself for ever', async () => {
+    const { db: embedded, close } = await connect({ databaseUrl: null, dataDir });
+    const nested = embedded.transaction(async (tx) => {
+      await tx.insert(pageSlugs).values({ slug: 'inside' });
+      await embedded.select().from(pageSlugs);
+    });
+    await expect(nested).rejects.toThrow('Failed query');
+    expect(await embedded.select().from(pageSlugs).where(eq(pageSlugs.slug, 'inside'))).toEqual([]);
+    await close();
+  });
+});

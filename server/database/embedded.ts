@@ -1,0 +1,59 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { PGlite, type PGliteOptions, type Results, type Transaction } from '@electric-sql/pglite';
+import { btree_gist } from '@electric-sql/pglite/contrib/btree_gist';
+import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
+import { migrate } from './migrate.ts';
+
+/**
+ * PostgreSQL inside this process, with ONE connection: a transaction waits for the one before it. Whoever
+ * reached for the database itself inside a transaction would wait for ever, so that is refused at once.
+ */
+export class EmbeddedDatabase extends PGlite {
+  readonly #current = new AsyncLocalStorage<{ open: boolean }>();
+
+  /** Opens a folder, or a database in memory without one, and brings it to the current schema. */
+  static async open(options: PGliteOptions): Promise<EmbeddedDatabase> {
+    const database = new EmbeddedDatabase({ ...options, extensions: { btree_gist, pg_trgm } });
+    await database.waitReady;
+    await migrate(async (statements) => (await database.exec(statements)).at(-1)?.rows ?? []);
+    return database;
+  }
+
+  override query<T>(...parameters: Parameters<PGlite['query']>): Promise<Results<T>> {
+    this.#refuseInsideTransaction();
+    return super.query<T>(...parameters);
+  }
+
+  override transaction<T>(work: (tx: Transaction) => Promise<T>): Promise<T> {
+    this.#refuseInsideTransaction();
+    const transaction = { open: true };
+    return super.transaction((tx) =>
+      this.#current.run(transaction, () => work(tx).finally(() => (transaction.open = false))),
+    );
+  }
+
+  #refuseInsideTransaction(): void {
+    if (this.#current.getStore()?.open) {
+      throw new Error('Inside a transaction only its own `tx` may be used, not the database.');
+    }
+  }
+}
+
+/**
+ * Keeps a second process out of the folder, which two writers would destroy. The lock is the operating
+ * system's, taken through an empty SQLite file, so it ends with this process however that ends.
+ */
+export function lockFolder(folder: string): { release: () => void } {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const lock = new DatabaseSync(join(folder, 'db.lock'));
+  try {
+    lock.exec('BEGIN EXCLUSIVE');
+  } catch (error) {
+    lock.close();
+    throw new Error(`Another server already uses the data folder ${folder}.`, { cause: error });
+  }
+  return { release: () => lock.close() };
+}

@@ -1,0 +1,3 @@
+-- The order of the directory. Reading every calendar for each visitor would take seconds.
+ALTER TABLE artists ADD COLUMN next_date timestamptz(3);
+CREATE INDEX artists_next_date ON artists (next_date, slug) WHERE published;

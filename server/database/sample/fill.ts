@@ -1,0 +1,126 @@
+import { randomInt } from 'node:crypto';
+import { sql } from 'drizzle-orm';
+import { hashPassword } from '../../auth/passwords.ts';
+import { markSent } from '../../projects/sending.ts';
+import { createDraft, updateDraft } from '../../projects/drafts.ts';
+import type { Settings } from '../../settings.ts';
+import type { Connection, Database } from '../connect.ts';
+import { outbox, users } from '../schema/accounts.ts';
+import { alertRules } from '../schema/alerts.ts';
+import { studioRequests } from '../schema/projects.ts';
+import { STUDIO_NAME } from './artists.ts';
+import { onDay } from './days.ts';
+import { announce, emailOf, fillCalendars, hangWork, openPages, openStudio } from './marketplace.ts';
+import { CLIENT, stories } from './stories.ts';
+import { tell } from './story.ts';
+
+export interface SampleAccess {
+  /** The same for everybody, made at this start and kept nowhere. */
+  readonly password: string;
+  readonly people: readonly { readonly name: string; readonly email: string; readonly role: string }[];
+}
+
+/**
+ * Fills a new embedded database with invented people, so that the first start shows a living marketplace.
+ * A database that holds anything, or that is on a server, stays as it is. All of it is stored, or nothing.
+ */
+export async function fillWithSamples(
+  { db, embedded }: Pick<Connection, 'db' | 'embedded'>,
+  { sampleData }: Pick<Settings, 'sampleData'>,
+): Promise<SampleAccess | null> {
+  if (!embedded || !sampleData || !(await isEmpty(db))) return null;
+  const password = newPassword();
+  const passwordHash = await hashPassword(password);
+  await db.transaction((tx) => fill(tx, passwordHash));
+  const person = (name: string, role: string) => ({ name, email: emailOf(name), role });
+  return {
+    password,
+    people: [
+      person(CLIENT.name, 'cliente'),
+      person('Irene Bortolan', 'tatuatrice'),
+      person('Nadia Sorrenti', `titolare di ${STUDIO_NAME}`),
+    ],
+  };
+}
+
+/** Guests leave projects, alerts and answers without any account. */
+async function isEmpty(db: Database): Promise<boolean> {
+  const { rows } = await db.execute<{ used: boolean }>(sql`SELECT EXISTS (SELECT FROM users)
+    OR EXISTS (SELECT FROM projects) OR EXISTS (SELECT FROM alert_rules) OR EXISTS (SELECT FROM preregistrations)
+    OR EXISTS (SELECT FROM unclaimed_profiles) OR EXISTS (SELECT FROM conventions) AS used`);
+  return !rows[0].used;
+}
+
+/** Short enough to copy by hand, without letters that look like others. */
+function newPassword(): string {
+  const letters = 'abcdefghjkmnpqrstuvwxyz23456789';
+  return Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('');
+}
+
+async function fill(tx: Database, passwordHash: string): Promise<void> {
+  const desk = { name: 'Paola Remondini', email: emailOf('Paola Remondini') };
+  const account = { passwordHash, emailProvenAt: onDay(-90, 9) };
+  const [client, reception] = await tx
+    .insert(users)
+    .values([
+      { name: CLIENT.name, email: CLIENT.email, ...account },
+      { ...desk, ...account },
+    ])
+    .returning({ id: users.id });
+
+  const people = await openPages(tx, passwordHash);
+  const of = (name: string) => {
+    const person = people.find((each) => each.name === name);
+    if (!person) throw new Error(`No sample artist is called ${name}.`);
+    return person;
+  };
+  const designs = await hangWork(tx, people);
+  const studioId = await openStudio(tx, people, { ...desk, userId: reception.id });
+  await fillCalendars(tx, people, studioId);
+  await announce(tx, of);
+
+  const cast = {
+    clientId: client.id,
+    artistOf: of,
+    slugOf: (name: string) => of(name).slug,
+    designOf: (title: string) => designs.get(title) ?? '',
+  };
+  for (const story of stories(cast)) await tell(tx, story);
+  await writeToStudio(tx, studioId);
+  await tx.insert(alertRules).values([
+    {
+      userId: client.id,
+      kind: 'ARTIST_BOOKS',
+      target: of('Tommaso Ghelfi').id,
+      artistId: of('Tommaso Ghelfi').id,
+    },
+    {
+      ...{ userId: client.id, kind: 'STYLE_RADAR', target: 'fineline|milano|50', styleSlug: 'fineline' },
+      ...{ radiusKm: 50, city: 'Milano', citySlug: 'milano' },
+    },
+  ]);
+  // Nobody has read the older conversations anew, and nobody is written to.
+  await tx.execute(sql`UPDATE submissions SET
+    artist_read = (SELECT max(seq) FROM thread_items WHERE submission_id = submissions.id),
+    client_read = (SELECT max(seq) FROM thread_items WHERE submission_id = submissions.id)
+    WHERE state NOT IN ('NEW', 'INFO_REQUESTED')`);
+  await tx.delete(outbox);
+}
+
+/** A project that the studio's desk has yet to give to somebody. */
+async function writeToStudio(tx: Database, studioId: string): Promise<void> {
+  const entry = { entryMode: 'STUDIO', targetStudioSlug: 'tredici-aghi', origin: { city: 'Monza' } } as const;
+  const { publicToken } = await createDraft(tx, entry, null);
+  const draft = await updateDraft(
+    tx,
+    publicToken,
+    {
+      ...{ zoneSlugs: ['polpaccio-dx'], sizeCm: 18, styleSlugs: ['blackwork'], budgetBand: 'B300_600' },
+      ...{ timeWindow: 'WITHIN_3_MONTHS', conceptText: 'Un corvo su un ramo, visto da dietro.' },
+    },
+    null,
+  );
+  const contact = { contactName: 'Fabio Lanzarotti', contactEmail: 'fabio.cliente@example.org' };
+  const project = await markSent(tx, draft, contact, { caller: null, locale: 'it' });
+  await tx.insert(studioRequests).values({ studioId, projectId: project.id, source: 'STUDIO' });
+}

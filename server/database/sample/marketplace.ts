@@ -1,0 +1,420 @@
+/** Everybody who offers something: artists with their pages and calendars, a studio, and what they announce. */
+import { randomBytes, randomUUID } from 'node:crypto';
+import { weekdayOf, DEFAULT_TIME_ZONE } from '../../../src/app/domain/day-keys.ts';
+import { foldAccents, slugify } from '../../../src/app/domain/slug.ts';
+import { cityColumns, searchText } from '../../artists/derived-columns.ts';
+import { firstFree } from '../../calendar/availability.ts';
+import { endOf } from '../../exchange/appointments.ts';
+import type { Owner } from '../../exchange/exchange.ts';
+import type { Database } from '../connect.ts';
+import { users } from '../schema/accounts.ts';
+import {
+  artists,
+  artistSettings,
+  conventions,
+  flashDesigns,
+  pageSlugs,
+  portfolioItems,
+  unclaimedProfiles,
+  waitlistEntries,
+  wantedPosts,
+} from '../schema/artists.ts';
+import { calendarEntries, consents, openSlots, workingHours, workWindows } from '../schema/calendar.ts';
+import {
+  stations,
+  studioGuests,
+  studioHours,
+  studioMembers,
+  studioPhotos,
+  studios,
+} from '../schema/studios.ts';
+import { ARTISTS, STUDIO_NAME, type SampleArtist } from './artists.ts';
+import { onDay } from './days.ts';
+import { DESIGNS, PORTFOLIO } from './pictures.ts';
+
+export interface Person extends Owner, SampleArtist {
+  readonly email: string;
+  readonly slug: string;
+}
+
+/** An address that can belong to nobody. */
+export const emailOf = (name: string) => `${slugify(name.split(' ')[0])}@example.org`;
+
+/** Weekdays with opening and closing hour. */
+const WEEKS: readonly { days: readonly number[]; from: number; to: number }[] = [
+  { days: [2, 3, 4, 5, 6], from: 10, to: 19 },
+  { days: [1, 2, 3, 4, 5], from: 11, to: 20 },
+  { days: [3, 4, 5, 6], from: 13, to: 21 },
+];
+const weekOf = (index: number) => WEEKS[index % WEEKS.length];
+
+export async function openPages(tx: Database, passwordHash: string): Promise<Person[]> {
+  const people = ARTISTS.map((artist): Person => {
+    const names = { email: emailOf(artist.name), slug: slugify(artist.name) };
+    return { ...artist, ...names, id: randomUUID(), userId: randomUUID() };
+  });
+  const emailProvenAt = onDay(-200, 9);
+  await tx
+    .insert(users)
+    .values(
+      people.map(({ userId, name, email }) => ({ id: userId, name, email, passwordHash, emailProvenAt })),
+    );
+  await tx.insert(pageSlugs).values(people.map(({ slug }) => ({ slug })));
+  await tx.insert(artists).values(
+    people.map((person, index) => {
+      const { id, userId, slug, name, city, studioName, bio, lookingForText } = person;
+      return {
+        ...{ id, userId, slug, displayName: name, ...cityColumns(city), studioName, bio, lookingForText },
+        ...{ styleSlugs: [...person.styles], secondaryStyleSlugs: [...person.also], languages: ['Italiano'] },
+        ...{
+          workMode: studioName ? ('STUDIO' as const) : ('SOLO' as const),
+          contactsSeen: true,
+          onboarded: true,
+        },
+        ...{ published: true, firstPublishedAt: onDay(-180 + index, 12) },
+        coverUrl: `/img/${portfolioOf(person)[0].key}.webp`,
+        searchText: searchText(name, studioName, city),
+      };
+    }),
+  );
+  await tx.insert(artistSettings).values(
+    people.map(({ id, settings, reopensInDays }) => ({
+      ...{ ...settings, artistId: id },
+      nextOpeningAt: reopensInDays ? onDay(reopensInDays, 10) : null,
+      booksClosedAt: settings.booksOpen === false ? onDay(-9, 18) : null,
+    })),
+  );
+  await tx.insert(workingHours).values(
+    people.flatMap(({ userId }, index) => {
+      const { days, from, to } = weekOf(index);
+      return days.map((weekday) => ({ personId: userId, weekday, startMin: from * 60, endMin: to * 60 }));
+    }),
+  );
+  return people;
+}
+
+/** The drawings in the artist's styles, those of the main one first. */
+function portfolioOf({ styles, also }: SampleArtist) {
+  const own = [...styles, ...also];
+  const rank = (picture: (typeof PORTFOLIO)[number]) =>
+    own.findIndex((style) => picture.styles.includes(style));
+  return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
+}
+
+export async function hangWork(tx: Database, people: readonly Person[]): Promise<Map<string, string>> {
+  await tx.insert(portfolioItems).values(
+    people.flatMap((person, index) =>
+      portfolioOf(person).map(({ key, alt, styles, zone, sizeCm, hours }, position) => ({
+        ...{
+          artistId: person.id,
+          imageUrl: `/img/${key}.webp`,
+          alt,
+          zoneSlug: zone,
+          sizeCm,
+          hours,
+          position,
+        },
+        styleSlug: styles.find((style) => person.styles.includes(style)) ?? styles[0],
+        healed: (position + index) % 3 === 0,
+      })),
+    ),
+  );
+
+  const designs = DESIGNS.map(({ key, title, style, euros, sizeCm, status }, index) => {
+    const masters = people.filter(({ styles }) => styles.includes(style));
+    return {
+      ...{ id: randomUUID(), artistId: masters[index % masters.length].id, title, status, sizeCm },
+      ...{ imageUrl: `/img/flash-${key}.webp`, styleSlug: style, priceCents: euros * 100 },
+      reservedUntil: status === 'RESERVED' ? onDay(1, 12) : null,
+      createdAt: onDay(-index - 1, 11),
+    };
+  });
+  await tx.insert(flashDesigns).values(designs);
+  return new Map(designs.map(({ id, title }) => [title, id]));
+}
+
+const CLIENTS = [
+  'Giulia Norberti',
+  'Marco Tesini',
+  'Elisa Prandoni',
+  'Andrea Valsecco',
+  'Sara Mondelli',
+  'Luca Ferrantini',
+];
+const PIECES = ['Seconda seduta', 'Rosa sulla spalla', 'Ritocco', 'Manica, terza seduta', 'Scritta', 'Lupo'];
+
+/** What fills the days of an artist: a bit more than half of them, in the past and for three weeks ahead. */
+export async function fillCalendars(
+  tx: Database,
+  people: readonly Person[],
+  studioId: string,
+): Promise<void> {
+  const entries = people.flatMap((person, index) => {
+    const { days, from } = weekOf(index);
+    return Array.from({ length: 35 }, (_, offset) => offset - 14).flatMap((day) => {
+      const turn = index * 7 + (day + 14) * 5;
+      const startsAt = onDay(day, from + 1 + (turn % 3));
+      if (!days.includes(weekdayOf(DEFAULT_TIME_ZONE, startsAt)) || turn % 9 > 4) return [];
+      return [
+        {
+          ...{ id: randomUUID(), personId: person.userId, kind: 'BOOKING' as const, startsAt },
+          ...{
+            endsAt: endOf(startsAt, 120 + 60 * (turn % 4)),
+            studioId: person.studioName ? studioId : null,
+          },
+          ...{ clientName: CLIENTS[turn % CLIENTS.length], title: PIECES[turn % PIECES.length] },
+          ...{ priceCents: 15_000 + 5000 * (turn % 7), calendarKey: randomBytes(24).toString('base64url') },
+          status: day < 0 ? ('COMPLETED' as const) : ('CONFIRMED' as const),
+        },
+      ];
+    });
+  });
+  await tx.insert(calendarEntries).values(entries);
+  await tx.insert(consents).values(
+    entries
+      .filter((entry) => entry.studioId)
+      .map(({ id, status, startsAt }) => {
+        const signedAt = status === 'COMPLETED' ? startsAt : null;
+        return {
+          entryId: id,
+          studioId,
+          state: signedAt ? ('SIGNED' as const) : ('TO_SEND' as const),
+          signedAt,
+        };
+      }),
+  );
+}
+
+/** The studio of the first artists, with a desk and a guest on the way. */
+export async function openStudio(
+  tx: Database,
+  people: readonly Person[],
+  desk: { userId: string; name: string; email: string },
+): Promise<string> {
+  const inHouse = people.filter(({ studioName }) => studioName);
+  const owner = inHouse[1];
+  const [{ id: studioId }] = await tx
+    .insert(studios)
+    .values({
+      ...{
+        slug: slugify(STUDIO_NAME),
+        name: STUDIO_NAME,
+        ...cityColumns('Milano'),
+        city: 'Milano',
+        published: true,
+      },
+      ...{
+        address: 'Via dell’Inchiostro 13',
+        publicEmail: 'ciao.trediciaghi@example.org',
+        createdBy: owner.userId,
+      },
+      ...{ coverUrl: '/img/studio-vetrina.webp', logoUrl: '/img/studio-tavolo.webp', stationsEnabled: true },
+      bio: 'Tre postazioni, un divano rosso e nessuna fretta. Scrivici cosa hai in mente: ti diciamo chi di noi può farlo.',
+    })
+    .returning({ id: studios.id });
+
+  const guest = people[people.length - 1];
+  const members = [
+    { ...owner, role: 'OWNER' as const, title: 'Titolare' },
+    ...inHouse
+      .filter((each) => each !== owner)
+      .map((each) => ({ ...each, role: 'ARTIST' as const, title: null })),
+    { ...desk, role: 'RECEPTION' as const, title: 'Reception' },
+    { ...guest, role: 'GUEST' as const, title: null },
+  ].map(({ userId, email, name, role, title }) => ({
+    ...{ id: randomUUID(), studioId, userId, email, name, role, title },
+    ...{ status: 'ACTIVE' as const, joinedAt: onDay(-120, 10) },
+  }));
+  await tx.insert(studioMembers).values(members);
+
+  const places = ['Vetrina', 'Specchio', 'Cortile'].map((name, position) => {
+    return { id: randomUUID(), studioId, name, position };
+  });
+  await tx.insert(stations).values(places);
+  const open = [2, 3, 4, 5, 6].map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1200 }));
+  await tx.insert(studioHours).values(open);
+  const photos = ['studio-sofa', 'studio-tavolo', 'studio-vetrina'];
+  await tx
+    .insert(studioPhotos)
+    .values(photos.map((key, position) => ({ studioId, url: `/img/${key}.webp`, position })));
+  await tx.insert(studioGuests).values({
+    ...{
+      studioId,
+      memberId: members[members.length - 1].id,
+      name: guest.name,
+      city: guest.city,
+      email: guest.email,
+    },
+    ...{
+      startsAt: onDay(10, 0),
+      endsAt: onDay(14, 23),
+      stationId: places[2].id,
+      works: [...guest.styles],
+      slotsTotal: 8,
+    },
+  });
+  return studioId;
+}
+
+const FAIR = { name: 'Inchiostro in Fiera', city: 'Bologna', venue: 'Padiglione 9' };
+
+/** Guest spots, a convention, free hours, wanted posts, a waiting list, and pages that wait for their artist. */
+export async function announce(tx: Database, of: (name: string) => Person): Promise<void> {
+  const stay = (name: string, city: string, venue: string, from: number, to: number) => ({
+    ...{ artistId: of(name).id, kind: 'GUEST_SPOT' as const, title: venue, venue, ...cityColumns(city) },
+    ...{ startsAt: onDay(from, 10), endsAt: onDay(to, 19) },
+  });
+  const fair = (name: string, walkIns: boolean) => ({
+    ...{
+      id: randomUUID(),
+      artistId: of(name).id,
+      kind: 'CONVENTION' as const,
+      title: FAIR.name,
+      venue: FAIR.venue,
+    },
+    ...{ ...cityColumns(FAIR.city), startsAt: onDay(17, 11), endsAt: onDay(19, 20), walkIns },
+  });
+  const atTheFair = [
+    fair('Ettore Balducchi', true),
+    fair('Assunta Del Gaiso', false),
+    fair('Corrado Fenoglietto', false),
+  ];
+  await tx.insert(workWindows).values(atTheFair);
+  await tx
+    .insert(workWindows)
+    .values([
+      stay('Luka Cossuttin', 'Milano', STUDIO_NAME, 10, 14),
+      stay('Miriam Ofelli', 'Bologna', 'Sotto i portici', 20, 23),
+      stay('Salvo Privitelli', 'Roma', 'Cantina Nera', 8, 11),
+      stay('Gaspare Lo Verdello', 'Torino', 'Officina del Segno', 33, 36),
+    ]);
+  await tx.insert(conventions).values({
+    ...{ ...FAIR, nameKey: foldAccents(FAIR.name), citySlug: 'bologna', edition: 'Terza edizione' },
+    ...{ startsAt: onDay(17, 11), endsAt: onDay(19, 20), tagline: 'Tre giorni di aghi, stampe e pazienza.' },
+    coverUrl: '/img/panther-roses.webp',
+  });
+  const [open] = atTheFair;
+  const days = [17, 18, 19].map((day) => ({
+    ...{ artistId: open.artistId, kind: 'HOURS' as const, windowId: open.id },
+    ...{ startsAt: onDay(day, 11), endsAt: onDay(day, 20) },
+  }));
+  const freed = [
+    'Elio Maccagni',
+    'Samuele Ortensi',
+    'Flavia Cerquoni',
+    'Alba Pautassone',
+    'Noemi Fantuzzoli',
+  ].map(of);
+  const free = await firstFree(
+    tx,
+    freed.map(({ userId }) => userId),
+    120,
+  );
+  const hours = freed.flatMap(({ id, userId }) => {
+    const startsAt = free.get(userId);
+    return startsAt
+      ? [{ artistId: id, startsAt, endsAt: endOf(startsAt, 120), note: 'Si è liberato un posto.' }]
+      : [];
+  });
+  await tx.insert(openSlots).values(days);
+  if (hours.length) await tx.insert(openSlots).values(hours);
+
+  await tx.insert(wantedPosts).values(wantedBy(of));
+  await tx.insert(waitlistEntries).values([
+    {
+      artistId: of('Irene Bortolan').id,
+      name: 'Paolo Crivellin',
+      email: 'paolo.attesa@example.org',
+      neededHours: 2,
+    },
+    {
+      artistId: of('Tommaso Ghelfi').id,
+      name: 'Anita Morselli',
+      email: 'anita.attesa@example.org',
+      neededHours: 6,
+    },
+  ]);
+
+  const unclaimed = [
+    { displayName: 'Ada Remoldini', city: 'Lecce', styleSlugs: ['fineline', 'acquerello'] },
+    { displayName: 'Fausto Gherbizzi', city: 'Parma', styleSlugs: ['traditional'] },
+    { displayName: 'Orsola Vettorin', city: 'Treviso', styleSlugs: ['dotwork', 'geometrico'] },
+  ].map((page) => ({
+    ...page,
+    ...cityColumns(page.city),
+    slug: slugify(page.displayName),
+    whereText: page.city,
+  }));
+  await tx.insert(pageSlugs).values(unclaimed.map(({ slug }) => ({ slug })));
+  await tx
+    .insert(unclaimedProfiles)
+    .values(unclaimed.map((page) => ({ ...page, searchText: searchText(page.displayName, page.city) })));
+}
+
+function wantedBy(of: (name: string) => Person): (typeof wantedPosts.$inferInsert)[] {
+  return [
+    {
+      ...{
+        artistId: of('Nadia Sorrenti').id,
+        title: 'Insetti notturni',
+        city: 'Milano',
+        styleSlugs: ['blackwork'],
+      },
+      ...{
+        zoneSlugs: ['sterno', 'coscia-dx', 'coscia-sx'],
+        sizeMinCm: 15,
+        sizeMaxCm: 30,
+        moodSlugs: ['insetti', 'dark'],
+      },
+      ...{ reducedRate: true, priceNote: 'Tariffa ridotta per tre pezzi', expiresAt: onDay(40, 20) },
+      description:
+        'Sto disegnando una serie di falene e coleotteri. Cerco tre persone con spazio libero e poca fretta.',
+    },
+    {
+      ...{
+        artistId: of('Rosalia Cutricchio').id,
+        title: 'Teste di moro',
+        city: 'Palermo',
+        styleSlugs: ['illustrativo'],
+      },
+      ...{
+        zoneSlugs: ['polpaccio-dx', 'polpaccio-sx'],
+        sizeMinCm: 16,
+        sizeMaxCm: 24,
+        moodSlugs: ['ironico'],
+        sessions: 2,
+      },
+      description: 'Una coppia di teste di moro, una per gamba. Il disegno c’è già, mancano le gambe.',
+    },
+    {
+      ...{
+        artistId: of('Irene Bortolan').id,
+        title: 'Erbe di montagna',
+        city: 'Milano',
+        styleSlugs: ['fineline'],
+      },
+      ...{ zoneSlugs: ['costato-sx', 'costato-dx'], sizeMinCm: 12, sizeMaxCm: 20, moodSlugs: ['botanico'] },
+      description: 'Genziana, arnica, stella alpina: vorrei farle crescere lungo un costato.',
+    },
+    {
+      ...{
+        artistId: of('Agnese Zamboletti').id,
+        title: 'Bestiario',
+        city: 'Bologna',
+        styleSlugs: ['blackwork', 'illustrativo'],
+      },
+      ...{ sizeMinCm: 12, sizeMaxCm: 18, moodSlugs: ['medievale', 'animali'], priceNote: '180 € a bestia' },
+      description: 'Lumache cavaliere, conigli armati, leoni che non hanno mai visto un leone.',
+    },
+    {
+      ...{
+        artistId: of('Pietro Cavazzuti').id,
+        title: 'Primo braccio polinesiano',
+        city: 'Bologna',
+        styleSlugs: ['polinesiano'],
+      },
+      ...{ zoneSlugs: ['braccio-dx-intero'], sizeMinCm: 40, sizeMaxCm: 60, sessions: 5, reducedRate: true },
+      description: 'Un braccio intero, dal disegno all’ultima seduta, da fotografare passo per passo.',
+    },
+  ];
+}

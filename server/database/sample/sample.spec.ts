@@ -1,0 +1,75 @@
+import { describe, expect, it } from 'vitest';
+import type { AppointmentList, Match, Project } from '../../../contract/projects.ts';
+import type { RequestList } from '../../../contract/requests.ts';
+import { openTestApp } from '../../testing.ts';
+import { Browser } from '../../testing/people.ts';
+import { outbox, users } from '../schema/accounts.ts';
+import { fillWithSamples } from './fill.ts';
+
+const { app, db } = await openTestApp();
+const fresh = { db, embedded: true };
+
+const untouched = [
+  await fillWithSamples({ db, embedded: false }, { sampleData: true }),
+  await fillWithSamples(fresh, { sampleData: false }),
+  await db.$count(users),
+];
+it('stays away from a server, and from whoever wants an empty database', () => {
+  expect(untouched).toEqual([null, null, 0]);
+});
+
+describe('a new database', async () => {
+  const samples = await fillWithSamples(fresh, { sampleData: true });
+  if (!samples) throw new Error('The new database was not filled.');
+  const { password, people } = samples;
+  const [client, artist, owner] = await Promise.all(
+    people.map(async ({ email }) => {
+      const browser = new Browser(app);
+      const answer = await browser.post('/auth/login', { email, password, native: false });
+      expect([email, answer.statusCode]).toEqual([email, 200]);
+      return browser;
+    }),
+  );
+  const read = async <T>(browser: Browser, path: string) => {
+    const answer = await browser.get(path);
+    expect([path, answer.statusCode]).toEqual([path, 200]);
+    return answer.json<T>();
+  };
+
+  it('is filled once, and nobody is written to', async () => {
+    expect(await fillWithSamples(fresh, { sampleData: true })).toBeNull();
+    expect(await db.$count(outbox)).toBe(0);
+  });
+
+  it('shows the client projects at every point of the way', async () => {
+    const projects = await read<Project[]>(client, '/me/projects');
+    const states = new Set(projects.flatMap(({ replies = [] }) => replies.map(({ state }) => state)));
+    expect([...states].sort()).toEqual([
+      ...['BOOKED', 'DATE_CHOSEN', 'DECLINED', 'INFO_REQUESTED', 'PROPOSAL', 'WAITING', 'WITHDRAWN'],
+    ]);
+    expect(projects.filter(({ status }) => status === 'DRAFT')).toHaveLength(1);
+    const { next, upcoming, past } = await read<AppointmentList>(client, '/me/appointments');
+    expect([next !== null, upcoming.length, past.length]).toEqual([true, 1, 1]);
+    for (const { publicToken } of projects) await read(client, `/me/projects/${publicToken}`);
+  });
+
+  it('finds artists for a new project', async () => {
+    const { publicToken } = (await client.post('/projects', { origin: { city: 'Milano' } })).json<Project>();
+    const brief = { zoneSlugs: ['avambraccio-sx'], styleSlugs: ['fineline'], radiusKm: 150 };
+    await client.call('PATCH', `/projects/${publicToken}`, brief);
+    const [best] = await read<Match[]>(client, `/projects/${publicToken}/matches`);
+    expect(best).toMatchObject({ fitLabel: 'ALTA', next: { kind: 'FIRST_SLOT' } });
+    expect((await read<{ items: [] }>(client, '/catalog/styles/fineline/examples')).items).toHaveLength(12);
+  });
+
+  it('gives the artist a day of work and requests in every tab', async () => {
+    await read(artist, '/studio/today');
+    await read(artist, '/studio/calendar/times?durationMin=120');
+    for (const tab of ['nuove', 'in-corso', 'prenotate', 'declinate']) {
+      const { items } = await read<RequestList>(artist, `/studio/requests?tab=${tab}`);
+      expect([tab, items.length > 0]).toEqual([tab, true]);
+      for (const { id } of items) await read(artist, `/studio/requests/${id}`);
+    }
+    expect((await read<{ studios: [] }>(owner, '/studios/mine')).studios).toHaveLength(1);
+  });
+});

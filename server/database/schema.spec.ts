@@ -1,0 +1,45 @@
+import { getTableColumns, getTableName, is, sql } from 'drizzle-orm';
+import { toSnakeCase } from 'drizzle-orm/casing';
+import { PgTable } from 'drizzle-orm/pg-core';
+import { describe, expect, it } from 'vitest';
+import { openTestDatabase } from '../testing.ts';
+import * as accounts from './schema/accounts.ts';
+import * as alerts from './schema/alerts.ts';
+import * as artists from './schema/artists.ts';
+import * as calendar from './schema/calendar.ts';
+import * as projects from './schema/projects.ts';
+import * as studios from './schema/studios.ts';
+
+const { db } = await openTestDatabase();
+
+const families = [accounts, artists, studios, projects, calendar, alerts];
+const declared = families.flatMap((family) => Object.values(family)).filter((each) => is(each, PgTable));
+
+describe('the declared tables', () => {
+  it('are those of the migrations, with the same columns', async () => {
+    const { rows } = await db.execute<{ table: string; columns: string[] }>(sql`
+      SELECT c.relname AS table,
+        array_agg(concat_ws(' ', a.attname, format_type(a.atttypid, a.atttypmod),
+          CASE WHEN a.attnotnull THEN 'required' END,
+          CASE WHEN a.atthasdef OR a.attidentity <> '' THEN 'preset' END) ORDER BY a.attname COLLATE "C") AS columns
+      FROM pg_class c JOIN pg_attribute a ON a.attrelid = c.oid AND a.attnum > 0 AND NOT a.attisdropped
+      WHERE c.relkind = 'r' AND c.relnamespace = 'public'::regnamespace AND c.relname <> 'migrations'
+      GROUP BY c.relname`);
+    const stored = Object.fromEntries(rows.map(({ table, columns }) => [table, columns]));
+
+    const expected = Object.fromEntries(
+      declared.map((table) => [
+        getTableName(table),
+        Object.values(getTableColumns(table))
+          .map((column) => {
+            const type = column.getSQLType().replace(/^timestamptz\(3\)/, 'timestamp(3) with time zone');
+            const preset = column.hasDefault || column.generated || column.generatedIdentity;
+            const name = toSnakeCase(column.name);
+            return [name, type, column.notNull && 'required', preset && 'preset'].filter(Boolean).join(' ');
+          })
+          .sort(),
+      ]),
+    );
+    expect(stored).toEqual(expected);
+  });
+});

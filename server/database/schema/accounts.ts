@@ -1,0 +1,111 @@
+import { boolean, integer, jsonb, pgTable, primaryKey, text, uuid } from 'drizzle-orm/pg-core';
+import { id, instant, locale, oneOf, someOf, stamp } from './columns.ts';
+
+export const users = pgTable('users', {
+  id: id(),
+  email: text().notNull(),
+  /** Null until the person has shown that the address is theirs: only then do records match by address. */
+  emailProvenAt: instant(),
+  /** Null for people who sign in with Google only, and after an approved page claim. */
+  passwordHash: text(),
+  googleSubject: text(),
+  name: text().notNull(),
+  locale: locale(),
+  /** Changed only from the command line. */
+  isAdmin: boolean().notNull().default(false),
+  notificationsOff: someOf(
+    'PROPOSAL_RECEIVED',
+    'INFO_REQUESTED',
+    'NEW_MESSAGE',
+    'APPOINTMENT_REMINDER',
+    'ALERT_MATCH',
+    'NEWS',
+  ).default(['NEWS']),
+  createdAt: stamp(),
+});
+
+/** One row per signed-in device. Deleting the row ends the session at once. */
+export const sessions = pgTable('sessions', {
+  id: id(),
+  userId: uuid().notNull(),
+  /** Raised at each renewal. */
+  generation: integer().notNull().default(1),
+  rotatedAt: stamp(),
+  native: boolean().notNull().default(false),
+  userAgent: text(),
+  ip: text(),
+  createdAt: stamp(),
+  /** Written at most once a minute. */
+  lastUsedAt: instant(),
+  expiresAt: instant().notNull(),
+});
+
+export const pushDevices = pgTable('push_devices', {
+  token: text().primaryKey(),
+  platform: oneOf('IOS', 'ANDROID').notNull(),
+  userId: uuid().notNull(),
+  /** Signing out takes the phone along. */
+  sessionId: uuid(),
+  createdAt: stamp(),
+});
+
+/** One-time links of an account. */
+export const mailLinks = pgTable('mail_links', {
+  /** SHA-256 of the token in the link. */
+  tokenHash: text().primaryKey(),
+  kind: oneOf('RESET', 'EMAIL', 'CLAIM').notNull(),
+  userId: uuid().notNull(),
+  /** Kind EMAIL only: the address to confirm. */
+  newEmail: text(),
+  createdAt: stamp(),
+  expiresAt: instant().notNull(),
+  usedAt: instant(),
+  replacedAt: instant(),
+});
+
+/** Every mail and push, written in the transaction of its cause. */
+export const outbox = pgTable('outbox', {
+  id: id(),
+  channel: oneOf('MAIL', 'PUSH').notNull(),
+  template: text().notNull(),
+  toEmail: text(),
+  userId: uuid(),
+  locale: locale().notNull().default('it'),
+  replyTo: text(),
+  /** The template's values, links included. Emptied once sent. */
+  data: jsonb().$type<Record<string, unknown>>().notNull().default({}),
+  /** What brought it about, e.g. 'decline:<submission id>': an undo drops what still waits. */
+  cause: text(),
+  /** Two rows never share a key, e.g. 'reminder:<booking id>:<start>'. */
+  dedupeKey: text(),
+  createdAt: stamp(),
+  sendAfter: stamp(),
+  sentAt: instant(),
+  droppedAt: instant(),
+  attempts: integer().notNull().default(0),
+  lastError: text(),
+});
+
+/** Counts of limited calls, one row per window of time. */
+export const rateCounters = pgTable(
+  'rate_counters',
+  {
+    key: text().notNull(),
+    windowStart: instant().notNull(),
+    hits: integer().notNull().default(1),
+  },
+  (table) => [primaryKey({ columns: [table.key, table.windowStart] })],
+);
+
+/** Uploaded pictures. The bytes lie in the data folder. */
+export const mediaFiles = pgTable('media_files', {
+  /** "/media/<32 random hex digits>.<extension>" */
+  path: text().primaryKey(),
+  kind: oneOf('reference', 'attachment', 'portfolio', 'flash', 'logo', 'cover', 'studio').notNull(),
+  userId: uuid(),
+  contentType: text().notNull(),
+  bytes: integer().notNull(),
+  width: integer().notNull(),
+  height: integer().notNull(),
+  createdAt: stamp(),
+});

@@ -1,0 +1,67 @@
+import { boolean, integer, jsonb, pgTable, text, uuid } from 'drizzle-orm/pg-core';
+import { id, instant, locale, oneOf, stamp } from './columns.ts';
+
+/** Owned by an account or, for guests, by an address. */
+export const alertRules = pgTable('alert_rules', {
+  id: id(),
+  userId: uuid(),
+  email: text(),
+  locale: locale().notNull().default('it'),
+  kind: oneOf(
+    'STYLE_RADAR',
+    'ARTIST_BOOKS',
+    'GUEST_SPOT_CITY',
+    'FLASH_AVAILABLE',
+    'ARTIST_CLAIMED',
+  ).notNull(),
+  /** An artist id, design id, page slug, city slug, or 'style|city slug|km': one rule per owner and target. */
+  target: text().notNull(),
+  artistId: uuid(),
+  flashId: uuid(),
+  unclaimedSlug: text(),
+  styleSlug: text(),
+  radiusKm: integer(),
+  city: text(),
+  citySlug: text(),
+  active: boolean().notNull().default(true),
+  activeSince: stamp(),
+  createdAt: stamp(),
+});
+
+/** What an account was told of. */
+export const alertEvents = pgTable('alert_events', {
+  id: id(),
+  userId: uuid().notNull(),
+  kind: oneOf(
+    'BOOKS_OPENED',
+    'NEW_FLASH',
+    'GUEST_SPOT',
+    'SLOT_OPEN',
+    'FLASH_AVAILABLE',
+    'ARTIST_CLAIMED',
+  ).notNull(),
+  occurredAt: instant().notNull(),
+  artistId: uuid(),
+  targetKind: text(),
+  targetSlug: text(),
+  data: jsonb().$type<Record<string, unknown>>(),
+  /** The thing that happened: a person hears of it once. */
+  cause: text().notNull(),
+});
+
+export const preregistrations = pgTable('preregistrations', {
+  id: id(),
+  tokenHash: text().notNull(),
+  name: text().notNull(),
+  email: text().notNull(),
+  phone: text().notNull(),
+  city: text().notNull(),
+  instagram: text(),
+  source: text(),
+  privacyAt: instant().notNull(),
+  answers: jsonb().$type<Record<string, unknown>>().notNull().default({}),
+  completedAt: instant(),
+  /** The field that only machines fill was filled: kept, never listed. */
+  trapped: boolean().notNull().default(false),
+  createdAt: stamp(),
+});

@@ -1,0 +1,225 @@
+import { boolean, integer, pgTable, text, uuid } from 'drizzle-orm/pg-core';
+import { id, instant, oneOf, someOf, stamp, texts } from './columns.ts';
+
+/** One namespace for the pages of artists and the unclaimed ones. */
+export const pageSlugs = pgTable('page_slugs', {
+  slug: text().primaryKey(),
+});
+
+export const artists = pgTable('artists', {
+  id: id(),
+  userId: uuid().notNull(),
+  slug: text().notNull(),
+  displayName: text().notNull(),
+  city: text(),
+  citySlug: text(),
+  studioName: text(),
+  workMode: oneOf('SOLO', 'STUDIO'),
+  bio: text(),
+  lookingForText: text(),
+  languages: texts(),
+  /** The artist's own photo. */
+  logoUrl: text(),
+  coverUrl: text(),
+  instagram: text(),
+  publicEmail: text(),
+  showPublicEmail: boolean().notNull().default(false),
+  website: text(),
+  /** The artist has answered the question for contacts, if only with "none". */
+  contactsSeen: boolean().notNull().default(false),
+  styleSlugs: texts(),
+  secondaryStyleSlugs: texts(),
+  published: boolean().notNull().default(false),
+  firstPublishedAt: instant(),
+  onboarded: boolean().notNull().default(false),
+  timezone: text().notNull().default('Europe/Rome'),
+  /** Name, studio and city, folded for the search. */
+  searchText: text().notNull().default(''),
+  /** When one can next sit with the artist, as far as last looked up: the order of the directory. */
+  nextDate: instant(),
+  createdAt: stamp(),
+});
+
+/** One row per artist, made with the profile. The defaults are a new artist's settings. */
+export const artistSettings = pgTable('artist_settings', {
+  artistId: uuid().primaryKey(),
+  cancellationHours: integer().notNull().default(48),
+  bufferMin: integer().notNull().default(0),
+  maxPerDay: integer(),
+  defaultBookingMin: integer().default(180),
+  depositCents: integer().notNull().default(0),
+  depositDueHours: integer().default(48),
+  confirmOnDeposit: boolean().notNull().default(true),
+  releaseUnpaidSlot: boolean().notNull().default(true),
+  viaVellora: boolean().notNull().default(false),
+  autoConfirmOnPayment: boolean().notNull().default(true),
+  paymentMethods: someOf('CASH', 'BANK_TRANSFER', 'CARD', 'SATISPAY', 'PAYPAL', 'REVOLUT'),
+  paymentLink: text(),
+  paymentNote: text(),
+  currency: oneOf('EUR', 'USD', 'GBP').notNull().default('EUR'),
+  acceptsCustom: boolean().notNull().default(true),
+  acceptsFlash: boolean().notNull().default(true),
+  acceptsCoverUp: boolean().notNull().default(true),
+  acceptsConsultation: boolean().notNull().default(true),
+  lookingFor: texts(),
+  notAccepting: texts(),
+  minSizeCm: integer(),
+  minProjectCents: integer(),
+  maxSizeCm: integer().notNull().default(300),
+  priceMinCents: integer().notNull().default(0),
+  priceMaxCents: integer().notNull().default(2000000),
+  /** Fields of a brief that clients may leave empty. */
+  formOptional: someOf(
+    'CONCEPT',
+    'PLACEMENT',
+    'SIZE',
+    'REFERENCES',
+    'BUDGET',
+    'AVAILABILITY',
+    'PLACEMENT_PHOTO',
+    'EXISTING_TATTOO',
+    'EXTRA_NOTES',
+  ).default(['BUDGET', 'PLACEMENT_PHOTO', 'EXTRA_NOTES']),
+  respondsInDays: integer().notNull().default(3),
+  booksOpen: boolean().notNull().default(true),
+  booksUntil: instant(),
+  nextOpeningAt: instant(),
+  requestLimit: integer(),
+  closeAtLimit: boolean().notNull().default(false),
+  autoCloseWhenFull: boolean().notNull().default(false),
+  autoCloseHorizonDays: integer().notNull().default(30),
+  flashWhenBooksClosed: boolean().notNull().default(false),
+  /** The opening that followers were last told of. */
+  booksOpenedAt: instant(),
+  booksClosedAt: instant(),
+  booksClosedBy: oneOf('ARTIST', 'LIMIT', 'FULL'),
+  notificationsOff: someOf(
+    'NEW_REQUEST',
+    'CLIENT_REPLY',
+    'DEPOSIT_PAID',
+    'CANCELLATION',
+    'SLOT_MATCH',
+    'DEPOSIT_EXPIRING',
+    'BOOKS_LIMIT',
+  ),
+  smartRulesOff: someOf('APPOINTMENT_REMINDER', 'PROPOSAL_REMINDER', 'BOOKS_OPENING'),
+  appointmentReminderHours: integer().notNull().default(24),
+  proposalReminderHours: integer().notNull().default(48),
+  marketingOptIn: boolean().notNull().default(false),
+});
+
+export const unclaimedProfiles = pgTable('unclaimed_profiles', {
+  slug: text().primaryKey(),
+  displayName: text().notNull(),
+  whereText: text().notNull(),
+  city: text(),
+  citySlug: text(),
+  instagram: text(),
+  styleSlugs: texts(),
+  sourceText: text(),
+  sourceUrl: text(),
+  /** Taken down by an administrator. */
+  hiddenAt: instant(),
+  /** Set by an approved claim. */
+  artistId: uuid(),
+  searchText: text().notNull().default(''),
+  createdAt: stamp(),
+});
+
+export const profileClaims = pgTable('profile_claims', {
+  id: id(),
+  unclaimedSlug: text().notNull(),
+  email: text().notNull(),
+  instagram: text().notNull(),
+  /** The claiming account, when signed in. */
+  userId: uuid(),
+  name: text(),
+  status: oneOf('PENDING', 'APPROVED', 'REJECTED').notNull().default('PENDING'),
+  createdAt: stamp(),
+  reviewedAt: instant(),
+  reviewNote: text(),
+});
+
+export const portfolioItems = pgTable('portfolio_items', {
+  id: id(),
+  artistId: uuid().notNull(),
+  imageUrl: text().notNull(),
+  alt: text(),
+  healed: boolean().notNull().default(false),
+  styleSlug: text(),
+  zoneSlug: text(),
+  sizeCm: integer(),
+  hours: integer(),
+  position: integer().notNull().default(0),
+  createdAt: stamp(),
+});
+
+export const flashDesigns = pgTable('flash_designs', {
+  id: id(),
+  artistId: uuid().notNull(),
+  title: text().notNull(),
+  imageUrl: text(),
+  priceCents: integer().notNull(),
+  sizeCm: integer().notNull(),
+  sizeMaxCm: integer(),
+  placement: text(),
+  styleSlug: text(),
+  availableUntil: instant(),
+  status: oneOf('AVAILABLE', 'RESERVED', 'SOLD', 'ARCHIVED').notNull().default('AVAILABLE'),
+  reservedUntil: instant(),
+  archivedAt: instant(),
+  /** The request that holds the design. Null: reserved by hand. */
+  heldBy: uuid(),
+  createdAt: stamp(),
+});
+
+export const wantedPosts = pgTable('wanted_posts', {
+  id: id(),
+  artistId: uuid().notNull(),
+  title: text().notNull(),
+  description: text().notNull().default(''),
+  zoneSlugs: texts(),
+  sizeMinCm: integer().notNull(),
+  sizeMaxCm: integer().notNull(),
+  styleSlugs: texts(),
+  moodSlugs: texts(),
+  sessions: integer().notNull().default(1),
+  reducedRate: boolean().notNull().default(false),
+  priceNote: text(),
+  city: text(),
+  expiresAt: instant(),
+  status: oneOf('OPEN', 'PAUSED').notNull().default('OPEN'),
+  createdAt: stamp(),
+});
+
+export const waitlistEntries = pgTable('waitlist_entries', {
+  id: id(),
+  artistId: uuid().notNull(),
+  /** The account that joined. Null for guests. */
+  userId: uuid(),
+  name: text().notNull(),
+  email: text().notNull(),
+  phone: text(),
+  note: text(),
+  neededHours: integer(),
+  noticeHours: integer(),
+  createdAt: stamp(),
+  notifiedAt: instant(),
+});
+
+/** Loaded from the command line. */
+export const conventions = pgTable('conventions', {
+  id: id(),
+  name: text().notNull(),
+  /** The folded name: matches the title of an artist's own convention dates. */
+  nameKey: text().notNull(),
+  city: text().notNull(),
+  citySlug: text().notNull(),
+  venue: text(),
+  coverUrl: text(),
+  startsAt: instant().notNull(),
+  endsAt: instant(),
+  edition: text(),
+  tagline: text(),
+  lineupComplete: boolean().notNull().default(false),
+});

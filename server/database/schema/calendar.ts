@@ -1,0 +1,153 @@
+import { sql } from 'drizzle-orm';
+import { boolean, date, integer, pgTable, primaryKey, text, uuid } from 'drizzle-orm/pg-core';
+import { id, instant, oneOf, stamp, timeRange } from './columns.ts';
+
+/** Appointments and blocked time, in one table so that one constraint keeps a person from being in two places. */
+export const calendarEntries = pgTable('calendar_entries', {
+  id: id(),
+  /** Who tattoos, with or without an artist page. */
+  personId: uuid().notNull(),
+  kind: oneOf('BOOKING', 'BLOCK').notNull(),
+  status: oneOf('PENDING', 'CONFIRMED', 'CANCELLED', 'COMPLETED').notNull().default('CONFIRMED'),
+  startsAt: instant().notNull(),
+  endsAt: instant().notNull(),
+  span: timeRange().generatedAlwaysAs(sql`tstzrange(starts_at, ends_at)`),
+  /** Stored over a clash by a studio that allows clashes. */
+  forced: boolean().notNull().default(false),
+  /** Hidden from the artist and the agenda. */
+  removedAt: instant(),
+  /** The artist's private note, or the reason of a block. */
+  notes: text(),
+  studioId: uuid(),
+  stationId: uuid(),
+  submissionId: uuid(),
+  offeredDateId: uuid(),
+  clientName: text(),
+  clientEmail: text(),
+  clientPhone: text(),
+  clientUserId: uuid(),
+  /** The client's account is gone: the contacts go too, as soon as the appointment is over. */
+  clientGone: boolean().notNull().default(false),
+  title: text(),
+  priceCents: integer(),
+  cancellationHours: integer(),
+  /** Opens the calendar file without a session. */
+  calendarKey: text(),
+  rescheduleRequestedAt: instant(),
+  cancelledAt: instant(),
+  cancelReason: text(),
+  depositState: oneOf('NONE', 'DUE', 'PAID_VERIFIED').notNull().default('NONE'),
+  depositCents: integer().notNull().default(0),
+  depositLink: text(),
+  depositDueAt: instant(),
+  depositRelease: boolean().notNull().default(false),
+  /** The copy in the linked calendar. */
+  externalEventId: text(),
+  createdAt: stamp(),
+});
+
+/** Read from the linked calendar. */
+export const busyTimes = pgTable(
+  'busy_times',
+  {
+    personId: uuid().notNull(),
+    externalId: text().notNull(),
+    startsAt: instant().notNull(),
+    endsAt: instant().notNull(),
+    allDay: boolean().notNull().default(false),
+    title: text().notNull().default(''),
+    id: uuid().notNull().defaultRandom(),
+  },
+  (table) => [primaryKey({ columns: [table.personId, table.externalId] })],
+);
+
+/** A day without a row is not a working day. */
+export const workingHours = pgTable(
+  'working_hours',
+  {
+    personId: uuid().notNull(),
+    weekday: integer().notNull(),
+    startMin: integer().notNull(),
+    endMin: integer().notNull(),
+    work: text().notNull().default('CUSTOM'),
+    label: text(),
+  },
+  (table) => [primaryKey({ columns: [table.personId, table.weekday] })],
+);
+
+/** Periods may overlap: an edit adds the new one before it removes the old one. */
+export const unavailablePeriods = pgTable('unavailable_periods', {
+  id: id(),
+  personId: uuid().notNull(),
+  startsOn: date().notNull(),
+  endsOn: date().notNull(),
+  note: text(),
+});
+
+/** Guest spots and conventions of an artist. */
+export const workWindows = pgTable('work_windows', {
+  id: id(),
+  artistId: uuid().notNull(),
+  kind: oneOf('GUEST_SPOT', 'CONVENTION').notNull(),
+  title: text().notNull(),
+  city: text(),
+  citySlug: text(),
+  venue: text(),
+  startsAt: instant(),
+  endsAt: instant(),
+  dateLabel: text(),
+  walkIns: boolean().notNull().default(false),
+  flashOnly: boolean().notNull().default(false),
+  createdAt: stamp(),
+});
+
+/** SLOT is one freed session, HOURS one day of walk-ins at a convention. */
+export const openSlots = pgTable('open_slots', {
+  id: id(),
+  artistId: uuid().notNull(),
+  kind: oneOf('SLOT', 'HOURS').notNull().default('SLOT'),
+  windowId: uuid(),
+  startsAt: instant().notNull(),
+  endsAt: instant().notNull(),
+  note: text(),
+  status: oneOf('OPEN', 'FILLED', 'CLOSED').notNull().default('OPEN'),
+  createdAt: stamp(),
+  alertedAt: instant(),
+});
+
+export const openSlotClaims = pgTable('open_slot_claims', {
+  id: id(),
+  openSlotId: uuid().notNull(),
+  name: text().notNull(),
+  email: text().notNull(),
+  phone: text(),
+  note: text(),
+  userId: uuid(),
+  createdAt: stamp(),
+});
+
+/** Made when the artist first looks at it. */
+export const calendarLinks = pgTable('calendar_links', {
+  artistId: uuid().primaryKey(),
+  feedKey: text().notNull(),
+  accountEmail: text(),
+  /** Encrypted with a key derived from the server's secret. */
+  refreshTokenSealed: text(),
+  pullBusy: boolean().notNull().default(true),
+  pushEvents: boolean().notNull().default(true),
+  lastSyncAt: instant(),
+  lastError: text(),
+});
+
+/** The state of an appointment's consent form. Its answers are never stored. */
+export const consents = pgTable('consents', {
+  id: id(),
+  entryId: uuid().notNull(),
+  studioId: uuid().notNull(),
+  state: oneOf('TO_SEND', 'SENT', 'SIGNED').notNull().default('TO_SEND'),
+  token: text(),
+  isMinor: boolean().notNull().default(false),
+  sentAt: instant(),
+  printedAt: instant(),
+  signedAt: instant(),
+});

@@ -1,0 +1,75 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fastify } from 'fastify';
+import { describe, expect, it } from 'vitest';
+import { DAY, fromNow } from './clock.ts';
+import { mediaFiles, rateCounters, users } from './database/schema/accounts.ts';
+import { artists, pageSlugs, portfolioItems } from './database/schema/artists.ts';
+import { projects, submissions } from './database/schema/projects.ts';
+import { jobRunner, type Job } from './jobs.ts';
+import { openTestDatabase, testSettings } from './testing.ts';
+
+const connection = await openTestDatabase();
+const { db } = connection;
+const settings = testSettings();
+const { log } = fastify();
+
+describe('the jobs', () => {
+  it('run when their time has come, also beside one that fails', async () => {
+    const runs: string[] = [];
+    const jobs: Job[] = [
+      { name: 'broken', run: () => Promise.reject(new Error('no')) },
+      { name: 'always', run: async () => runs.push('always') },
+      { name: 'daily', every: DAY, run: async () => runs.push('daily') },
+    ];
+    const run = jobRunner(connection, settings, log, jobs);
+    await run();
+    await run();
+    expect(runs).toEqual(['always', 'daily', 'always']);
+  });
+
+  it('delete what nobody needs any more, and nothing else', async () => {
+    const [user] = await db.insert(users).values({ email: 'a@example.org', name: 'Ada' }).returning();
+    await db.insert(pageSlugs).values({ slug: 'ada' });
+    const [artist] = await db
+      .insert(artists)
+      .values({ userId: user.id, slug: 'ada', displayName: 'Ada' })
+      .returning();
+    const [project] = await db.insert(projects).values({ publicToken: 'token' }).returning();
+    const answerAttachments = ['/media/answered.webp'];
+    await db.insert(submissions).values({ projectId: project.id, artistId: artist.id, answerAttachments });
+    await db.insert(portfolioItems).values({ artistId: artist.id, imageUrl: '/media/shown.webp' });
+
+    mkdirSync(join(settings.dataDir, 'media'));
+    const upload = async (name: string, createdAt: string) => {
+      const path = `/media/${name}.webp`;
+      writeFileSync(join(settings.dataDir, path), '');
+      const picture = {
+        kind: 'portfolio',
+        contentType: 'image/webp',
+        bytes: 0,
+        width: 1,
+        height: 1,
+      } as const;
+      await db.insert(mediaFiles).values({ ...picture, path, createdAt });
+    };
+    for (const name of ['answered', 'shown', 'unused']) await upload(name, fromNow(-2 * DAY));
+    await upload('new', fromNow());
+    await db.insert(rateCounters).values([
+      { key: 'old', windowStart: fromNow(-2 * DAY) },
+      { key: 'new', windowStart: fromNow() },
+    ]);
+
+    await jobRunner(connection, settings, log)();
+    const pictures = await db.select({ path: mediaFiles.path }).from(mediaFiles).orderBy(mediaFiles.path);
+    expect(pictures.map(({ path }) => path)).toEqual([
+      '/media/answered.webp',
+      '/media/new.webp',
+      '/media/shown.webp',
+    ]);
+    const left = pictures.map(({ path }) => existsSync(join(settings.dataDir, path)));
+    expect(left).toEqual([true, true, true]);
+    expect(existsSync(join(settings.dataDir, 'media/unused.webp'))).toBe(false);
+    expect(await db.select({ key: rateCounters.key }).from(rateCounters)).toEqual([{ key: 'new' }]);
+  });
+});

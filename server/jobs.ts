@@ -1,0 +1,98 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { lt, sql } from 'drizzle-orm';
+import type { FastifyBaseLogger } from 'fastify';
+import { forgetClients } from './account/deletion.ts';
+import { closeAllFullBooks } from './artists/closing-books.ts';
+import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
+import type { Connection, Database } from './database/connect.ts';
+import { mailLinks, mediaFiles, rateCounters, sessions } from './database/schema/accounts.ts';
+import { describeError } from './errors.ts';
+import {
+  releaseUnpaidDates,
+  remindOfAppointments,
+  remindOfProposals,
+  warnOfUnpaidDates,
+} from './exchange/reminders.ts';
+import type { Settings } from './settings.ts';
+
+export interface JobContext {
+  readonly db: Database;
+  readonly settings: Settings;
+}
+
+/**
+ * What happens with time alone. A job works on due rows in small transactions and may run twice on the same
+ * ones: its writes carry keys that make the second run change nothing.
+ */
+export interface Job {
+  readonly name: string;
+  /** The least time from one run to the next. Without it the job runs each time the runner wakes. */
+  readonly every?: number;
+  run(context: JobContext): Promise<unknown>;
+}
+
+const JOBS: readonly Job[] = [
+  { name: 'old counters, sessions and links', every: HOUR, run: ({ db }) => deleteOldRows(db) },
+  { name: 'unused pictures', every: HOUR, run: deleteUnusedPictures },
+  { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
+  { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
+  { name: 'unpaid dates', run: ({ db }) => releaseUnpaidDates(db) },
+  { name: 'dates about to be released', every: 5 * MINUTE, run: ({ db }) => warnOfUnpaidDates(db) },
+  { name: 'reminders of appointments', every: 5 * MINUTE, run: ({ db }) => remindOfAppointments(db) },
+  { name: 'reminders of proposals', every: 5 * MINUTE, run: ({ db }) => remindOfProposals(db) },
+];
+
+/** Answers a function that runs the jobs whose time has come, unless another server is at it. */
+export function jobRunner(
+  { db, alone }: Connection,
+  settings: Settings,
+  log: FastifyBaseLogger,
+  jobs = JOBS,
+): () => Promise<void> {
+  const lastRuns = new Map<Job, number>();
+  const isDue = (job: Job) => Date.now() - (lastRuns.get(job) ?? -Infinity) >= (job.every ?? 0);
+
+  return () =>
+    alone(async () => {
+      for (const job of jobs.filter(isDue)) {
+        lastRuns.set(job, Date.now());
+        try {
+          await job.run({ db, settings });
+        } catch (error) {
+          log.error({ error: describeError(error) }, `job "${job.name}" failed`);
+        }
+      }
+    });
+}
+
+async function deleteOldRows(db: Database): Promise<void> {
+  await db.delete(rateCounters).where(lt(rateCounters.windowStart, fromNow(-DAY)));
+  await db.delete(sessions).where(lt(sessions.expiresAt, fromNow()));
+  // For a month a dead link can still say why it is dead.
+  await db.delete(mailLinks).where(lt(mailLinks.expiresAt, fromNow(-30 * DAY)));
+}
+
+/** Copies of a record share a picture, so a file goes only when nothing names it any more. */
+async function deleteUnusedPictures({ db, settings }: JobContext): Promise<void> {
+  const unused = await db
+    .delete(mediaFiles)
+    .where(
+      sql`${mediaFiles.createdAt} < ${fromNow(-DAY)} AND NOT EXISTS (
+        SELECT FROM (
+          SELECT logo_url AS path FROM artists
+          UNION ALL SELECT cover_url FROM artists
+          UNION ALL SELECT image_url FROM portfolio_items
+          UNION ALL SELECT image_url FROM flash_designs
+          UNION ALL SELECT cover_url FROM conventions
+          UNION ALL SELECT logo_url FROM studios
+          UNION ALL SELECT cover_url FROM studios
+          UNION ALL SELECT url FROM studio_photos
+          UNION ALL SELECT url FROM project_references
+          UNION ALL SELECT unnest(answer_attachments) FROM submissions
+          UNION ALL SELECT unnest(attachments) FROM thread_items
+        ) AS named WHERE named.path = ${mediaFiles.path})`,
+    )
+    .returning({ path: mediaFiles.path });
+  await Promise.all(unused.map(({ path }) => rm(join(settings.dataDir, path), { force: true })));
+}

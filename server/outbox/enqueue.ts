@@ -1,0 +1,75 @@
+import { and, eq, isNull } from 'drizzle-orm';
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import type { Database } from '../database/connect.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
+
+/**
+ * An account is written to in its own language, on its phones too, and unless it has switched that off.
+ * Links that sign somebody in go to an address: they don't belong on the screen of a phone.
+ */
+export type Recipient = { readonly userId: string } | { readonly email: string; readonly locale: LocaleCode };
+
+export interface Mail<Name extends TemplateName> {
+  readonly template: Name;
+  readonly to: Recipient;
+  readonly data: TemplateData<Name>;
+  readonly replyTo?: string;
+  /** Names what brought the mail about, so that `dropWaiting` can take it back. */
+  readonly cause?: string;
+  /** Of two mails with the same key only the first is sent. */
+  readonly dedupeKey?: string;
+  /** Not before this moment. */
+  readonly sendAfter?: string;
+}
+
+/** Writes a mail down in the transaction of its cause: both happen or neither. The outbox sends it. */
+export async function enqueueMail<Name extends TemplateName>(tx: Database, mail: Mail<Name>): Promise<void> {
+  const { template, to, data, replyTo, cause, dedupeKey, sendAfter } = mail;
+  const row = { template, data, cause, sendAfter };
+  if (!('userId' in to)) {
+    const address = { toEmail: to.email, locale: to.locale, replyTo };
+    await tx
+      .insert(outbox)
+      .values({ ...row, ...address, dedupeKey, channel: 'MAIL' })
+      .onConflictDoNothing();
+    return;
+  }
+
+  const account = await readAccount(tx, to.userId);
+  const { offBy } = TEMPLATES[template];
+  if (!account || (offBy && account.off.includes(offBy))) return;
+  const recipient = { userId: to.userId, locale: account.locale ?? 'it' };
+  await tx
+    .insert(outbox)
+    .values([
+      { ...row, ...recipient, toEmail: account.email, replyTo, dedupeKey, channel: 'MAIL' },
+      { ...row, ...recipient, dedupeKey: dedupeKey && `${dedupeKey}:push`, channel: 'PUSH' },
+    ])
+    .onConflictDoNothing();
+}
+
+/** Takes back what a cause brought about, as far as it still waits. */
+export async function dropWaiting(tx: Database, cause: string): Promise<void> {
+  await tx
+    .update(outbox)
+    .set({ droppedAt: new Date().toISOString(), data: {} })
+    .where(and(eq(outbox.cause, cause), isNull(outbox.sentAt), isNull(outbox.droppedAt)));
+}
+
+/** Client and artist have switches of their own, with different names. */
+async function readAccount(tx: Database, userId: string) {
+  const [account] = await tx
+    .select({
+      email: users.email,
+      locale: users.locale,
+      asClient: users.notificationsOff,
+      asArtist: artistSettings.notificationsOff,
+    })
+    .from(users)
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(eq(users.id, userId));
+  return account && { ...account, off: [...account.asClient, ...(account.asArtist ?? [])] };
+}

@@ -1,0 +1,294 @@
+import type { DeclineReason, Instant, ShortClient } from '../../contract/shared.ts';
+import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
+import { formatDateTime } from '../../src/app/domain/dates.ts';
+import { formatCm } from '../../src/app/domain/measures.ts';
+import { formatMoney } from '../../src/app/domain/money.ts';
+import { declineReasonLabel, QUICK_DECLINE_REASONS } from '../../src/app/domain/request-answers.ts';
+import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
+import { translate } from '../../src/app/domain/translate.ts';
+import { template } from './template.ts';
+
+// Aliases, not interfaces: only these can be stored as plain data.
+
+/** A mail to the client of a project. */
+type ToClient = {
+  readonly token: string;
+  readonly artist: string;
+};
+
+/** A mail to the artist about one request. */
+type ToArtist = {
+  readonly id: string;
+  readonly client: ShortClient;
+};
+
+type AppointmentData = {
+  readonly id: string;
+  readonly artist: string;
+  readonly startsAt: Instant;
+  readonly endsAt: Instant;
+  readonly place: string | null;
+  readonly path: string;
+};
+
+const openProject = ({ token }: { token: string }) => ({
+  label: translate('Apri il progetto'),
+  path: `/app/progetti/${token}`,
+});
+const openRequest = ({ id }: { id: string }) => ({
+  label: translate('Apri la richiesta'),
+  path: `/artista/richieste/${id}`,
+});
+const openCalendar = () => ({ label: translate('Apri il calendario'), path: '/artista/calendario' });
+const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri Vellora'), path });
+
+const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
+
+const calendarEvent = ({ id, artist, startsAt, endsAt, place }: AppointmentData) => ({
+  ...{ id, startsAt, endsAt, place },
+  title: translate('Tatuaggio con {artist}', { artist }),
+});
+
+const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
+  translate('Quando: {when}', { when: formatDateTime(startsAt) }),
+  ...(place ? [translate('Dove: {place}', { place })] : []),
+];
+
+/** What artist and client hear of each other on the way from a project to an appointment. */
+export const EXCHANGE_TEMPLATES = {
+  'new-request': template(
+    (data: ToArtist & { zoneSlugs: string[]; styleSlugs: string[]; sizeCm: number | null }) => ({
+      subject: translate('Nuova richiesta: {client}', { client: nameOf(data.client) }),
+      lines: [
+        joinParts(
+          zoneListLabel(data.zoneSlugs),
+          data.styleSlugs.map(styleSlugLabel).join(' + '),
+          data.sizeCm ? formatCm(data.sizeCm) : '',
+        ),
+        translate('Puoi rispondere con una proposta, una domanda o un no.'),
+      ].filter(Boolean),
+      action: openRequest(data),
+    }),
+    'NEW_REQUEST',
+  ),
+
+  question: template(
+    (data: ToClient & { question: string }) => ({
+      subject: translate('{artist} ha una domanda sul tuo progetto', { artist: data.artist }),
+      lines: [data.question],
+      action: { ...openProject(data), label: translate('Rispondi alla domanda') },
+    }),
+    'INFO_REQUESTED',
+  ),
+
+  proposal: template(
+    (data: ToClient & { priceCents: number | null; dates: Instant[]; note: string | null }) => ({
+      subject: translate('{artist} ti ha mandato una proposta', { artist: data.artist }),
+      lines: [
+        ...(data.priceCents === null
+          ? []
+          : [translate('Stima totale: {price}', { price: formatMoney(data.priceCents) })]),
+        translate('Date proposte: {dates}', {
+          dates: data.dates.map((date) => formatDateTime(date)).join(', '),
+        }),
+        ...(data.note ? [data.note] : []),
+      ],
+      action: { ...openProject(data), label: translate('Scegli una data') },
+    }),
+    'PROPOSAL_RECEIVED',
+  ),
+
+  'proposal-reminder': template(
+    (data: ToClient) => ({
+      subject: translate('La proposta di {artist} ti aspetta', { artist: data.artist }),
+      lines: [translate('Le date proposte non sono bloccate: vanno a chi le sceglie per primo.')],
+      action: { ...openProject(data), label: translate('Scegli una data') },
+    }),
+    'PROPOSAL_RECEIVED',
+  ),
+
+  message: template(
+    (data: ToClient & { slug: string; text: string }) => ({
+      subject: translate('{name} ti ha scritto', { name: data.artist }),
+      lines: [data.text],
+      action: {
+        label: translate('Apri la conversazione'),
+        path: `/app/progetti/${data.token}/${data.slug}`,
+      },
+    }),
+    'NEW_MESSAGE',
+  ),
+
+  'client-message': template(
+    (data: ToArtist & { text: string }) => ({
+      subject: translate('{name} ti ha scritto', { name: nameOf(data.client) }),
+      lines: [data.text],
+      action: {
+        label: translate('Apri la conversazione'),
+        path: `/artista/richieste/${data.id}/conversazione`,
+      },
+    }),
+    'CLIENT_REPLY',
+  ),
+
+  declined: template((data: ToClient & { reason: DeclineReason | null; note: string | null }) => ({
+    subject: translate('{artist} non può prendere il tuo progetto', { artist: data.artist }),
+    lines: [
+      data.note ?? reasonSentence(data.reason),
+      translate('Con lo stesso brief puoi cercare altri artisti.'),
+    ],
+    action: openProject(data),
+  })),
+
+  passed: template((data: ToClient & { colleague: string }) => ({
+    subject: translate('{artist} ha passato il tuo progetto a {colleague}', {
+      artist: data.artist,
+      colleague: data.colleague,
+    }),
+    lines: [
+      translate('Lavorano nello stesso studio: ora ti risponde {colleague}.', { colleague: data.colleague }),
+    ],
+    action: openProject(data),
+  })),
+
+  booked: template((data: AppointmentData & { confirmed: boolean }) => ({
+    subject: data.confirmed
+      ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
+      : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
+    lines: [...whenAndWhere(data), translate('In allegato trovi il file per aggiungerlo al tuo calendario.')],
+    action: openAppointment(data),
+    event: calendarEvent(data),
+  })),
+
+  'deposit-due': template(
+    (data: AppointmentData & { amountCents: number; dueAt: Instant | null; released: boolean }) => ({
+      subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
+      lines: [
+        ...whenAndWhere(data),
+        translate('Caparra: {amount}', { amount: formatMoney(data.amountCents) }),
+        ...(data.dueAt ? [translate('Da versare entro: {when}', { when: formatDateTime(data.dueAt) })] : []),
+        ...(data.released ? [translate('Senza caparra la data torna libera.')] : []),
+      ],
+      action: openAppointment(data),
+    }),
+  ),
+
+  moved: template((data: AppointmentData) => ({
+    subject: translate('{artist} ha spostato il tuo appuntamento', { artist: data.artist }),
+    lines: [...whenAndWhere(data), translate('In allegato trovi il file per aggiungerlo al tuo calendario.')],
+    action: openAppointment(data),
+    event: calendarEvent(data),
+  })),
+
+  cancelled: template(
+    (data: { artist: string; startsAt: Instant; path: string; reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' }) => ({
+      subject:
+        data.reason === 'DEPOSIT_EXPIRED'
+          ? translate('La tua data con {artist} è tornata libera', { artist: data.artist })
+          : translate('{artist} ha annullato il tuo appuntamento', { artist: data.artist }),
+      lines: [
+        ...(data.reason === 'DEPOSIT_EXPIRED' ? [translate('La caparra non è arrivata in tempo.')] : []),
+        translate('L’appuntamento annullato: {when}', { when: formatDateTime(data.startsAt) }),
+        translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
+      ],
+      action: openAppointment(data),
+    }),
+  ),
+
+  'appointment-reminder': template(
+    (data: AppointmentData) => ({
+      subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
+      lines: whenAndWhere(data),
+      action: openAppointment(data),
+      event: calendarEvent(data),
+    }),
+    'APPOINTMENT_REMINDER',
+  ),
+
+  'client-reply': template(
+    (
+      data: ToArtist & {
+        what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
+        text?: string | null;
+        startsAt?: Instant;
+      },
+    ) => ({
+      subject: replySubject(data.what, nameOf(data.client)),
+      lines: [
+        ...(data.startsAt ? [translate('Quando: {when}', { when: formatDateTime(data.startsAt) })] : []),
+        ...(data.text ? [data.text] : []),
+      ],
+      action: openRequest(data),
+    }),
+    'CLIENT_REPLY',
+  ),
+
+  withdrawn: template(
+    (data: { client: ShortClient }) => ({
+      subject: translate('Richiesta ritirata: {client}', { client: nameOf(data.client) }),
+      lines: [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
+      action: { label: translate('Apri le richieste'), path: '/artista/richieste' },
+    }),
+    'CANCELLATION',
+  ),
+
+  'deposit-expiring': template(
+    (data: { client: string; startsAt: Instant; dueAt: Instant }) => ({
+      subject: translate('Caparra in scadenza: {client}', { client: data.client }),
+      lines: [
+        translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
+        translate('La data torna libera: {when}', { when: formatDateTime(data.dueAt) }),
+        translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
+      ],
+      action: openCalendar(),
+    }),
+    'DEPOSIT_EXPIRING',
+  ),
+
+  'slot-match': template(
+    (data: { startsAt: Instant; count: number }) => ({
+      subject: translate('Si è liberato del tempo: {when}', { when: formatDateTime(data.startsAt) }),
+      lines: [
+        data.count === 1
+          ? translate('Una richiesta aperta ci sta: puoi proporle questa data.')
+          : translate('{n} richieste aperte ci stanno: puoi proporre questa data.', { n: data.count }),
+      ],
+      action: openCalendar(),
+    }),
+    'SLOT_MATCH',
+  ),
+
+  'books-closed': template(
+    (data: { reason: 'LIMIT' | 'FULL' }) => ({
+      subject: translate('I tuoi books si sono chiusi'),
+      lines: [
+        data.reason === 'LIMIT'
+          ? translate('Hai raggiunto il limite di richieste che avevi scelto.')
+          : translate('Nel periodo che avevi scelto non hai più ore libere.'),
+      ],
+      action: { label: translate('Apri le impostazioni'), path: '/artista/impostazioni' },
+    }),
+    'BOOKS_LIMIT',
+  ),
+};
+
+function reasonSentence(reason: DeclineReason | null): string {
+  const label =
+    reason && reason !== 'OTHER'
+      ? (QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason))
+      : null;
+  return label ? `${translate(label)}.` : translate('Ha declinato il progetto.');
+}
+
+function replySubject(what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE', client: string): string {
+  switch (what) {
+    case 'ANSWER':
+      return translate('{client} ha risposto alla tua domanda', { client });
+    case 'DATE':
+      return translate('{client} ha scelto una data', { client });
+    case 'CHANGE':
+      return translate('{client} chiede di cambiare la proposta', { client });
+    case 'MOVE':
+      return translate('{client} chiede di spostare l’appuntamento', { client });
+  }
+}

@@ -1,0 +1,57 @@
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import type { MailContent } from './template.ts';
+
+/** The same mail as plain text and as a page that mail programs can show: tables and inline styles only. */
+export function layOut(
+  { subject, lines, action }: MailContent,
+  { webOrigin, locale }: { webOrigin: string; locale: LocaleCode },
+): { text: string; html: string } {
+  const link = webOrigin + action.path;
+  const text = [...lines, `${action.label}:\n${link}`, `Vellora · ${webOrigin}`].join('\n\n');
+  const paragraphs = lines.map((line) => {
+    const inner = escapeHtml(line).replaceAll('\n', '<br>');
+    return `<p style="margin:0 0 14px;font-size:15px;line-height:1.55;color:#ded6c4">${inner}</p>`;
+  });
+  const html = `<!doctype html>
+<html lang="${locale}">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<meta name="color-scheme" content="dark">
+<title>${escapeHtml(subject)}</title>
+</head>
+<body style="margin:0;background:#090a08;font-family:Archivo,'Segoe UI',Roboto,Helvetica,Arial,sans-serif">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="background:#090a08">
+<tr><td align="center" style="padding:36px 16px">
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:520px">
+<tr><td style="padding:0 4px 18px;font:600 26px Grenze,Georgia,serif;color:#f2ebdd">Vellora</td></tr>
+<tr><td style="padding:28px 24px;background:#171a14;border:1px solid #2a2e23;border-radius:14px">
+<h1 style="margin:0 0 18px;font-size:21px;line-height:1.3;color:#f2ebdd">${escapeHtml(subject)}</h1>
+${paragraphs.join('\n')}
+<table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:24px">
+<tr><td style="background:#a6f01b;border-radius:10px">
+<a href="${escapeHtml(link)}" style="display:block;padding:13px 22px;font-size:15px;font-weight:700;color:#090a08;text-decoration:none">${escapeHtml(action.label)}</a>
+</td></tr></table>
+</td></tr>
+<tr><td style="padding:18px 4px;font-size:12px;color:#96928a">
+<a href="${escapeHtml(webOrigin)}" style="color:#96928a">${escapeHtml(new URL(webOrigin).host)}</a>
+</td></tr>
+</table>
+</td></tr></table>
+</body>
+</html>
+`;
+  return { text, html };
+}
+
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+};
+
+function escapeHtml(text: string): string {
+  return text.replace(/[&<>"']/g, (character) => ENTITIES[character]);
+}

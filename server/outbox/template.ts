@@ -1,0 +1,29 @@
+import type { ClientNotificationKind } from '../../contract/account.ts';
+import type { ArtistNotificationKey } from '../../contract/settings.ts';
+import type { CalendarEvent } from '../calendar/calendar-file.ts';
+
+/** What a mail says, in plain texts: the layout escapes them. */
+export interface MailContent {
+  readonly subject: string;
+  /** One paragraph each. */
+  readonly lines: readonly string[];
+  /** Where the mail leads: a path of the app. */
+  readonly action: { readonly label: string; readonly path: string };
+  /** Goes along as a file for the reader's own calendar. */
+  readonly event?: CalendarEvent;
+}
+
+/** The switches of an account's notifications that silence a mail. */
+type Switch = ClientNotificationKind | ArtistNotificationKey;
+
+export interface Template<Data> {
+  /** Runs in the recipient's language. */
+  readonly write: (data: Data) => MailContent;
+  /** Without a switch the mail always goes out. */
+  readonly offBy?: Switch;
+}
+
+export const template = <Data>(write: Template<Data>['write'], offBy?: Switch): Template<Data> => ({
+  write,
+  offBy,
+});

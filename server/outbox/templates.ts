@@ -1,0 +1,73 @@
+import { translate } from '../../src/app/domain/translate.ts';
+import { EXCHANGE_TEMPLATES } from './exchange-templates.ts';
+import { template } from './template.ts';
+
+/** Every mail. A new one is one more entry, and its texts in the catalogues. */
+export const TEMPLATES = {
+  reset: template(({ token }: { token: string }) => ({
+    subject: translate('Scegli una nuova password'),
+    lines: [
+      translate('Hai chiesto di cambiare la password del tuo account Vellora.'),
+      translate(
+        'Il link vale un’ora. Se non l’hai chiesto tu, ignora questa email: la password resta com’è.',
+      ),
+    ],
+    action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
+  })),
+
+  'email-change': template(({ token, email }: { token: string; email: string }) => ({
+    subject: translate('Conferma il tuo nuovo indirizzo email'),
+    lines: [
+      translate('Hai chiesto di usare {email} per il tuo account Vellora.', { email }),
+      translate('Il link vale 24 ore. Finché non confermi, resta valido l’indirizzo di prima.'),
+    ],
+    action: { label: translate('Conferma l’indirizzo'), path: `/accedi/conferma-email?token=${token}` },
+  })),
+
+  'claim-approved': template(({ token, page }: { token: string; page: string }) => ({
+    subject: translate('La pagina di {page} è tua', { page }),
+    lines: [
+      translate('Abbiamo controllato la tua richiesta: la pagina di {page} su Vellora ora è tua.', { page }),
+      translate('Scegli una password per entrare e completarla. Il link vale 7 giorni.'),
+    ],
+    action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
+  })),
+
+  'claim-rejected': template(
+    ({ slug, page, reason }: { slug: string; page: string; reason: string | null }) => ({
+      subject: translate('La tua richiesta per la pagina di {page}', { page }),
+      lines: [
+        translate('Abbiamo controllato la tua richiesta, ma non possiamo darti la pagina di {page}.', {
+          page,
+        }),
+        ...(reason ? [translate('Il motivo: {reason}', { reason })] : []),
+      ],
+      action: { label: translate('Apri la pagina'), path: `/artisti/${slug}` },
+    }),
+  ),
+
+  invitation: template(({ token, studio, inviter }: { token: string; studio: string; inviter: string }) => ({
+    subject: translate('{studio} ti invita nel suo team', { studio }),
+    lines: [
+      translate('{inviter} ti invita a lavorare con {studio} su Vellora.', { inviter, studio }),
+      translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
+    ],
+    action: { label: translate('Apri l’invito'), path: `/studio?invito=${token}` },
+  })),
+
+  'project-sent': template(({ token }: { token: string }) => ({
+    subject: translate('Il tuo progetto è partito'),
+    lines: [
+      translate(
+        'Domande, proposte e date degli artisti le trovi nel progetto. Ti scriviamo quando arriva qualcosa.',
+      ),
+      translate('Conserva questa email: il link apre il progetto anche senza account. Non darlo ad altri.'),
+    ],
+    action: { label: translate('Apri il progetto'), path: `/app/progetti/${token}` },
+  })),
+
+  ...EXCHANGE_TEMPLATES,
+};
+
+export type TemplateName = keyof typeof TEMPLATES;
+export type TemplateData<Name extends TemplateName> = Parameters<(typeof TEMPLATES)[Name]['write']>[0];

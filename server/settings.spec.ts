@@ -1,0 +1,42 @@
+import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, describe, expect, it } from 'vitest';
+import { readSettings } from './settings.ts';
+
+const dataDir = mkdtempSync(join(tmpdir(), 'vellora-'));
+afterAll(() => rmSync(dataDir, { recursive: true }));
+const read = (env = {}) => readSettings({ DATA_DIR: join(dataDir, 'new'), ...env });
+
+describe('the settings', () => {
+  it('need nothing to be set', () => {
+    expect(read({ PORT: '4000', API_ORIGIN: '' })).toMatchObject({
+      webOrigin: 'http://localhost:4000',
+      apiOrigin: 'http://localhost:4000',
+      databaseUrl: null,
+      google: null,
+      nativeOrigins: ['capacitor://localhost', 'https://localhost', 'http://localhost'],
+    });
+  });
+
+  it('keep a secret of their own that only the server can read', () => {
+    const { sessionSecret } = read();
+    const file = join(dataDir, 'new/secret');
+    expect(sessionSecret).toHaveLength(43);
+    expect(sessionSecret).toBe(readFileSync(file, 'utf8'));
+    expect(statSync(file).mode & 0o777).toBe(0o600);
+    expect(read().sessionSecret).toBe(sessionSecret);
+  });
+
+  it('name every variable that is not usable', () => {
+    const env = {
+      PORT: '80a',
+      WEB_ORIGIN: 'https://example.org/app',
+      RATE_LIMITS: 'no',
+      DATABASE_URL: 'mysql://localhost',
+      GOOGLE_CLIENT_ID: 'only-half',
+      SESSION_SECRET: 'short',
+    };
+    for (const name of Object.keys(env)) expect(() => read(env)).toThrow(name);
+  });
+});

@@ -1,0 +1,89 @@
+import { randomUUID } from 'node:crypto';
+import { eq } from 'drizzle-orm';
+import {
+  addDaysToKey,
+  dateKeyToInstant,
+  DEFAULT_TIME_ZONE,
+  toDateKey,
+} from '../../src/app/domain/day-keys.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';
+import { calendarEntries, workingHours } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { openSubmission } from '../exchange/open.ts';
+import { stageOf, type Stage } from '../exchange/stages.ts';
+
+/** The moment so many days ahead when clocks in Rome show the hour. */
+export function inDays(days: number, hour: number): string {
+  const key = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), days);
+  return dateKeyToInstant(DEFAULT_TIME_ZONE, key, hour * 60).toISOString();
+}
+
+/** An artist who works every day from 10 to 20. */
+export async function newArtist(db: Database, settings: Partial<typeof artistSettings.$inferInsert> = {}) {
+  const slug = `artist-${randomUUID()}`;
+  const [{ userId }] = await db
+    .insert(users)
+    .values({ name: 'Nina Ferri', email: `${slug}@example.org` })
+    .returning({ userId: users.id });
+  await db.insert(pageSlugs).values({ slug });
+  const [{ id }] = await db
+    .insert(artists)
+    .values({ userId, slug, displayName: 'Nina Ferri', published: true })
+    .returning({ id: artists.id });
+  await db.insert(artistSettings).values({ artistId: id, ...settings });
+  await workEveryDay(db, userId);
+  return { id, userId, slug };
+}
+
+export async function workEveryDay(db: Database, personId: string): Promise<void> {
+  const week = [1, 2, 3, 4, 5, 6, 7];
+  await db
+    .insert(workingHours)
+    .values(week.map((weekday) => ({ personId, weekday, startMin: 600, endMin: 1200 })));
+}
+
+/** A guest's project, as it stands once it was sent. */
+export async function newProject(db: Database, answers: Partial<typeof projects.$inferInsert> = {}) {
+  const [project] = await db
+    .insert(projects)
+    .values({
+      ...{ publicToken: randomUUID(), status: 'SENT', sentAt: fromNow(), title: 'Lupo sul braccio' },
+      ...{ zoneSlugs: ['avambraccio-sx'], styleSlugs: ['fineline'], sizeCm: 12 },
+      ...{ contactName: 'Marta Rossi', contactEmail: 'marta@example.org' },
+      ...answers,
+    })
+    .returning();
+  return project;
+}
+
+/** A project at this artist. */
+export async function newRequest(
+  db: Database,
+  artist: { id: string },
+  answers: Partial<typeof projects.$inferInsert> = {},
+) {
+  const project = await newProject(db, answers);
+  const id = await db.transaction((tx) => openSubmission(tx, project, artist.id));
+  return { id, project, which: eq(submissions.id, id) };
+}
+
+export async function stageOfRequest(db: Database, id: string): Promise<Stage | undefined> {
+  const [request] = await db
+    .select({ state: submissions.state })
+    .from(submissions)
+    .where(eq(submissions.id, id));
+  const bookings = await db
+    .select({ status: calendarEntries.status })
+    .from(calendarEntries)
+    .where(eq(calendarEntries.submissionId, id));
+  return (
+    request &&
+    stageOf(
+      request.state,
+      bookings.map(({ status }) => status),
+    )
+  );
+}

@@ -1,0 +1,95 @@
+import { createHash, generateKeyPairSync, randomUUID, sign } from 'node:crypto';
+import fastify from 'fastify';
+
+export interface GoogleUser {
+  readonly sub: string;
+  readonly email: string;
+  readonly email_verified: boolean;
+  readonly name?: string;
+}
+
+interface Grant {
+  readonly redirectUri: string;
+  readonly challenge: string;
+  readonly claims: Record<string, unknown>;
+}
+
+type Texts = Record<string, string>;
+
+const KEY_ID = 'signing-key';
+export const GOOGLE_CLIENT = { clientId: 'vellora-test', clientSecret: 'a secret between the two' };
+
+/**
+ * Stands in for Google on this machine: the same steps and the same checks, but nobody has to type anything.
+ * Whoever comes is `user`, and without one the sign-in is refused.
+ */
+export async function startGoogle(port = 0) {
+  const { privateKey, publicKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
+  const grants = new Map<string, Grant>();
+  const google = { issuer: '', user: null as GoogleUser | null, close: () => app.close() };
+
+  const app = fastify();
+  app.addContentTypeParser(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    (_request, body, done) => done(null, Object.fromEntries(new URLSearchParams(String(body)))),
+  );
+
+  app.get('/.well-known/openid-configuration', () => ({
+    issuer: google.issuer,
+    authorization_endpoint: `${google.issuer}/authorize`,
+    token_endpoint: `${google.issuer}/token`,
+    jwks_uri: `${google.issuer}/keys`,
+    response_types_supported: ['code'],
+    subject_types_supported: ['public'],
+    id_token_signing_alg_values_supported: ['RS256'],
+    code_challenge_methods_supported: ['S256'],
+  }));
+
+  app.get('/keys', () => ({
+    keys: [{ ...publicKey.export({ format: 'jwk' }), kid: KEY_ID, use: 'sig', alg: 'RS256' }],
+  }));
+
+  app.get<{ Querystring: Texts }>('/authorize', ({ query }, reply) => {
+    const back = new URL(query.redirect_uri);
+    back.searchParams.set('state', query.state);
+    if (!google.user) {
+      back.searchParams.set('error', 'access_denied');
+      return reply.redirect(back.href);
+    }
+    const code = randomUUID();
+    const claims = { ...google.user, nonce: query.nonce, aud: query.client_id };
+    grants.set(code, { redirectUri: query.redirect_uri, challenge: query.code_challenge, claims });
+    back.searchParams.set('code', code);
+    return reply.redirect(back.href);
+  });
+
+  app.post<{ Body: Texts }>('/token', ({ body }, reply) => {
+    const grant = grants.get(body.code);
+    grants.delete(body.code);
+    const challenge = createHash('sha256').update(body.code_verifier).digest('base64url');
+    const isGood =
+      grant?.redirectUri === body.redirect_uri &&
+      grant.challenge === challenge &&
+      body.client_id === GOOGLE_CLIENT.clientId &&
+      body.client_secret === GOOGLE_CLIENT.clientSecret;
+    if (!isGood) return reply.code(400).send({ error: 'invalid_grant' });
+    const now = Math.floor(Date.now() / 1000);
+    const idToken = jwt({ ...grant.claims, iss: google.issuer, iat: now, exp: now + 300 });
+    return reply.send({
+      access_token: randomUUID(),
+      token_type: 'Bearer',
+      expires_in: 300,
+      id_token: idToken,
+    });
+  });
+
+  function jwt(claims: Record<string, unknown>): string {
+    const parts = [{ alg: 'RS256', kid: KEY_ID }, claims];
+    const text = parts.map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.');
+    return `${text}.${sign('sha256', Buffer.from(text), privateKey).toString('base64url')}`;
+  }
+
+  google.issuer = await app.listen({ port, host: '127.0.0.1' });
+  return google;
+}

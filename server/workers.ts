@@ -1,0 +1,39 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { FastifyBaseLogger } from 'fastify';
+import { SECOND } from './clock.ts';
+import type { Connection } from './database/connect.ts';
+import { describeError } from './errors.ts';
+import { jobRunner } from './jobs.ts';
+import { sendDue } from './outbox/send-due.ts';
+import { mailTransport } from './outbox/transport.ts';
+import type { Settings } from './settings.ts';
+
+export interface Workers {
+  /** Waits for what is under way. */
+  stop(): Promise<void>;
+}
+
+/** Starts what the server does without being asked: sending mails, and the jobs. */
+export function startWorkers(connection: Connection, settings: Settings, log: FastifyBaseLogger): Workers {
+  const { db } = connection;
+  const outgoing = { db, webOrigin: settings.webOrigin, sendLetter: mailTransport(settings, log), log };
+  const end = new AbortController();
+
+  async function repeat(pause: number, work: () => Promise<void>): Promise<void> {
+    while (!end.signal.aborted) {
+      await work().catch((error) => log.error({ error: describeError(error) }, 'a worker failed'));
+      await wait(pause, undefined, { signal: end.signal }).catch(() => undefined);
+    }
+  }
+  const running = [
+    repeat(5 * SECOND, () => sendDue(outgoing)),
+    repeat(30 * SECOND, jobRunner(connection, settings, log)),
+  ];
+
+  return {
+    async stop() {
+      end.abort();
+      await Promise.all(running);
+    },
+  };
+}
