@@ -1,0 +1,218 @@
+import { eq } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import { outbox, users } from '../database/schema/accounts.ts';
+import { alertRules } from '../database/schema/alerts.ts';
+import { artists, pageSlugs, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { openTestApp } from '../testing.ts';
+import { Browser, PASSWORD, signUp } from '../testing/people.ts';
+import { forgetClients } from './deletion.ts';
+
+const { app, db } = await openTestApp();
+const days = (count: number) => new Date(Date.now() + count * 86_400_000).toISOString();
+
+const remove = (browser: Browser, password = PASSWORD) =>
+  browser.call('DELETE', '/me', { confirm: 'ELIMINA', password });
+
+async function signUpArtist(name: string) {
+  const { browser, user } = await signUp(app, { name, intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  return { browser, user, artist };
+}
+
+/** A project of the client that an artist has answered. */
+async function sendProject(ownerId: string, artistId: string) {
+  const contact = { contactName: 'Anna Neri', contactEmail: 'anna@example.org', contactPhone: '333' };
+  const [project] = await db
+    .insert(projects)
+    .values({ ownerId, publicToken: crypto.randomUUID(), status: 'SENT', sentAt: days(0), ...contact })
+    .returning();
+  const [submission] = await db.insert(submissions).values({ projectId: project.id, artistId }).returning();
+  await db
+    .insert(threadItems)
+    .values({ submissionId: submission.id, kind: 'TEXT', side: 'ARTIST', text: 'Ciao!' });
+  return { project, submission };
+}
+
+describe('the account', () => {
+  it('changes name and language, each alone', async () => {
+    const { browser, user } = await signUp(app);
+    const patch = async (change: object) => (await browser.call('PATCH', '/me', change)).json();
+    expect(await patch({ name: ' Anna   Maria Neri ' })).toEqual({ ...user, name: 'Anna Maria Neri' });
+    expect(await patch({ locale: 'es' })).toEqual({ ...user, name: 'Anna Maria Neri', locale: 'es' });
+    expect((await patch({ name: 'A' })).statusCode).toBe(400);
+    expect((await browser.get('/auth/session')).json().user.locale).toBe('es');
+  });
+
+  it('signs the other devices out with a new password, one by one or all', async () => {
+    const { browser, user } = await signUp(app);
+    const signIn = async (password: string) => {
+      const device = new Browser(app);
+      await device.post('/auth/login', { email: user.email, password, native: false });
+      return device;
+    };
+    const [phone, tablet] = [await signIn(PASSWORD), await signIn(PASSWORD)];
+    const listed = (await browser.get('/me/sessions')).json<{ id: string; current: boolean }[]>();
+    expect(listed.filter(({ current }) => current)).toHaveLength(1);
+    expect(listed).toHaveLength(3);
+
+    const stranger = await signUp(app);
+    for (const { id } of listed) await stranger.browser.call('DELETE', `/me/sessions/${id}`);
+    expect((await browser.get('/me/account')).json().activeSessions).toBe(3);
+
+    const change = (currentPassword: string) =>
+      browser.post('/me/password', { newPassword: 'cambiata per bene', currentPassword });
+    expect((await change('sbagliata')).json()).toMatchObject({ code: 'WRONG_PASSWORD', statusCode: 401 });
+    expect((await change(PASSWORD)).json()).toEqual({ revokedSessions: 2 });
+    for (const device of [phone, tablet]) expect((await device.get('/me/account')).statusCode).toBe(401);
+
+    const laptop = await signIn('cambiata per bene');
+    expect((await browser.post('/me/sessions/revoke-others')).statusCode).toBe(204);
+    expect((await laptop.get('/me/account')).statusCode).toBe(401);
+    expect((await browser.get('/me/account')).json().activeSessions).toBe(1);
+  });
+
+  it('is told of everything but news until it says otherwise', async () => {
+    const { browser } = await signUp(app);
+    const settings = (await browser.get('/me/notifications')).json();
+    expect(settings).toMatchObject({ on: 5, total: 6 });
+    expect(settings.items.at(-1)).toEqual({ key: 'NEWS', on: false });
+    const off = ['NEW_MESSAGE', 'ALERT_MATCH'];
+    expect((await browser.call('PUT', '/me/notifications', { off })).json().on).toBe(4);
+    expect((await browser.get('/me/account')).json().notifications).toEqual({ on: 4, total: 6 });
+  });
+
+  it('becomes an artist once', async () => {
+    const { browser, user } = await signUp(app, { name: 'Bea Sole' });
+    expect((await browser.post('/me/artist-profile', { displayName: 'Sole Nero' })).statusCode).toBe(204);
+    expect((await browser.post('/me/artist-profile')).json()).toMatchObject({
+      code: 'ALREADY_ARTIST',
+      statusCode: 409,
+    });
+    expect((await browser.post('/auth/refresh')).json().user).toEqual({
+      ...user,
+      ...{ role: 'ARTIST', artistSlug: 'sole-nero', artistOnboarded: false },
+    });
+  });
+
+  it('can be taken away as a file that opens no door', async () => {
+    const { artist } = await signUpArtist('Leo Luna');
+    const { browser, user } = await signUp(app);
+    const { project } = await sendProject(user.id, artist.id);
+    const answer = await browser.get('/me/export');
+    expect(answer.headers['content-disposition']).toBe('attachment; filename="vellora-dati.json"');
+    const [exported] = answer.json().projects;
+    expect(exported.replies[0]).toMatchObject({ artist: 'Leo Luna', messages: [{ text: 'Ciao!' }] });
+    for (const secret of [project.publicToken, 'scrypt']) expect(answer.body).not.toContain(secret);
+  });
+});
+
+describe('a deleted account', () => {
+  it('goes only with the word and the password', async () => {
+    const { browser } = await signUp(app);
+    const refused = await browser.call('DELETE', '/me', { confirm: 'elimina', password: PASSWORD });
+    expect(refused.json().code).toBe('CONFIRM_MISSING');
+    expect((await remove(browser, 'sbagliata')).json().code).toBe('WRONG_PASSWORD');
+    expect((await browser.get('/me/account')).statusCode).toBe(200);
+  });
+
+  it('leaves a client’s projects without contacts, and appointments when they are over', async () => {
+    const { artist, user: artistUser } = await signUpArtist('Nina Mare');
+    const { browser, user } = await signUp(app, { email: 'client@example.org' });
+    const { project, submission } = await sendProject(user.id, artist.id);
+    await db.insert(projects).values({ ownerId: user.id, publicToken: 'draft' });
+    await db
+      .insert(waitlistEntries)
+      .values({ artistId: artist.id, userId: user.id, name: 'A', email: user.email });
+    await db.insert(alertRules).values({ email: user.email, kind: 'ARTIST_BOOKS', target: artist.id });
+    const entry = {
+      personId: artistUser.id,
+      kind: 'BOOKING',
+      clientName: 'Anna',
+      clientEmail: user.email,
+    } as const;
+    const [past, coming] = await db
+      .insert(calendarEntries)
+      .values([
+        { ...entry, clientUserId: user.id, startsAt: days(-2), endsAt: days(-1) },
+        { ...entry, submissionId: submission.id, startsAt: days(1), endsAt: days(2) },
+      ])
+      .returning();
+    const clientOf = async ({ id }: { id: string }) =>
+      (await db.select().from(calendarEntries).where(eq(calendarEntries.id, id)))[0].clientEmail;
+
+    expect((await remove(browser)).statusCode).toBe(204);
+    expect(browser.cookies.size).toBe(0);
+    const [sent] = await db.select().from(projects).where(eq(projects.id, project.id));
+    expect(sent).toMatchObject({ ownerId: null, contactName: null, contactEmail: null, contactPhone: null });
+    expect(await db.$count(projects, eq(projects.publicToken, 'draft'))).toBe(0);
+    expect(await db.$count(waitlistEntries, eq(waitlistEntries.artistId, artist.id))).toBe(0);
+    // Whose address it really is was never shown, so what only names the address stays.
+    expect(await db.$count(alertRules, eq(alertRules.target, artist.id))).toBe(1);
+
+    expect([await clientOf(past), await clientOf(coming)]).toEqual([null, user.email]);
+    await db
+      .update(calendarEntries)
+      .set({ startsAt: days(-4), endsAt: days(-3) })
+      .where(eq(calendarEntries.id, coming.id));
+    await forgetClients(db);
+    expect(await clientOf(coming)).toBeNull();
+    expect((await signUp(app, { email: 'client@example.org' })).user.id).not.toBe(user.id);
+  });
+
+  it('takes an artist’s page along, for good, and tells the clients who were to come', async () => {
+    const { browser, user, artist } = await signUpArtist('Rocco Blu');
+    const claimed = { slug: artist.slug, displayName: 'Rocco', whereText: 'Roma', artistId: artist.id };
+    await db.insert(unclaimedProfiles).values(claimed);
+    const client = { personId: user.id, kind: 'BOOKING', clientName: 'Ada' } as const;
+    await db.insert(calendarEntries).values([
+      { ...client, clientEmail: 'past@example.org', startsAt: days(-2), endsAt: days(-1) },
+      { ...client, clientEmail: 'soon@example.org', startsAt: days(1), endsAt: days(2) },
+    ]);
+    expect((await remove(browser)).statusCode).toBe(204);
+    const [page] = await db.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, artist.slug));
+    expect(page).toMatchObject({ artistId: null, hiddenAt: expect.any(String) });
+    const told = await db.select().from(outbox).where(eq(outbox.template, 'cancelled'));
+    expect(told.map(({ toEmail }) => toEmail)).toEqual(['soon@example.org']);
+
+    const free = await signUpArtist('Solo Mio');
+    await remove(free.browser);
+    expect(await db.$count(pageSlugs, eq(pageSlugs.slug, 'solo-mio'))).toBe(0);
+  });
+
+  it('leaves no studio without an owner', async () => {
+    const owner = await signUp(app);
+    const artist = await signUpArtist('Vera Neve');
+    const [studio] = await db.insert(studios).values({ slug: 'ago', name: 'Ago', city: 'Roma' }).returning();
+    const member = (user: { id: string; email: string }, role: 'OWNER' | 'ARTIST') =>
+      ({
+        studioId: studio.id,
+        userId: user.id,
+        email: user.email,
+        name: 'N',
+        role,
+        status: 'ACTIVE',
+      }) as const;
+    const [, assignee] = await db
+      .insert(studioMembers)
+      .values([member(owner.user, 'OWNER'), member(artist.user, 'ARTIST')])
+      .returning();
+    const { project, submission } = await sendProject(owner.user.id, artist.artist.id);
+    await db.insert(studioRequests).values({
+      ...{ studioId: studio.id, projectId: project.id, submissionId: submission.id, source: 'STUDIO' },
+      ...{ state: 'ASSIGNED', assigneeId: assignee.id, assignedAt: days(0) },
+    });
+
+    expect((await remove(owner.browser)).json()).toMatchObject({ code: 'LAST_OWNER', statusCode: 409 });
+    expect((await remove(artist.browser)).statusCode).toBe(204);
+    expect((await db.select().from(studioRequests))[0]).toMatchObject({
+      state: 'UNASSIGNED',
+      assigneeId: null,
+    });
+    expect((await remove(owner.browser)).statusCode).toBe(204);
+    expect((await db.select().from(studios))[0].closedAt).not.toBeNull();
+    expect(await db.$count(users, eq(users.id, owner.user.id))).toBe(0);
+  });
+});

@@ -1,0 +1,134 @@
+import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
+import type { Person } from '../auth/person.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { alertRules } from '../database/schema/alerts.ts';
+import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
+import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { appointmentMail } from '../exchange/appointment-mails.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+import { ownAddress } from './own-address.ts';
+
+/** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
+export async function deleteAccount(db: Database, person: Person): Promise<void> {
+  await db.transaction(async (tx) => {
+    await leaveStudios(tx, person.id);
+    await leaveProjects(tx, person.id);
+    await tx.delete(alertRules).where(ownAddress(person, alertRules.email));
+    await tx.delete(waitlistEntries).where(ownAddress(person, waitlistEntries.email));
+    await tx.delete(openSlotClaims).where(eq(openSlotClaims.userId, person.id));
+    await tx.delete(profileClaims).where(eq(profileClaims.userId, person.id));
+    await tellClients(tx, person);
+    if (person.artist) await hideClaimedPage(tx, person.artist.id);
+    await tx.delete(users).where(eq(users.id, person.id));
+    if (person.artist) await freeSlug(tx, person.artist.slug);
+  });
+}
+
+/** A studio needs an owner as long as others work in it. One that is left empty closes. */
+async function leaveStudios(tx: Database, userId: string): Promise<void> {
+  const mine = await tx
+    .select({ studioId: studios.id, memberId: studioMembers.id, role: studioMembers.role })
+    .from(studios)
+    .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
+    .where(and(eq(studioMembers.userId, userId), isNull(studios.closedAt)))
+    .orderBy(studios.id)
+    .for('update', { of: studios });
+  for (const { studioId, role } of mine) {
+    if (role !== 'OWNER') continue;
+    const others = await tx
+      .select({ role: studioMembers.role })
+      .from(studioMembers)
+      .where(
+        and(
+          eq(studioMembers.studioId, studioId),
+          eq(studioMembers.status, 'ACTIVE'),
+          ne(studioMembers.userId, userId),
+        ),
+      );
+    if (others.some((other) => other.role === 'OWNER')) continue;
+    if (others.length) throw new Refusal('LAST_OWNER');
+    await tx.update(studios).set({ closedAt: fromNow(), published: false }).where(eq(studios.id, studioId));
+  }
+  // What the person was to answer waits for somebody else.
+  const memberIds = mine.map(({ memberId }) => memberId);
+  await tx
+    .update(studioRequests)
+    .set({
+      state: 'UNASSIGNED',
+      assigneeId: null,
+      assignedAt: null,
+      assignedByName: null,
+      submissionId: null,
+    })
+    .where(and(inArray(studioRequests.assigneeId, memberIds), eq(studioRequests.state, 'ASSIGNED')));
+}
+
+/** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */
+async function leaveProjects(tx: Database, userId: string): Promise<void> {
+  const mine = eq(projects.ownerId, userId);
+  await tx.delete(projects).where(and(mine, eq(projects.status, 'DRAFT')));
+  await tx.update(projects).set({ contactName: null, contactEmail: null, contactPhone: null }).where(mine);
+
+  const replies = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(mine);
+  await tx
+    .update(calendarEntries)
+    .set({ clientGone: true })
+    .where(or(eq(calendarEntries.clientUserId, userId), inArray(calendarEntries.submissionId, replies)));
+  await forgetClients(tx);
+}
+
+/** Deleted accounts leave their contacts to an artist only until the appointment is over. */
+export async function forgetClients(db: Database): Promise<void> {
+  await db
+    .update(calendarEntries)
+    .set({ clientGone: false, clientName: null, clientEmail: null, clientPhone: null })
+    .where(
+      and(
+        calendarEntries.clientGone,
+        or(sql`${calendarEntries.endsAt} < now()`, eq(calendarEntries.status, 'CANCELLED')),
+      ),
+    );
+}
+
+/** A client who comes soon must hear that there is nobody to come to. */
+async function tellClients(tx: Database, person: Person): Promise<void> {
+  const coming = await tx
+    .select()
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(calendarEntries.personId, person.id),
+        inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
+        gt(calendarEntries.startsAt, sql`now()`),
+        isNull(calendarEntries.removedAt),
+      ),
+    );
+  for (const entry of coming) {
+    const mail = await appointmentMail(tx, entry);
+    if (!mail) continue;
+    const { artist, startsAt, path } = mail.data;
+    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data: { artist, startsAt, path } });
+  }
+}
+
+/** A page that was made for the artist before they came does not come back when they leave. */
+async function hideClaimedPage(tx: Database, artistId: string): Promise<void> {
+  await tx
+    .update(unclaimedProfiles)
+    .set({ hiddenAt: sql`coalesce(${unclaimedProfiles.hiddenAt}, now())` })
+    .where(eq(unclaimedProfiles.artistId, artistId));
+}
+
+async function freeSlug(tx: Database, slug: string): Promise<void> {
+  const unclaimed = tx.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, slug));
+  await tx.delete(pageSlugs).where(and(eq(pageSlugs.slug, slug), notExists(unclaimed)));
+}

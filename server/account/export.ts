@@ -1,0 +1,150 @@
+import { eq, getTableColumns, inArray, or } from 'drizzle-orm';
+import type { Person } from '../auth/person.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { alertEvents, alertRules } from '../database/schema/alerts.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  portfolioItems,
+  waitlistEntries,
+  wantedPosts,
+} from '../database/schema/artists.ts';
+import {
+  calendarEntries,
+  unavailablePeriods,
+  workingHours,
+  workWindows,
+} from '../database/schema/calendar.ts';
+import {
+  offeredDates,
+  projectReferences,
+  projects,
+  proposals,
+  submissions,
+  threadItems,
+} from '../database/schema/projects.ts';
+import { ownAddress } from './own-address.ts';
+
+/** All that is kept about a person, in one record to take away. Nothing in it opens a door. */
+export async function exportAccount(db: Database, person: Person) {
+  const { name, email, locale, notificationsOff, createdAt } = users;
+  const [account] = await db
+    .select({ name, email, locale, notificationsOff, createdAt })
+    .from(users)
+    .where(eq(users.id, person.id));
+  return {
+    exportedAt: fromNow(),
+    account,
+    projects: await exportProjects(db, person.id),
+    appointments: await exportAppointments(db, person),
+    alerts: await exportAlerts(db, person),
+    waitingLists: await exportWaitingLists(db, person),
+    artist: person.artist && (await exportArtist(db, person.id, person.artist.id)),
+  };
+}
+
+async function exportProjects(db: Database, userId: string) {
+  const { publicToken, ownerId, ...columns } = getTableColumns(projects);
+  const own = await db.select(columns).from(projects).where(eq(projects.ownerId, userId));
+  const projectIds = own.map(({ id }) => id);
+  const references = await db
+    .select()
+    .from(projectReferences)
+    .where(inArray(projectReferences.projectId, projectIds))
+    .orderBy(projectReferences.position);
+
+  const { id, projectId, state, receivedAt, question, answerText, answerAttachments } = submissions;
+  const replies = await db
+    .select({
+      id,
+      projectId,
+      artist: artists.displayName,
+      state,
+      receivedAt,
+      question,
+      answerText,
+      answerAttachments,
+    })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(inArray(submissions.projectId, projectIds))
+    .orderBy(submissions.receivedAt);
+  const replyIds = replies.map((reply) => reply.id);
+  const offers = await db.select().from(proposals).where(inArray(proposals.submissionId, replyIds));
+  const dates = await db.select().from(offeredDates).where(inArray(offeredDates.submissionId, replyIds));
+  const messages = await db
+    .select()
+    .from(threadItems)
+    .where(inArray(threadItems.submissionId, replyIds))
+    .orderBy(threadItems.seq);
+
+  return own.map((project) => ({
+    ...project,
+    references: references.filter((each) => each.projectId === project.id),
+    replies: replies
+      .filter((each) => each.projectId === project.id)
+      .map((reply) => ({
+        ...reply,
+        proposals: offers.filter((each) => each.submissionId === reply.id),
+        dates: dates.filter((each) => each.submissionId === reply.id),
+        messages: messages.filter((each) => each.submissionId === reply.id),
+      })),
+  }));
+}
+
+function exportAppointments(db: Database, person: Person) {
+  const { startsAt, endsAt, status, title, priceCents, depositCents, clientName, clientEmail, clientPhone } =
+    calendarEntries;
+  return db
+    .select({
+      artist: users.name,
+      ...{ startsAt, endsAt, status, title, priceCents, depositCents, clientName, clientEmail, clientPhone },
+    })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
+    .orderBy(startsAt);
+}
+
+async function exportAlerts(db: Database, person: Person) {
+  const { kind, target, styleSlug, radiusKm, city, active, createdAt } = alertRules;
+  const { kind: event, occurredAt, data } = alertEvents;
+  return {
+    rules: await db
+      .select({ kind, target, styleSlug, radiusKm, city, active, createdAt })
+      .from(alertRules)
+      .where(or(eq(alertRules.userId, person.id), ownAddress(person, alertRules.email))),
+    events: await db
+      .select({ event, occurredAt, data })
+      .from(alertEvents)
+      .where(eq(alertEvents.userId, person.id)),
+  };
+}
+
+function exportWaitingLists(db: Database, person: Person) {
+  const { name, email, phone, note, neededHours, noticeHours, createdAt } = waitlistEntries;
+  return db
+    .select({ artist: artists.displayName, name, email, phone, note, neededHours, noticeHours, createdAt })
+    .from(waitlistEntries)
+    .innerJoin(artists, eq(artists.id, waitlistEntries.artistId))
+    .where(or(eq(waitlistEntries.userId, person.id), ownAddress(person, waitlistEntries.email)));
+}
+
+async function exportArtist(db: Database, userId: string, artistId: string) {
+  const { searchText, ...profile } = getTableColumns(artists);
+  const [page] = await db.select(profile).from(artists).where(eq(artists.id, artistId));
+  const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artistId));
+  return {
+    profile: page,
+    settings,
+    portfolio: await db.select().from(portfolioItems).where(eq(portfolioItems.artistId, artistId)),
+    flash: await db.select().from(flashDesigns).where(eq(flashDesigns.artistId, artistId)),
+    wanted: await db.select().from(wantedPosts).where(eq(wantedPosts.artistId, artistId)),
+    guestSpotsAndConventions: await db.select().from(workWindows).where(eq(workWindows.artistId, artistId)),
+    workingHours: await db.select().from(workingHours).where(eq(workingHours.personId, userId)),
+    daysOff: await db.select().from(unavailablePeriods).where(eq(unavailablePeriods.personId, userId)),
+  };
+}

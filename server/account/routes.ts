@@ -1,0 +1,158 @@
+import { and, desc, eq } from 'drizzle-orm';
+import type { FastifyRequest } from 'fastify';
+import { Type } from 'typebox';
+import {
+  Account,
+  AccountPatch,
+  ArtistProfileBody,
+  ChangeEmailBody,
+  ChangePasswordBody,
+  DeleteAccountBody,
+  DeviceSession,
+  NotificationSettings,
+  NotificationSettingsBody,
+  PendingEmail,
+  RevokedSessions,
+} from '../../contract/account.ts';
+import { User } from '../../contract/auth.ts';
+import { IdParams } from '../../contract/shared.ts';
+import { createArtist } from '../artists/new-artist.ts';
+import { allow } from '../auth/access.ts';
+import { hashNewPassword, personName } from '../auth/accounts.ts';
+import { clearSessionCookies } from '../auth/cookies.ts';
+import { maskedIp } from '../auth/device.ts';
+import { issueLink, killLinks, PASSWORD_LINKS, pendingEmail } from '../auth/links.ts';
+import { isPassword } from '../auth/passwords.ts';
+import { userRecord } from '../auth/person.ts';
+import { endSessions, liveSessions } from '../auth/sessions.ts';
+import { sessions, users } from '../database/schema/accounts.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+import { NOTHING, type Family } from '../services.ts';
+import { deleteAccount } from './deletion.ts';
+import { exportAccount } from './export.ts';
+import { notificationSettings, switchOff } from './notifications.ts';
+
+/** What people do with their own account. */
+export const accountRoutes: Family = async (app, { db, countCall }) => {
+  app.addHook('onRequest', allow.user);
+
+  /** Asked before what only the owner may do, of everybody who has a password. */
+  async function confirmPassword(request: FastifyRequest, typed = ''): Promise<void> {
+    const { id, email, hasPassword } = request.user;
+    if (!hasPassword) return;
+    await countCall('signIn', request, email);
+    const [{ passwordHash }] = await db
+      .select({ passwordHash: users.passwordHash })
+      .from(users)
+      .where(eq(users.id, id));
+    if (!(await isPassword(typed, passwordHash))) throw new Refusal('WRONG_PASSWORD');
+  }
+
+  app.get('/me/account', { schema: { response: { 200: Account } } }, async ({ user }) => {
+    const { on, total } = await notificationSettings(db, user.id);
+    return {
+      name: user.name,
+      email: user.email,
+      pendingEmail: await pendingEmail(db, user.id),
+      hasPassword: user.hasPassword,
+      activeSessions: await db.$count(sessions, liveSessions(user.id)),
+      locale: user.locale,
+      notifications: { on, total },
+    };
+  });
+
+  app.patch('/me', { schema: { body: AccountPatch, response: { 200: User } } }, async ({ user, body }) => {
+    const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
+    if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
+    return userRecord({ ...user, ...changes });
+  });
+
+  app.post(
+    '/me/email',
+    { schema: { body: ChangeEmailBody, response: { 200: PendingEmail } } },
+    async (request) => {
+      const { user, body } = request;
+      const newEmail = emailAddress(body.newEmail);
+      if (newEmail === user.email) throw new Refusal('EMAIL_INVALID');
+      await confirmPassword(request, body.password);
+      if (await db.$count(users, eq(users.email, newEmail))) throw new Refusal('EMAIL_TAKEN');
+      await db.transaction(async (tx) => {
+        const token = await issueLink(tx, { kind: 'EMAIL', userId: user.id, newEmail });
+        const to = { email: newEmail, locale: user.locale ?? 'it' };
+        await enqueueMail(tx, { template: 'email-change', to, data: { token, email: newEmail } });
+      });
+      return { pendingEmail: newEmail };
+    },
+  );
+
+  app.post(
+    '/me/password',
+    { schema: { body: ChangePasswordBody, response: { 200: RevokedSessions } } },
+    async (request) => {
+      const { user, body } = request;
+      await confirmPassword(request, body.currentPassword);
+      const passwordHash = await hashNewPassword(body.newPassword);
+      return db.transaction(async (tx) => {
+        await tx.update(users).set({ passwordHash }).where(eq(users.id, user.id));
+        await killLinks(tx, user.id, PASSWORD_LINKS);
+        return { revokedSessions: await endSessions(tx, user.id, user.sessionId) };
+      });
+    },
+  );
+
+  app.get('/me/sessions', { schema: { response: { 200: Type.Array(DeviceSession) } } }, async ({ user }) => {
+    const live = await db
+      .select()
+      .from(sessions)
+      .where(liveSessions(user.id))
+      .orderBy(desc(sessions.lastUsedAt));
+    return live.map(({ id, userAgent, createdAt, lastUsedAt, ip }) => {
+      return { id, current: id === user.sessionId, userAgent, createdAt, lastUsedAt, ipMasked: maskedIp(ip) };
+    });
+  });
+
+  app.delete(
+    '/me/sessions/:id',
+    { schema: { params: IdParams, response: NOTHING } },
+    async ({ user, params }) => {
+      await db.delete(sessions).where(and(eq(sessions.id, params.id), eq(sessions.userId, user.id)));
+    },
+  );
+
+  app.post('/me/sessions/revoke-others', { schema: { response: NOTHING } }, async ({ user }) => {
+    await endSessions(db, user.id, user.sessionId);
+  });
+
+  app.get('/me/notifications', { schema: { response: { 200: NotificationSettings } } }, async ({ user }) =>
+    notificationSettings(db, user.id),
+  );
+
+  app.put(
+    '/me/notifications',
+    { schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } } },
+    async ({ user, body }) => switchOff(db, user.id, body.off),
+  );
+
+  app.get('/me/export', async ({ user }, reply) => {
+    reply.header('content-disposition', 'attachment; filename="vellora-dati.json"');
+    return exportAccount(db, user);
+  });
+
+  app.delete('/me', { schema: { body: DeleteAccountBody, response: NOTHING } }, async (request, reply) => {
+    if (request.body.confirm !== 'ELIMINA') throw new Refusal('CONFIRM_MISSING');
+    await confirmPassword(request, request.body.password);
+    await deleteAccount(db, request.user);
+    clearSessionCookies(reply);
+  });
+
+  app.post(
+    '/me/artist-profile',
+    { schema: { body: ArtistProfileBody, response: NOTHING } },
+    async ({ user, body }) => {
+      const displayName = body.displayName || user.name;
+      await db.transaction((tx) => createArtist(tx, user.id, { displayName }));
+    },
+  );
+};

@@ -1,0 +1,41 @@
+import type { ArtistBadge } from '../../contract/discovery.ts';
+import type { ArtistCard } from '../../contract/projects.ts';
+import type { BooksStatus } from '../../contract/shared.ts';
+import { artists } from '../database/schema/artists.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { stylesOf } from '../projects/catalogue.ts';
+import { BOOKS, booksStatus, type Books } from './books.ts';
+
+/** What an artist's card shows, for queries that join `artists` with their settings. */
+export const CARD = {
+  id: artists.id,
+  slug: artists.slug,
+  displayName: artists.displayName,
+  photoUrl: artists.logoUrl,
+  ...BOOKS,
+};
+
+export type CardRow = Omit<ArtistCard, 'booksStatus'> & Books;
+
+export function artistCard(row: CardRow): ArtistCard & { booksStatus: BooksStatus } {
+  const { id, slug, displayName, photoUrl, ...books } = row;
+  return { id, slug, displayName, photoUrl: pictureUrl(photoUrl), booksStatus: booksStatus(books) };
+}
+
+/** The same with the artist's work and home, for boards and lists. */
+export const BADGE = {
+  ...CARD,
+  city: artists.city,
+  styleSlugs: artists.styleSlugs,
+  secondaryStyleSlugs: artists.secondaryStyleSlugs,
+};
+
+export type BadgeRow = CardRow & {
+  readonly city: string | null;
+  readonly styleSlugs: string[];
+  readonly secondaryStyleSlugs: string[];
+};
+
+export function artistBadge({ city, styleSlugs, secondaryStyleSlugs, ...card }: BadgeRow): ArtistBadge {
+  return { ...artistCard(card), city, styles: stylesOf([...styleSlugs, ...secondaryStyleSlugs]) };
+}

@@ -1,0 +1,46 @@
+import { slugify } from '../../src/app/domain/slug.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';
+import { Refusal } from '../errors.ts';
+import { cityColumns, searchText } from './derived-columns.ts';
+
+export interface NewArtist {
+  readonly displayName: string;
+  readonly studioName?: string;
+  readonly city?: string;
+}
+
+/** An address under `/artists/` that is no artist's page. */
+const RESERVED = new Set(['cities']);
+
+/** Makes the account an artist: a hidden page with its own address and the settings that everybody starts with. */
+export async function createArtist(tx: Database, userId: string, artist: NewArtist): Promise<void> {
+  const { displayName, studioName = null } = artist;
+  const place = cityColumns(artist.city);
+  const slug = await takeSlug(tx, displayName);
+  const [created] = await tx
+    .insert(artists)
+    .values({
+      userId,
+      slug,
+      displayName,
+      studioName,
+      ...place,
+      searchText: searchText(displayName, studioName, place.city),
+    })
+    .onConflictDoNothing({ target: artists.userId })
+    .returning({ id: artists.id });
+  if (!created) throw new Refusal('ALREADY_ARTIST');
+  await tx.insert(artistSettings).values({ artistId: created.id });
+}
+
+/** The first free one of "anna-neri", "anna-neri-2", "anna-neri-3" and so on. */
+export async function takeSlug(tx: Database, name: string): Promise<string> {
+  const wish = slugify(name) || 'artista';
+  for (let turn = 1; ; turn++) {
+    const slug = turn === 1 ? wish : `${wish}-${turn}`;
+    if (RESERVED.has(slug)) continue;
+    const taken = await tx.insert(pageSlugs).values({ slug }).onConflictDoNothing().returning();
+    if (taken.length) return slug;
+  }
+}

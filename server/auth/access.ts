@@ -1,0 +1,99 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { StudioPermissions } from '../../contract/studios.ts';
+import { Refusal } from '../errors.ts';
+import type { Services } from '../services.ts';
+import type { MembershipRow } from '../studios/memberships.ts';
+import { PERMISSIONS } from '../studios/permissions.ts';
+import { ACCESS_COOKIE } from './cookies.ts';
+import type { ArtistRef } from './person.ts';
+import { Sessions, type Caller } from './sessions.ts';
+
+declare module 'fastify' {
+  interface FastifyInstance {
+    sessions: Sessions;
+  }
+  interface FastifyRequest {
+    /** Who calls, null for a guest. Read behind any word of `allow`. */
+    caller: Caller | null;
+    /** The signed-in account. */
+    user: Caller;
+    /** The signed-in artist. */
+    artist: ArtistRef;
+    /** The caller as a member of the studio in the address. */
+    member: Member;
+  }
+}
+
+export interface Member {
+  readonly id: string;
+  readonly studioId: string;
+  readonly role: MembershipRow['role'];
+  readonly permissions: StudioPermissions;
+}
+
+type Permission = Exclude<keyof StudioPermissions, 'ownOnly'>;
+
+/**
+ * Who may call a route: `app.get('/me/account', { onRequest: allow.user, schema }, async ({ user }) => …)`.
+ * A route without one of these words ignores the session.
+ */
+export const allow = {
+  /** With or without a session. One that has run out is refused, so that the app renews it and asks again. */
+  anyone: identify,
+  user: checked((request) => request.user),
+  artist: checked((request) => request.artist),
+  admin: checked(({ user }) => {
+    if (!user.isAdmin) throw new Refusal('FORBIDDEN');
+  }),
+  /** An active member of the studio `:studioId`, with at least one of the permissions when some are named. */
+  member: (...permissions: Permission[]) =>
+    checked(({ member }) => {
+      if (permissions.length && !permissions.some((permission) => member.permissions[permission])) {
+        throw new Refusal('FORBIDDEN');
+      }
+    }),
+};
+
+function checked(check: (request: FastifyRequest) => unknown) {
+  return async (request: FastifyRequest): Promise<void> => {
+    await identify(request);
+    check(request);
+  };
+}
+
+async function identify(request: FastifyRequest): Promise<void> {
+  // With a header a request is judged by that alone, whatever cookies come along.
+  const { authorization } = request.headers;
+  const token = authorization?.replace(/^Bearer /i, '') ?? request.cookies[ACCESS_COOKIE];
+  if (token === undefined) return;
+  const caller = await request.server.sessions.callerOf(token);
+  if (typeof caller === 'string') throw new Refusal('SIGN_IN_REQUIRED');
+  request.caller = caller;
+}
+
+/** Teaches requests to say who calls. Each answer refuses where the caller isn't that. */
+export function knowCallers(app: FastifyInstance, { db, settings }: Services): void {
+  app.decorate('sessions', new Sessions(db, settings));
+  app.decorateRequest('caller', null);
+  app.decorateRequest('user', {
+    getter() {
+      if (!this.caller) throw new Refusal('SIGN_IN_REQUIRED');
+      return this.caller;
+    },
+  });
+  app.decorateRequest('artist', {
+    getter() {
+      if (!this.user.artist) throw new Refusal('FORBIDDEN');
+      return this.user.artist;
+    },
+  });
+  app.decorateRequest('member', {
+    getter() {
+      const { studioId } = this.params as { studioId?: string };
+      const studio = this.user.studios.find(({ id }) => id === studioId);
+      if (!studio) throw new Refusal('NOT_FOUND');
+      const { memberId, role } = studio;
+      return { id: memberId, studioId: studio.id, role, permissions: PERMISSIONS[role] };
+    },
+  });
+}

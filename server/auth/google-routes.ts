@@ -1,0 +1,86 @@
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { GoogleCallbackQuery, GoogleStartQuery } from '../../contract/auth.ts';
+import { MINUTE, SECOND } from '../clock.ts';
+import { describeError } from '../errors.ts';
+import type { Family } from '../services.ts';
+import { setSessionCookies } from './cookies.ts';
+import { deviceOf } from './device.ts';
+import { Google, googleAccount, type Attempt } from './google.ts';
+import { failedReturn, NATIVE_CALLBACK, safeReturnTo } from './return-to.ts';
+
+const CALLBACK = '/auth/google/callback';
+
+/** Holds an attempt for the few minutes that it may take. */
+const ATTEMPT_COOKIE = 'vellora_google';
+const ATTEMPT_PATH = { path: `/api${CALLBACK}` };
+
+interface StoredAttempt extends Attempt {
+  readonly returnTo: string;
+  readonly asArtist: boolean;
+}
+
+export const googleRoutes: Family = async (app, { db, settings }) => {
+  const google = settings.google && new Google(settings.google);
+
+  /** Each comes back to the host on which it began: only there lies its cookie. */
+  const callbackOf = (returnTo: string) =>
+    `${returnTo === NATIVE_CALLBACK ? settings.apiOrigin : settings.webOrigin}/api${CALLBACK}`;
+
+  app.get('/auth/google', { schema: { querystring: GoogleStartQuery } }, async (request, reply) => {
+    const returnTo = safeReturnTo(request.query.returnTo);
+    if (!google) return reply.redirect(failedReturn(returnTo));
+    try {
+      const { address, attempt } = await google.begin(callbackOf(returnTo));
+      const stored: StoredAttempt = { ...attempt, returnTo, asArtist: request.query.intent === 'ARTIST' };
+      const maxAge = (10 * MINUTE) / SECOND;
+      reply.setCookie(ATTEMPT_COOKIE, JSON.stringify(stored), { ...ATTEMPT_PATH, maxAge });
+      return reply.redirect(address);
+    } catch (error) {
+      return giveUp(request, reply, returnTo, error);
+    }
+  });
+
+  app.get(CALLBACK, { schema: { querystring: GoogleCallbackQuery } }, async (request, reply) => {
+    const attempt = storedAttempt(request);
+    reply.clearCookie(ATTEMPT_COOKIE, ATTEMPT_PATH);
+    if (!google || !attempt) return reply.redirect(failedReturn(''));
+    // The cookie has been in the browser's hands.
+    const returnTo = safeReturnTo(attempt.returnTo);
+    try {
+      const answer = new URL(callbackOf(returnTo));
+      answer.search = new URL(request.url, answer).search;
+      const profile = await google.finish(answer, attempt);
+      const device = deviceOf(request, returnTo === NATIVE_CALLBACK);
+      const tokens = await db.transaction(async (tx) =>
+        app.sessions.start(tx, await googleAccount(tx, profile, attempt.asArtist), device),
+      );
+      if (device.native) {
+        const { access, refresh } = tokens;
+        return reply.redirect(`${NATIVE_CALLBACK}?${new URLSearchParams({ access, refresh })}`);
+      }
+      setSessionCookies(reply, tokens);
+      return reply.redirect(returnTo);
+    } catch (error) {
+      return giveUp(request, reply, returnTo, error);
+    }
+  });
+};
+
+function storedAttempt({ cookies }: FastifyRequest): StoredAttempt | null {
+  try {
+    return JSON.parse(cookies[ATTEMPT_COOKIE] ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+/** A page was opened, so the answer is a page: the sign-in page says that it didn't work. */
+function giveUp(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  returnTo: string,
+  error: unknown,
+): FastifyReply {
+  request.log.warn({ error: describeError(error) }, 'A Google sign-in failed');
+  return reply.redirect(failedReturn(returnTo));
+}

@@ -1,0 +1,97 @@
+import { eq } from 'drizzle-orm';
+import { afterAll, describe, expect, it } from 'vitest';
+import { users } from '../database/schema/accounts.ts';
+import { openTestApp } from '../testing.ts';
+import { GOOGLE_CLIENT, startGoogle, type GoogleUser } from '../testing/google.ts';
+import { Browser, PASSWORD, signUp } from '../testing/people.ts';
+
+const google = await startGoogle();
+afterAll(() => google.close());
+const { app, db, settings } = await openTestApp({ google: { ...GOOGLE_CLIENT, issuer: google.issuer } });
+
+const person = (email: string, change: Partial<GoogleUser> = {}): GoogleUser => {
+  return { sub: `subject of ${email}`, email, email_verified: true, name: 'Lia Verdi', ...change };
+};
+
+/** Sends the browser to Google, which sends it back. Answers the address of the return. */
+async function visitGoogle(browser: Browser, user: GoogleUser | null, query = ''): Promise<string> {
+  google.user = user;
+  const start = await browser.get(`/auth/google${query}`);
+  const back = await fetch(start.headers.location ?? '', { redirect: 'manual' });
+  return (back.headers.get('location') ?? '').replace(`${settings.webOrigin}/api`, '');
+}
+
+async function signInWithGoogle(user: GoogleUser | null, query = '') {
+  const browser = new Browser(app);
+  const { headers } = await browser.get(await visitGoogle(browser, user, query));
+  return { browser, location: headers.location, user: (await browser.get('/auth/session')).json().user };
+}
+
+const RETURN = encodeURIComponent('/accedi/smista?ritorno=%2Fapp%2Fprogetti');
+
+describe('signing in with Google', () => {
+  it('makes an account, knows it again, and goes back to the wanted page', async () => {
+    const first = await signInWithGoogle(person('lia@example.org'), `?returnTo=${RETURN}&intent=ARTIST`);
+    expect(first.location).toBe('/accedi/smista?ritorno=%2Fapp%2Fprogetti');
+    expect(first.user).toMatchObject({
+      email: 'lia@example.org',
+      hasPassword: false,
+      artistSlug: 'lia-verdi',
+    });
+    expect([...first.browser.cookies.keys()].sort()).toEqual(['vellora_access', 'vellora_refresh']);
+
+    const moved = person('lia@example.org', { email: 'moved@example.org' });
+    expect((await signInWithGoogle(moved)).user).toEqual(first.user);
+  });
+
+  it('takes over an account whose address was never proven, without whoever made it', async () => {
+    const squatter = await signUp(app, { email: 'mia@example.org' });
+    const owner = await signInWithGoogle(person('Mia@example.org'));
+    expect(owner.user).toMatchObject({ id: squatter.user.id, hasPassword: false });
+    expect((await squatter.browser.get('/me/account')).statusCode).toBe(401);
+  });
+
+  it('joins an account of a proven address and leaves it as it is', async () => {
+    const before = await signUp(app, { email: 'pia@example.org' });
+    await db
+      .update(users)
+      .set({ emailProvenAt: new Date().toISOString() })
+      .where(eq(users.id, before.user.id));
+    expect((await signInWithGoogle(person('pia@example.org'))).user).toEqual(before.user);
+    expect((await before.browser.get('/me/account')).statusCode).toBe(200);
+    const signIn = { email: 'pia@example.org', password: PASSWORD, native: true };
+    expect((await new Browser(app).post('/auth/login', signIn)).statusCode).toBe(200);
+  });
+
+  it('hands the native shell its tokens', async () => {
+    const query = `?returnTo=${encodeURIComponent('app.vellora://auth')}`;
+    const { location, browser } = await signInWithGoogle(person('tea@example.org'), query);
+    const tokens = new URL(location ?? '').searchParams;
+    expect([location?.split('?')[0], browser.cookies.size]).toEqual(['app.vellora://auth', 0]);
+    const headers = { authorization: `Bearer ${tokens.get('access')}` };
+    expect((await app.inject({ url: '/api/auth/me', headers })).json().email).toBe('tea@example.org');
+    expect((await signInWithGoogle(null, query)).location).toBe('app.vellora://auth?error=google');
+  });
+
+  it.each([
+    ['the person says no', null],
+    ['Google does not vouch for the address', person('zoe@example.org', { email_verified: false })],
+  ])('leads back to the sign-in page when %s', async (_case, user) => {
+    const refused = await signInWithGoogle(user, `?returnTo=${RETURN}`);
+    expect(refused.location).toBe('/accedi?errore=google&ritorno=%2Fapp%2Fprogetti');
+    expect(refused.user).toBeUndefined();
+  });
+
+  it('takes an answer only from the browser that asked, and only once', async () => {
+    const browser = new Browser(app);
+    const answer = await visitGoogle(browser, person('eva@example.org'));
+    const other = new Browser(app);
+    await visitGoogle(other, person('ivo@example.org'));
+    for (const victim of [new Browser(app), other]) {
+      expect((await victim.get(answer)).headers.location).toBe('/accedi?errore=google');
+      expect((await victim.get('/auth/session')).json()).toEqual({ refreshable: false });
+    }
+    expect((await browser.get(answer)).headers.location).toBe('/accedi/smista');
+    expect((await browser.get(answer)).headers.location).toBe('/accedi?errore=google');
+  });
+});

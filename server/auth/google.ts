@@ -1,0 +1,127 @@
+import { eq } from 'drizzle-orm';
+import {
+  allowInsecureRequests,
+  authorizationCodeGrant,
+  buildAuthorizationUrl,
+  calculatePKCECodeChallenge,
+  discovery,
+  enableNonRepudiationChecks,
+  randomNonce,
+  randomPKCECodeVerifier,
+  randomState,
+  type Configuration,
+} from 'openid-client';
+import { createArtist } from '../artists/new-artist.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { emailAddress } from '../email-address.ts';
+import type { GoogleSettings } from '../settings.ts';
+import { provenNow } from './accounts.ts';
+import { killLinks } from './links.ts';
+import { endSessions } from './sessions.ts';
+
+/** What ties the answer of Google to the browser that asked. It stays in that browser. */
+export interface Attempt {
+  readonly state: string;
+  readonly nonce: string;
+  readonly codeVerifier: string;
+}
+
+export interface GoogleProfile {
+  readonly subject: string;
+  readonly email: string;
+  readonly name: string;
+}
+
+export class Google {
+  readonly #settings: GoogleSettings;
+  #configuration: Promise<Configuration> | null = null;
+
+  constructor(settings: GoogleSettings) {
+    this.#settings = settings;
+  }
+
+  /** Where to send the browser, and what it has to bring back with the answer. */
+  async begin(callback: string): Promise<{ address: string; attempt: Attempt }> {
+    const attempt = { state: randomState(), nonce: randomNonce(), codeVerifier: randomPKCECodeVerifier() };
+    const address = buildAuthorizationUrl(await this.#discover(), {
+      redirect_uri: callback,
+      scope: 'openid email profile',
+      state: attempt.state,
+      nonce: attempt.nonce,
+      code_challenge: await calculatePKCECodeChallenge(attempt.codeVerifier),
+      code_challenge_method: 'S256',
+      prompt: 'select_account',
+    });
+    return { address: address.href, attempt };
+  }
+
+  /** Who has signed in. Fails unless the answer belongs to the attempt and Google vouches for the address. */
+  async finish(answer: URL, { state, nonce, codeVerifier }: Attempt): Promise<GoogleProfile> {
+    const tokens = await authorizationCodeGrant(await this.#discover(), answer, {
+      expectedState: state,
+      expectedNonce: nonce,
+      pkceCodeVerifier: codeVerifier,
+      idTokenExpected: true,
+    });
+    const claims = tokens.claims();
+    if (typeof claims?.email !== 'string' || claims.email_verified !== true) {
+      throw new Error('Google does not vouch for the address');
+    }
+    const email = emailAddress(claims.email);
+    return { subject: claims.sub, email, name: shownName(claims.name, email) };
+  }
+
+  /** Read once. After a failure the next sign-in tries again. */
+  #discover(): Promise<Configuration> {
+    const { issuer, clientId, clientSecret } = this.#settings;
+    const insecure = new URL(issuer).protocol === 'http:' ? [allowInsecureRequests] : [];
+    this.#configuration ??= discovery(new URL(issuer), clientId, clientSecret, undefined, {
+      execute: [enableNonRepudiationChecks, ...insecure],
+    }).catch((error: unknown) => {
+      this.#configuration = null;
+      throw error;
+    });
+    return this.#configuration;
+  }
+}
+
+function shownName(name: unknown, email: string): string {
+  const shown = typeof name === 'string' ? name.trim().replace(/\s+/g, ' ') : '';
+  return (shown || email.split('@')[0]).slice(0, 80);
+}
+
+/** The account behind a Google sign-in: the one that knows it, else the one with its address, else a new one. */
+export async function googleAccount(
+  tx: Database,
+  profile: GoogleProfile,
+  asArtist: boolean,
+): Promise<string> {
+  const { subject, email, name } = profile;
+  const [known] = await tx.select({ id: users.id }).from(users).where(eq(users.googleSubject, subject));
+  if (known) return known.id;
+
+  const [created] = await tx
+    .insert(users)
+    .values({ email, name, googleSubject: subject, emailProvenAt: fromNow() })
+    .onConflictDoNothing({ target: users.email })
+    .returning({ id: users.id });
+  if (created) {
+    if (asArtist) await createArtist(tx, created.id, { displayName: name });
+    return created.id;
+  }
+
+  const [owner] = await tx.select().from(users).where(eq(users.email, email)).for('update');
+  if (!owner.emailProvenAt) {
+    // Anybody may have signed up with this address. Whoever did keeps no way into the account.
+    await endSessions(tx, owner.id);
+    await killLinks(tx, owner.id);
+    await tx.update(users).set({ passwordHash: null }).where(eq(users.id, owner.id));
+  }
+  await tx
+    .update(users)
+    .set({ googleSubject: subject, ...provenNow })
+    .where(eq(users.id, owner.id));
+  return owner.id;
+}

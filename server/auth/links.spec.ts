@@ -1,0 +1,107 @@
+import { desc, eq, sql } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import { mailLinks, outbox, users } from '../database/schema/accounts.ts';
+import { openTestApp } from '../testing.ts';
+import { Browser, PASSWORD, signUp } from '../testing/people.ts';
+
+const { app, db } = await openTestApp();
+const guest = new Browser(app);
+
+/** The token in the last mail to an address, or none. */
+async function mailed(email: string): Promise<string | undefined> {
+  const [mail] = await db
+    .select({ data: outbox.data })
+    .from(outbox)
+    .where(eq(outbox.toEmail, email))
+    .orderBy(desc(outbox.createdAt))
+    .limit(1);
+  return mail?.data['token'] as string | undefined;
+}
+
+async function askForLink(email: string): Promise<string> {
+  expect((await guest.post('/auth/password/forgot', { email, locale: 'fr' })).statusCode).toBe(204);
+  return (await mailed(email.trim().toLowerCase())) ?? '';
+}
+
+const reset = (token: string, password = 'una nuova password') =>
+  guest.post('/auth/password/reset', { token, password, native: true });
+const statusOf = async (token: string) => (await guest.get(`/auth/password/reset/${token}`)).json().status;
+
+describe('a link for a new password', () => {
+  it('works once, ends every session and shows whose address it is', async () => {
+    const { browser, user } = await signUp(app);
+    const token = await askForLink(` ${user.email.toUpperCase()} `);
+    expect(await statusOf(token)).toBe('VALID');
+    expect((await reset(token, 'troppo')).json().code).toBe('PASSWORD_WEAK');
+
+    const answers = await Promise.all([reset(token), reset(token)]);
+    expect(answers.map((answer) => answer.json().code ?? 'signed in').sort()).toEqual([
+      'RESET_USED',
+      'signed in',
+    ]);
+    expect((await browser.get('/me/account')).statusCode).toBe(401);
+    const signIn = (password: string) =>
+      guest.post('/auth/login', { email: user.email, password, native: true });
+    expect((await signIn(PASSWORD)).statusCode).toBe(401);
+    expect((await signIn('una nuova password')).statusCode).toBe(200);
+    const [{ emailProvenAt }] = await db.select().from(users).where(eq(users.id, user.id));
+    expect(emailProvenAt).not.toBeNull();
+  });
+
+  const dead: [string, (token: string, email: string) => Promise<unknown> | string][] = [
+    ['USED', (token) => reset(token)],
+    ['REPLACED', (_token, email) => askForLink(email)],
+    ['EXPIRED', () => db.update(mailLinks).set({ expiresAt: sql`now()` })],
+    ['INVALID', () => db.delete(mailLinks)],
+  ];
+  it.each(dead)('says why it no longer works: %s', async (status, kill) => {
+    const { user } = await signUp(app);
+    const token = await askForLink(user.email);
+    await kill(token, user.email);
+    expect(await statusOf(token)).toBe(status);
+    expect((await reset(token)).json()).toMatchObject({ code: `RESET_${status}`, statusCode: 400 });
+  });
+
+  it('is not mailed to strangers, whose answer takes as long as any other', async () => {
+    const { user } = await signUp(app);
+    for (const email of [user.email, 'stranger@example.org']) {
+      const start = performance.now();
+      await askForLink(email);
+      expect(performance.now() - start).toBeGreaterThan(240);
+    }
+    expect(await mailed('stranger@example.org')).toBeUndefined();
+  });
+});
+
+describe('a link for a new address', () => {
+  const move = async (newEmail: string) => {
+    const { browser, user } = await signUp(app);
+    const answer = await browser.post('/me/email', { newEmail, password: PASSWORD });
+    expect(answer.json()).toEqual({ pendingEmail: newEmail });
+    return { browser, user, token: (await mailed(newEmail)) ?? '' };
+  };
+  const confirm = (token: string) => guest.post('/auth/email/confirm', { token });
+
+  it('moves the account only when it is opened, and kills what lies in the old mailbox', async () => {
+    const { browser, user, token } = await move('new@example.org');
+    const old = await askForLink(user.email);
+    expect((await browser.get('/me/account')).json()).toMatchObject({
+      email: user.email,
+      pendingEmail: 'new@example.org',
+    });
+    expect((await confirm(token)).json()).toEqual({ ...user, email: 'new@example.org' });
+    expect((await browser.get('/me/account')).json()).toMatchObject({
+      email: 'new@example.org',
+      pendingEmail: null,
+    });
+    expect((await confirm(token)).json()).toMatchObject({ code: 'LINK_INVALID', statusCode: 400 });
+    expect(await statusOf(old)).toBe('REPLACED');
+  });
+
+  it('does not take an address that somebody else has by now', async () => {
+    const { browser, user, token } = await move('wanted@example.org');
+    await signUp(app, { email: 'wanted@example.org' });
+    expect((await confirm(token)).json()).toMatchObject({ code: 'EMAIL_TAKEN', statusCode: 409 });
+    expect((await browser.get('/me/account')).json().email).toBe(user.email);
+  });
+});

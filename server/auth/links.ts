@@ -1,0 +1,72 @@
+import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm';
+import type { ResetLinkStatus } from '../../contract/auth.ts';
+import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { mailLinks } from '../database/schema/accounts.ts';
+import { linkHash, linkToken } from './tokens.ts';
+
+type Link = typeof mailLinks.$inferSelect;
+type LinkKind = Link['kind'];
+
+const LIFETIME: Readonly<Record<LinkKind, number>> = { RESET: HOUR, EMAIL: DAY, CLAIM: 7 * DAY };
+
+/** Both lead to a new password: a password link, and the one that hands over a claimed page. */
+export const PASSWORD_LINKS: readonly LinkKind[] = ['RESET', 'CLAIM'];
+const ALL_LINKS: readonly LinkKind[] = [...PASSWORD_LINKS, 'EMAIL'];
+
+/** Makes a one-time link for a mail and kills the earlier ones to the same end. Answers its token. */
+export async function issueLink(
+  tx: Database,
+  { kind, userId, newEmail }: Pick<Link, 'kind' | 'userId'> & { newEmail?: string },
+): Promise<string> {
+  await killLinks(tx, userId, kind === 'EMAIL' ? ['EMAIL'] : PASSWORD_LINKS);
+  const { token, hash } = linkToken();
+  await tx
+    .insert(mailLinks)
+    .values({ tokenHash: hash, kind, userId, newEmail, expiresAt: fromNow(LIFETIME[kind]) });
+  return token;
+}
+
+export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS): Promise<void> {
+  await tx
+    .update(mailLinks)
+    .set({ replacedAt: fromNow() })
+    .where(and(eq(mailLinks.userId, userId), inArray(mailLinks.kind, [...kinds]), isUnused));
+}
+
+/** The address that the account will move to once its link is opened. */
+export async function pendingEmail(db: Database, userId: string): Promise<string | null> {
+  const [link] = await db
+    .select({ newEmail: mailLinks.newEmail })
+    .from(mailLinks)
+    .where(and(eq(mailLinks.userId, userId), eq(mailLinks.kind, 'EMAIL'), isGood));
+  return link?.newEmail ?? null;
+}
+
+export async function linkStatus(
+  db: Database,
+  token: string,
+  kinds: readonly LinkKind[],
+): Promise<ResetLinkStatus['status']> {
+  const [link] = await db.select().from(mailLinks).where(ofKind(token, kinds));
+  if (!link) return 'INVALID';
+  if (link.usedAt) return 'USED';
+  if (link.replacedAt) return 'REPLACED';
+  return isPast(link.expiresAt) ? 'EXPIRED' : 'VALID';
+}
+
+/** Uses the link up. Null when it no longer was good: of two uses at once only one succeeds. */
+export async function useLink(tx: Database, token: string, kinds: readonly LinkKind[]): Promise<Link | null> {
+  const [link] = await tx
+    .update(mailLinks)
+    .set({ usedAt: fromNow() })
+    .where(and(ofKind(token, kinds), isGood))
+    .returning();
+  return link ?? null;
+}
+
+const isUnused = and(isNull(mailLinks.usedAt), isNull(mailLinks.replacedAt));
+const isGood = and(isUnused, gt(mailLinks.expiresAt, sql`now()`));
+
+const ofKind = (token: string, kinds: readonly LinkKind[]) =>
+  and(eq(mailLinks.tokenHash, linkHash(token)), inArray(mailLinks.kind, [...kinds]));

@@ -1,0 +1,73 @@
+import { eq, sql } from 'drizzle-orm';
+import type { User } from '../../contract/auth.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { membershipsOf, studioMembership, type MembershipRow } from '../studios/memberships.ts';
+
+/** An account with all that decides what it may do. */
+export interface Person {
+  readonly id: string;
+  readonly email: string;
+  /** Records that name only an address belong to the person no sooner than this is true. */
+  readonly emailProven: boolean;
+  readonly name: string;
+  readonly locale: User['locale'];
+  readonly hasPassword: boolean;
+  readonly isAdmin: boolean;
+  readonly artist: ArtistRef | null;
+  readonly studios: readonly MembershipRow[];
+}
+
+export interface ArtistRef {
+  readonly id: string;
+  /** The account, whose calendar it is. */
+  readonly userId: string;
+  readonly slug: string;
+  readonly onboarded: boolean;
+  readonly timezone: string;
+}
+
+/** For queries that join `users` and, from the left, `artists`. */
+export const PERSON = {
+  id: users.id,
+  email: users.email,
+  emailProven: sql<boolean>`${users.emailProvenAt} IS NOT NULL`,
+  name: users.name,
+  locale: users.locale,
+  hasPassword: sql<boolean>`${users.passwordHash} IS NOT NULL`,
+  isAdmin: users.isAdmin,
+  studios: membershipsOf(users.id),
+};
+export const ARTIST = {
+  id: artists.id,
+  userId: artists.userId,
+  slug: artists.slug,
+  onboarded: artists.onboarded,
+  timezone: artists.timezone,
+};
+
+export async function findPerson(db: Database, userId: string): Promise<Person | null> {
+  const [row] = await db
+    .select({ person: PERSON, artist: ARTIST })
+    .from(users)
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .where(eq(users.id, userId));
+  return row ? { ...row.person, artist: row.artist } : null;
+}
+
+/** How the person reads their own account. */
+export function userRecord(person: Person): User {
+  const { id, email, name, locale, hasPassword, artist } = person;
+  return {
+    id,
+    email,
+    name,
+    locale,
+    hasPassword,
+    role: artist ? 'ARTIST' : 'CLIENT',
+    artistSlug: artist?.slug ?? null,
+    artistOnboarded: artist?.onboarded ?? false,
+    studios: person.studios.map(studioMembership),
+  };
+}

@@ -1,0 +1,173 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { eq } from 'drizzle-orm';
+import type { FastifyReply } from 'fastify';
+import {
+  AuthResponse,
+  ConfirmEmailBody,
+  DeviceRegistration,
+  ForgotPasswordBody,
+  LocaleBody,
+  LoginBody,
+  RefreshBody,
+  RegisterRequest,
+  ResetLinkStatus,
+  ResetPasswordBody,
+  SessionProbe,
+  User,
+} from '../../contract/auth.ts';
+import { TokenParams } from '../../contract/shared.ts';
+import { pushDevices, users } from '../database/schema/accounts.ts';
+import { emailAddress, MAX_EMAIL_LENGTH } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { NOTHING, type Family } from '../services.ts';
+import { allow } from './access.ts';
+import { confirmEmail, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
+import { ACCESS_COOKIE, clearSessionCookies, REFRESH_COOKIE, setSessionCookies } from './cookies.ts';
+import { deviceOf } from './device.ts';
+import { googleRoutes } from './google-routes.ts';
+import { linkStatus, PASSWORD_LINKS } from './links.ts';
+import { findPerson, userRecord } from './person.ts';
+import type { Tokens } from './sessions.ts';
+
+/** The answer for a known address takes longer to prepare. None goes out before this time. */
+const PASSWORD_LINK_MS = 250;
+
+export const authRoutes: Family = async (app, services) => {
+  const { db, countCall } = services;
+  const { sessions } = app;
+
+  await app.register(googleRoutes, services);
+
+  async function recordOf(userId: string): Promise<User> {
+    const person = await findPerson(db, userId);
+    if (!person) throw new Refusal('SIGN_IN_REQUIRED');
+    return userRecord(person);
+  }
+
+  /** Browsers get their tokens as cookies, which no script can read; the native shell keeps its own. */
+  async function answer(reply: FastifyReply, tokens: Tokens, native: boolean): Promise<AuthResponse> {
+    const user = await recordOf(tokens.userId);
+    if (native) return { accessToken: tokens.access, refreshToken: tokens.refresh, user };
+    setSessionCookies(reply, tokens);
+    return { user };
+  }
+
+  app.post(
+    '/auth/login',
+    { schema: { body: LoginBody, response: { 200: AuthResponse } } },
+    async (request, reply) => {
+      const { body } = request;
+      await countCall('signIn', request, body.email.slice(0, MAX_EMAIL_LENGTH));
+      const tokens = await signIn(db, sessions, body, deviceOf(request, body.native));
+      return answer(reply, tokens, body.native);
+    },
+  );
+
+  app.post(
+    '/auth/register',
+    { schema: { body: RegisterRequest, response: { 200: AuthResponse } } },
+    async (request, reply) => {
+      const { body } = request;
+      await countCall('signUp', request);
+      const tokens = await signUp(db, sessions, body, deviceOf(request, body.native));
+      return answer(reply, tokens, body.native);
+    },
+  );
+
+  app.get('/auth/session', { schema: { response: { 200: SessionProbe } } }, async ({ cookies }, reply) => {
+    const access = cookies[ACCESS_COOKIE];
+    const refresh = cookies[REFRESH_COOKIE];
+    const caller = access ? await sessions.callerOf(access) : 'over';
+    if (typeof caller !== 'string') return { user: userRecord(caller), refreshable: true };
+    const refreshable = refresh !== undefined && (await sessions.isRenewable(refresh));
+    if (!refreshable && (access || refresh)) clearSessionCookies(reply);
+    return { refreshable };
+  });
+
+  app.get('/auth/me', { onRequest: allow.user, schema: { response: { 200: User } } }, async ({ user }) =>
+    userRecord(user),
+  );
+
+  app.post(
+    '/auth/refresh',
+    { schema: { body: RefreshBody, response: { 200: AuthResponse } } },
+    async ({ body, cookies }, reply) => {
+      const refreshToken = body.refreshToken ?? cookies[REFRESH_COOKIE];
+      const tokens = refreshToken ? await sessions.renew(refreshToken) : null;
+      if (tokens) return answer(reply, tokens, body.refreshToken !== undefined);
+      clearSessionCookies(reply);
+      throw new Refusal('SIGN_IN_REQUIRED');
+    },
+  );
+
+  app.post(
+    '/auth/logout',
+    { schema: { body: RefreshBody, response: NOTHING } },
+    async ({ body, cookies }, reply) => {
+      clearSessionCookies(reply);
+      const refreshToken = body.refreshToken ?? cookies[REFRESH_COOKIE];
+      if (refreshToken) await sessions.end(refreshToken);
+    },
+  );
+
+  app.post(
+    '/auth/password/forgot',
+    { schema: { body: ForgotPasswordBody, response: NOTHING } },
+    async (request) => {
+      const email = emailAddress(request.body.email);
+      await countCall('passwordLink', request, email);
+      await Promise.all([sendPasswordLink(db, email, request.body.locale), pause(PASSWORD_LINK_MS)]);
+    },
+  );
+
+  app.get(
+    '/auth/password/reset/:token',
+    { schema: { params: TokenParams, response: { 200: ResetLinkStatus } } },
+    async ({ params }) => ({ status: await linkStatus(db, params.token, PASSWORD_LINKS) }),
+  );
+
+  app.post(
+    '/auth/password/reset',
+    { schema: { body: ResetPasswordBody, response: { 200: AuthResponse } } },
+    async (request, reply) => {
+      const { body } = request;
+      const tokens = await resetPassword(db, sessions, body, deviceOf(request, body.native));
+      return answer(reply, tokens, body.native);
+    },
+  );
+
+  app.post(
+    '/auth/email/confirm',
+    { schema: { body: ConfirmEmailBody, response: { 200: User } } },
+    async ({ body }) => recordOf(await confirmEmail(db, body.token)),
+  );
+
+  app.post(
+    '/auth/locale',
+    { onRequest: allow.anyone, schema: { body: LocaleBody, response: NOTHING } },
+    async ({ caller, body }) => {
+      if (caller) await db.update(users).set({ locale: body.locale }).where(eq(users.id, caller.id));
+    },
+  );
+
+  app.post(
+    '/auth/devices',
+    { onRequest: allow.user, schema: { body: DeviceRegistration, response: NOTHING } },
+    async ({ user, body }) => {
+      const owner = { userId: user.id, sessionId: user.sessionId, platform: body.platform };
+      await db
+        .insert(pushDevices)
+        .values({ token: body.token, ...owner })
+        .onConflictDoUpdate({ target: pushDevices.token, set: owner });
+    },
+  );
+
+  // The push token is the key itself: a phone sends this right after it has signed out.
+  app.delete(
+    '/auth/devices/:token',
+    { schema: { params: TokenParams, response: NOTHING } },
+    async ({ params }) => {
+      await db.delete(pushDevices).where(eq(pushDevices.token, params.token));
+    },
+  );
+};

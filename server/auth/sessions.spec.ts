@@ -1,0 +1,192 @@
+import { eq, sql } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import { ERRORS } from '../../contract/shared.ts';
+import { pushDevices, sessions } from '../database/schema/accounts.ts';
+import { openTestApp } from '../testing.ts';
+import { Browser, PASSWORD, signUp } from '../testing/people.ts';
+import { writeToken } from './tokens.ts';
+
+const { app, db, settings } = await openTestApp();
+
+const sessionOf = (browser: Browser) => browser.cookies.get('vellora_access')?.split('.')[0] ?? '';
+const copyOf = (browser: Browser) => {
+  const copy = new Browser(app);
+  for (const [name, value] of browser.cookies) copy.cookies.set(name, value);
+  return copy;
+};
+/** The browser's access token has run out; its cookie lives on. */
+const runOut = (browser: Browser) =>
+  browser.cookies.set(
+    'vellora_access',
+    writeToken(settings.sessionSecret, 'access', sessionOf(browser), Date.now() - 1),
+  );
+const letPass = (browser: Browser, seconds: number) =>
+  db
+    .update(sessions)
+    .set({ rotatedAt: sql`${sessions.rotatedAt} - make_interval(secs => ${seconds})` })
+    .where(eq(sessions.id, sessionOf(browser)));
+
+describe('a session in a browser', () => {
+  it('lives in two cookies that no script and no other site can use', async () => {
+    const browser = new Browser(app);
+    const answer = await browser.post('/auth/register', {
+      ...{ name: 'Ada Rossi', email: 'ada@example.org', password: PASSWORD, intent: 'CLIENT', native: false },
+    });
+    expect(Object.keys(answer.json())).toEqual(['user']);
+    const options = { httpOnly: true, sameSite: 'Lax', path: '/api', maxAge: expect.closeTo(60 * 86400, -1) };
+    expect(answer.cookies).toEqual([
+      expect.objectContaining({ name: 'vellora_access', ...options }),
+      expect.objectContaining({ name: 'vellora_refresh', ...options }),
+    ]);
+  });
+
+  it('is renewed by two tabs at once without losing either', async () => {
+    const { browser } = await signUp(app);
+    const tabs = [browser, copyOf(browser), copyOf(browser)];
+    const answers = await Promise.all(tabs.map((tab) => tab.post('/auth/refresh')));
+    expect(answers.map(({ statusCode }) => statusCode)).toEqual([200, 200, 200]);
+    expect(new Set(tabs.map((tab) => tab.cookies.get('vellora_refresh'))).size).toBe(1);
+    for (const tab of tabs) expect((await tab.post('/auth/refresh')).statusCode).toBe(200);
+  });
+
+  it('ends when an old refresh token comes back late', async () => {
+    const { browser } = await signUp(app);
+    const thief = copyOf(browser);
+    await browser.post('/auth/refresh');
+    await letPass(browser, 61);
+    const refused = await thief.post('/auth/refresh');
+    expect([refused.statusCode, thief.cookies.size]).toEqual([401, 0]);
+    expect((await browser.get('/me/account')).statusCode).toBe(401);
+  });
+
+  it('asks for a renewal when it has run out, also where guests may call', async () => {
+    const { browser, user } = await signUp(app);
+    runOut(browser);
+    const refused = await browser.post('/auth/locale', { locale: 'de' });
+    expect(refused.json().code).toBe('SIGN_IN_REQUIRED');
+    expect((await browser.get('/auth/session')).json()).toEqual({ refreshable: true });
+
+    expect((await browser.post('/auth/refresh')).json()).toEqual({ user });
+    expect((await browser.post('/auth/locale', { locale: 'de' })).statusCode).toBe(204);
+    expect((await browser.get('/auth/session')).json()).toEqual({
+      user: { ...user, locale: 'de' },
+      refreshable: true,
+    });
+  });
+
+  it('leaves nothing behind that would keep its owner from calling as a guest', async () => {
+    const { browser } = await signUp(app);
+    await db.delete(sessions).where(eq(sessions.id, sessionOf(browser)));
+    const other = copyOf(browser);
+    expect((await browser.post('/auth/locale', { locale: 'de' })).statusCode).toBe(401);
+    expect((await browser.post('/auth/refresh')).statusCode).toBe(401);
+    expect((await other.get('/auth/session')).json()).toEqual({ refreshable: false });
+    for (const { cookies } of [browser, other]) expect(cookies.size).toBe(0);
+    expect((await browser.post('/auth/locale', { locale: 'de' })).statusCode).toBe(204);
+  });
+
+  it('takes the place of the one that the browser had', async () => {
+    const { browser, user } = await signUp(app);
+    await browser.post('/auth/login', { email: user.email, password: PASSWORD, native: false });
+    expect((await browser.get('/me/account')).json().activeSessions).toBe(1);
+  });
+
+  it('ends with signing out, whatever the caller holds', async () => {
+    const { browser } = await signUp(app);
+    const stolen = copyOf(browser);
+    expect((await browser.post('/auth/logout')).statusCode).toBe(204);
+    expect(browser.cookies.size).toBe(0);
+    expect((await stolen.get('/auth/session')).json()).toEqual({ refreshable: false });
+    for (const refreshToken of ['', 'nonsense', 'a.1.b']) {
+      expect((await browser.post('/auth/logout', { refreshToken })).statusCode).toBe(204);
+    }
+  });
+});
+
+describe('the native shell', () => {
+  it('carries its own tokens, and its header outweighs any cookie', async () => {
+    const { browser, user } = await signUp(app);
+    const signedIn = await new Browser(app).post('/auth/login', {
+      ...{ email: user.email.toUpperCase(), password: PASSWORD, native: true },
+    });
+    const { accessToken, refreshToken } = signedIn.json();
+    expect(signedIn.cookies).toEqual([]);
+
+    const me = (authorization: string, cookies = {}) =>
+      app.inject({ url: '/api/auth/me', headers: { authorization }, cookies });
+    expect((await me(`Bearer ${accessToken}`)).json()).toEqual(user);
+    for (const wrong of [`Bearer ${refreshToken}`, 'Bearer ', '', 'Basic YTpi']) {
+      expect((await me(wrong, Object.fromEntries(browser.cookies))).statusCode).toBe(401);
+    }
+
+    const phone = { platform: 'IOS', token: 'push/token 1' };
+    const register = () =>
+      app.inject({
+        ...{ method: 'POST', url: '/api/auth/devices', payload: phone },
+        headers: { authorization: `Bearer ${accessToken}` },
+      });
+    expect((await register()).statusCode).toBe(204);
+    expect((await register()).statusCode).toBe(204);
+    expect(await db.$count(pushDevices)).toBe(1);
+    const renewed = await new Browser(app).post('/auth/refresh', { refreshToken });
+    expect([renewed.json().user, renewed.cookies]).toEqual([user, []]);
+
+    await new Browser(app).post('/auth/logout', { refreshToken: renewed.json().refreshToken });
+    expect((await register()).statusCode).toBe(401);
+    expect(await db.$count(pushDevices)).toBe(0);
+    const gone = await new Browser(app).call('DELETE', `/auth/devices/${encodeURIComponent(phone.token)}`);
+    expect(gone.statusCode).toBe(204);
+  });
+});
+
+describe('signing in', () => {
+  it.each([
+    ['a wrong password', { password: 'sbagliata' }],
+    ['an unknown address', { email: 'nobody@example.org' }],
+    ['a password with its blanks cut', { password: PASSWORD.trim() }],
+  ])('fails alike for %s', async (_case, wrong) => {
+    const email = `${crypto.randomUUID()}@example.org`;
+    const password = ` ${PASSWORD} `;
+    const person = { name: 'Ida Blu', intent: 'CLIENT', native: false };
+    await new Browser(app).post('/auth/register', { ...person, email, password });
+    const signIn = (change = {}) =>
+      new Browser(app).post('/auth/login', { email, password, native: false, ...change });
+    expect((await signIn()).statusCode).toBe(200);
+    expect((await signIn(wrong)).json().code).toBe('LOGIN_FAILED');
+  });
+});
+
+describe('signing up', () => {
+  const register = (change: object) =>
+    new Browser(app).post('/auth/register', {
+      ...{ name: 'Ugo Re', email: 'ugo@example.org', password: PASSWORD, intent: 'CLIENT', native: false },
+      ...change,
+    });
+
+  it('makes an artist with a hidden page of their own', async () => {
+    const artist = {
+      name: 'Zoë Àlvarez',
+      intent: 'ARTIST' as const,
+      studioName: 'Ago & Filo',
+      city: 'milan',
+    };
+    const first = await signUp(app, artist);
+    const second = await signUp(app, artist);
+    expect(first.user).toMatchObject({ role: 'ARTIST', artistSlug: 'zoe-alvarez', artistOnboarded: false });
+    expect(second.user.artistSlug).toBe('zoe-alvarez-2');
+  });
+
+  it.each([
+    ['NAME_INVALID', { name: ' U ' }],
+    ['EMAIL_INVALID', { email: 'ugo@example' }],
+    ['EMAIL_INVALID', { email: 'ugo@ex@ample.org' }],
+    ['EMAIL_INVALID', { email: 'ugo?cc=x@example.org' }],
+    ['EMAIL_INVALID', { email: `${'u'.repeat(150)}@example.org` }],
+    ['PASSWORD_WEAK', { password: '7 chars' }],
+    ['EMAIL_TAKEN', { email: ' Taken@Example.org ' }],
+  ] as const)('refuses with %s: %o', async (code, change) => {
+    await register({ email: 'taken@example.org' });
+    const { statusCode, message } = { statusCode: ERRORS[code].status, message: ERRORS[code].message };
+    expect((await register(change)).json()).toEqual({ code, statusCode, message });
+  });
+});

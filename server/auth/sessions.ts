@@ -1,0 +1,169 @@
+import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import { DAY, fromNow, isPast, MINUTE, SECOND } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { sessions, users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import type { Settings } from '../settings.ts';
+import { batched } from './batch.ts';
+import { ARTIST, PERSON, type Person } from './person.ts';
+import { readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';
+
+/** How long a session lasts after its last renewal. */
+const lifetimeOf = ({ native }: Pick<Device, 'native'>) => (native ? 180 * DAY : 60 * DAY);
+
+/**
+ * How long the refresh token before the current one is good for another try: two tabs renew at the same
+ * moment, or the answer with the new one got lost.
+ */
+const SECOND_TRY = MINUTE;
+
+/** How exactly the last use of a session is known. */
+const LAST_USE_STEP = MINUTE;
+
+/** What signs in: a browser or the native shell on some device. */
+export interface Device {
+  readonly native: boolean;
+  readonly userAgent: string | null;
+  readonly ip: string;
+  /** The refresh token that the browser holds until now. */
+  readonly formerToken?: string;
+}
+
+export interface Tokens {
+  readonly userId: string;
+  readonly access: string;
+  readonly refresh: string;
+  /** Seconds until the session runs out. */
+  readonly lifetime: number;
+}
+
+/** The person behind an access token and the session it belongs to. */
+export interface Caller extends Person {
+  readonly sessionId: string;
+}
+
+type Session = typeof sessions.$inferSelect;
+
+/**
+ * The signed-in devices. Their tokens are signed, not stored, but each use reads the session's row, so that
+ * a session is refused as soon as it was ended.
+ */
+export class Sessions {
+  readonly #db: Database;
+  readonly #settings: Pick<Settings, 'sessionSecret' | 'accessTokenSeconds'>;
+  readonly #lookUp;
+
+  constructor(db: Database, settings: Pick<Settings, 'sessionSecret' | 'accessTokenSeconds'>) {
+    this.#db = db;
+    this.#settings = settings;
+    const { id, expiresAt, lastUsedAt } = sessions;
+    const query = db
+      .select({ id, expiresAt, lastUsedAt, person: PERSON, artist: ARTIST })
+      .from(sessions)
+      .innerJoin(users, eq(users.id, sessions.userId))
+      .leftJoin(artists, eq(artists.userId, users.id))
+      .where(sql`${id} = ANY(${sql.placeholder('ids')})`)
+      .prepare('sessions');
+    this.#lookUp = batched((ids) => query.execute({ ids }));
+  }
+
+  /** Who calls with this access token. `expired`: the session goes on after a renewal; `over`: it doesn't. */
+  async callerOf(accessToken: string): Promise<Caller | 'expired' | 'over'> {
+    const token = this.#read('access', accessToken);
+    if (!token) return 'over';
+    const row = await this.#lookUp(token.sessionId);
+    if (!row || isPast(row.expiresAt)) return 'over';
+    if (token.stamp <= Date.now()) return 'expired';
+    if (!row.lastUsedAt || isPast(row.lastUsedAt, LAST_USE_STEP)) {
+      await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(eq(sessions.id, token.sessionId));
+    }
+    return { ...row.person, artist: row.artist, sessionId: token.sessionId };
+  }
+
+  /** Signs a device in, within the transaction that makes or proves the account. */
+  async start(tx: Database, userId: string, { formerToken, ...device }: Device): Promise<Tokens> {
+    // Nobody can use that session any more, yet it would stand among the devices for weeks.
+    if (formerToken) await this.end(formerToken, tx);
+    const expiresAt = fromNow(lifetimeOf(device));
+    const [session] = await tx
+      .insert(sessions)
+      .values({ ...device, userId, lastUsedAt: fromNow(), expiresAt })
+      .returning();
+    return this.#tokensOf(session);
+  }
+
+  /** A fresh pair for a good refresh token. Null: the session is over. */
+  async renew(refreshToken: string): Promise<Tokens | null> {
+    const token = this.#read('refresh', refreshToken);
+    const session = token && (await this.#renewable(token));
+    if (!token || !session) return null;
+
+    // Compared while it is written: of two renewals with the same token only one raises the generation.
+    const [renewed] = await this.#db
+      .update(sessions)
+      .set({
+        generation: token.stamp + 1,
+        rotatedAt: fromNow(),
+        lastUsedAt: fromNow(),
+        expiresAt: fromNow(lifetimeOf(session)),
+      })
+      .where(and(eq(sessions.id, session.id), eq(sessions.generation, token.stamp)))
+      .returning();
+    const current = renewed ?? (await this.#renewable(token));
+    return current && this.#tokensOf(current);
+  }
+
+  /** Whether `renew` would give a new pair. */
+  async isRenewable(refreshToken: string): Promise<boolean> {
+    const token = this.#read('refresh', refreshToken);
+    return token !== null && (await this.#renewable(token)) !== null;
+  }
+
+  /** The session that the refresh token still opens. One that comes back late is a copy: it ends the session. */
+  async #renewable({ sessionId, stamp }: SessionToken): Promise<Session | null> {
+    const [session] = await this.#db.select().from(sessions).where(eq(sessions.id, sessionId));
+    if (!session || isPast(session.expiresAt)) return null;
+    if (session.generation === stamp) return session;
+    if (session.generation === stamp + 1 && !isPast(session.rotatedAt, SECOND_TRY)) return session;
+    await this.#db.delete(sessions).where(eq(sessions.id, sessionId));
+    return null;
+  }
+
+  /** Ends the session of the current or the previous refresh token, and the pushes to its phone. */
+  async end(refreshToken: string, tx = this.#db): Promise<void> {
+    const token = this.#read('refresh', refreshToken);
+    if (!token) return;
+    const generations = [token.stamp, token.stamp + 1];
+    await tx
+      .delete(sessions)
+      .where(and(eq(sessions.id, token.sessionId), inArray(sessions.generation, generations)));
+  }
+
+  #read(kind: TokenKind, token: string): SessionToken | null {
+    return readToken(this.#settings.sessionSecret, kind, token);
+  }
+
+  #tokensOf({ id, userId, generation, expiresAt }: Session): Tokens {
+    const { sessionSecret, accessTokenSeconds } = this.#settings;
+    const accessEnds = Date.now() + accessTokenSeconds * SECOND;
+    return {
+      userId,
+      access: writeToken(sessionSecret, 'access', id, accessEnds),
+      refresh: writeToken(sessionSecret, 'refresh', id, generation),
+      lifetime: Math.floor((Date.parse(expiresAt) - Date.now()) / SECOND),
+    };
+  }
+}
+
+/** The account's sessions that haven't run out. */
+export const liveSessions = (userId: string) =>
+  and(eq(sessions.userId, userId), gt(sessions.expiresAt, sql`now()`));
+
+/** Signs the account out everywhere, or everywhere but in one session. Answers how many devices that were. */
+export async function endSessions(tx: Database, userId: string, except?: string): Promise<number> {
+  const ended = await tx
+    .delete(sessions)
+    .where(and(liveSessions(userId), except ? ne(sessions.id, except) : undefined))
+    .returning({ id: sessions.id });
+  return ended.length;
+}

@@ -1,0 +1,77 @@
+import sharp from 'sharp';
+import { describe, expect, it } from 'vitest';
+import { mediaFiles } from '../database/schema/accounts.ts';
+import { openTestApp } from '../testing.ts';
+import { Browser, signUp } from '../testing/people.ts';
+import { acceptPicture } from './pictures.ts';
+
+const { app, db, settings } = await openTestApp({ uploadMaxMb: 1 });
+const guest = new Browser(app);
+
+async function upload(browser: Browser, file: Buffer | string, kind = 'reference', type = 'image/png') {
+  const form = new FormData();
+  form.set('file', new Blob([new Uint8Array(Buffer.from(file))], { type }), 'photo.png');
+  return browser.call('POST', `/media/upload?kind=${kind}`, form);
+}
+
+const picture = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: { r: 200, g: 20, b: 20 } } });
+
+describe('an uploaded picture', () => {
+  it('comes back upright, no larger than needed, and without the place where it was taken', async () => {
+    const photo = await picture(3000, 1000)
+      .jpeg()
+      .withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '45/1 27/1 0/1' } })
+      .withMetadata({ orientation: 6 })
+      .toBuffer();
+    expect(photo.includes('Exif')).toBe(true);
+    const { url } = (await upload(guest, photo, 'reference', 'text/plain')).json();
+    expect(url).toMatch(new RegExp(`^${settings.apiOrigin}/api/media/[0-9a-f]{32}\\.webp$`));
+
+    const served = await app.inject(new URL(url).pathname);
+    expect(served.headers).toMatchObject({
+      'content-type': 'image/webp',
+      'x-content-type-options': 'nosniff',
+      'cache-control': 'public, max-age=31536000, immutable',
+    });
+    expect(served.rawPayload.includes('EXIF')).toBe(false);
+    const [stored] = await db.select().from(mediaFiles);
+    expect(stored).toMatchObject({ width: 853, height: 2560, bytes: served.rawPayload.length, userId: null });
+    expect(await acceptPicture(db, url)).toBe(stored.path);
+  });
+
+  it('may be a PNG, a WebP or an AVIF too', async () => {
+    for (const format of ['png', 'webp', 'avif'] as const) {
+      const file = await picture(40, 30).toFormat(format).toBuffer();
+      expect((await upload(guest, file)).statusCode).toBe(200);
+    }
+  });
+
+  it.each([
+    ['a GIF', () => picture(10, 10).gif().toBuffer(), 'IMAGE_TYPE'],
+    ['an SVG', () => '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>', 'IMAGE_TYPE'],
+    ['a renamed text', () => 'not a picture at all', 'IMAGE_TYPE'],
+    ['half a picture', async () => (await picture(900, 900).png().toBuffer()).subarray(0, 900), 'IMAGE_TYPE'],
+    ['a file too heavy', () => Buffer.alloc(1024 * 1024 + 1), 'IMAGE_TOO_LARGE'],
+    ['too many pixels', () => picture(10_000, 5_001).png().toBuffer(), 'IMAGE_TOO_LARGE'],
+  ])('is never %s', async (_case, make, code) => {
+    expect((await upload(guest, await make())).json().code).toBe(code);
+  });
+
+  it('may come from a guest only for a project', async () => {
+    const { browser, user } = await signUp(app);
+    const file = await picture(10, 10).png().toBuffer();
+    expect((await upload(guest, file, 'logo')).statusCode).toBe(401);
+    expect((await upload(browser, file, 'logo')).statusCode).toBe(200);
+    expect((await db.select().from(mediaFiles)).at(-1)?.userId).toBe(user.id);
+  });
+});
+
+it('accepts only our own pictures in a record', async () => {
+  expect(await acceptPicture(db, '/img/rose.webp')).toBe('/img/rose.webp');
+  expect(await acceptPicture(db, null)).toBeNull();
+  const unknown = `${settings.apiOrigin}/api/media/${'0'.repeat(32)}.webp`;
+  for (const url of [unknown, 'https://example.org/a.webp', '/img/../secret', 'javascript:alert(1)']) {
+    await expect(acceptPicture(db, url)).rejects.toThrow('IMAGE_UNKNOWN');
+  }
+});

@@ -1,0 +1,39 @@
+import { eq } from 'drizzle-orm';
+import type { Database } from '../database/connect.ts';
+import { mediaFiles } from '../database/schema/accounts.ts';
+import { Refusal } from '../errors.ts';
+
+/** Pictures that the site ships. They are answered as they are stored: every client has them at this path. */
+const STOCK = /^\/img\/[a-z0-9-]+\.webp$/;
+
+/** One address for the whole process, since every record that shows a picture needs it. */
+let base = '';
+
+export function servePicturesFrom(apiOrigin: string): void {
+  base = `${apiOrigin}/api`;
+}
+
+/** The address of a stored picture, as it goes out. */
+export function pictureUrl(path: string): string;
+export function pictureUrl(path: string | null): string | null;
+export function pictureUrl(path: string | null): string | null {
+  return path?.startsWith('/media/') ? base + path : path;
+}
+
+/** What to store for a picture that comes in: only one of ours will do. No picture stays no picture. */
+export async function acceptPicture(db: Database, url: string): Promise<string>;
+export async function acceptPicture<T extends null | undefined>(
+  db: Database,
+  url: string | T,
+): Promise<string | T>;
+export async function acceptPicture(db: Database, url?: string | null): Promise<string | null | undefined> {
+  if (!url || STOCK.test(url)) return url;
+  const path = url.startsWith(`${base}/media/`) ? url.slice(base.length) : '';
+  const [file] = await db.select({ path: mediaFiles.path }).from(mediaFiles).where(eq(mediaFiles.path, path));
+  if (!file) throw new Refusal('IMAGE_UNKNOWN');
+  return file.path;
+}
+
+export function acceptPictures(db: Database, urls: readonly string[]): Promise<string[]> {
+  return Promise.all(urls.map((url) => acceptPicture(db, url)));
+}

@@ -1,0 +1,71 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import multipart from '@fastify/multipart';
+import files from '@fastify/static';
+import type { FastifyRequest } from 'fastify';
+import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shared.ts';
+import { allow } from '../auth/access.ts';
+import { mediaFiles } from '../database/schema/accounts.ts';
+import { Refusal } from '../errors.ts';
+import type { Family } from '../services.ts';
+import { convertPicture } from './convert.ts';
+import { pictureUrl } from './pictures.ts';
+
+/** People describe their idea before they have an account. */
+const GUESTS_SEND: readonly MediaKind[] = ['reference', 'attachment'];
+
+export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
+  const folder = join(settings.dataDir, 'media');
+  await mkdir(folder, { recursive: true });
+
+  await app.register(multipart, {
+    throwFileSizeLimit: false,
+    limits: { files: 1, fields: 0, fileSize: settings.uploadMaxMb * 1024 * 1024 },
+  });
+  await app.register(files, {
+    root: folder,
+    prefix: '/media/',
+    decorateReply: false,
+    index: false,
+    // A file never changes under its name.
+    immutable: true,
+    maxAge: '365d',
+    setHeaders: (reply) => reply.header('x-content-type-options', 'nosniff'),
+  });
+
+  app.post(
+    '/media/upload',
+    { onRequest: allow.anyone, schema: { querystring: MediaUploadQuery, response: { 200: UrlAnswer } } },
+    async (request) => {
+      const { kind } = request.query;
+      const owner = GUESTS_SEND.includes(kind) ? request.caller : request.user;
+      if (!owner) await countCall('guestUpload', request);
+
+      const name = `${randomBytes(16).toString('hex')}.webp`;
+      const { width, height, size } = await withUpload(request, (file) =>
+        convertPicture(file, join(folder, name)),
+      );
+      const picture = { path: `/media/${name}`, contentType: 'image/webp', bytes: size, width, height };
+      await db.insert(mediaFiles).values({ ...picture, kind, userId: owner?.id });
+      return { url: pictureUrl(picture.path) };
+    },
+  );
+};
+
+/** Keeps the file on the disk, not in memory, while it is worked on: ten large photos may come at once. */
+async function withUpload<T>(request: FastifyRequest, work: (file: string) => Promise<T>): Promise<T> {
+  const upload = await request.file();
+  if (!upload) throw new Refusal('IMAGE_TYPE');
+  const file = join(tmpdir(), `vellora-${randomUUID()}`);
+  try {
+    await pipeline(upload.file, createWriteStream(file));
+    if (upload.file.truncated) throw new Refusal('IMAGE_TOO_LARGE');
+    return await work(file);
+  } finally {
+    await rm(file, { force: true });
+  }
+}

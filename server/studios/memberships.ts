@@ -1,0 +1,60 @@
+import { and, eq, gt, isNull, sql, type SQLWrapper } from 'drizzle-orm';
+import type { StudioInvitation, StudioMembership } from '../../contract/studios.ts';
+import type { Database } from '../database/connect.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { PERMISSIONS } from './permissions.ts';
+
+/** A membership as `membershipsOf` reads it. */
+export type MembershipRow = Omit<StudioMembership, 'permissions'>;
+
+/**
+ * The studios of the account in the query around it, as one JSON value: every request asks who calls, and
+ * most people are in no studio.
+ */
+export const membershipsOf = (userId: SQLWrapper) => sql<MembershipRow[]>`(
+  SELECT coalesce(json_agg(json_build_object(
+    'id', ${studios.id}, 'name', ${studios.name}, 'slug', ${studios.slug}, 'city', ${studios.city},
+    'logoUrl', ${studios.logoUrl}, 'coverUrl', ${studios.coverUrl}, 'published', ${studios.published},
+    'role', ${studioMembers.role}, 'memberId', ${studioMembers.id}, 'myStay', ${nextStay}
+  ) ORDER BY ${studios.name}, ${studios.id}), '[]')
+  FROM ${studioMembers} JOIN ${studios} ON ${studios.id} = ${studioMembers.studioId}
+  WHERE ${studioMembers.userId} = ${userId} AND ${studioMembers.status} = 'ACTIVE' AND ${studios.closedAt} IS NULL
+)`;
+
+/** A guest's stay that runs or comes next. */
+const nextStay = sql`(
+  SELECT json_build_object(
+    'startsAt', to_char(${studioGuests.startsAt} AT TIME ZONE ${studios.timezone}, 'YYYY-MM-DD'),
+    'endsAt', to_char(${studioGuests.endsAt} AT TIME ZONE ${studios.timezone}, 'YYYY-MM-DD'))
+  FROM ${studioGuests}
+  WHERE ${studioMembers.role} = 'GUEST' AND ${studioGuests.studioId} = ${studios.id}
+    AND ${studioGuests.memberId} = ${studioMembers.id} AND ${studioGuests.endsAt} >= now()
+  ORDER BY ${studioGuests.startsAt} LIMIT 1
+)`;
+
+export function studioMembership(row: MembershipRow): StudioMembership {
+  return {
+    ...row,
+    logoUrl: pictureUrl(row.logoUrl),
+    coverUrl: pictureUrl(row.coverUrl),
+    permissions: PERMISSIONS[row.role],
+  };
+}
+
+/** What waits for the owner of an address. Nobody may ask for an address that isn't shown to be theirs. */
+export function openInvitations(db: Database, email: string): Promise<StudioInvitation[]> {
+  return db
+    .select({ id: studioMembers.id, studioName: studios.name, role: studioMembers.role })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(
+      and(
+        eq(studioMembers.email, email),
+        eq(studioMembers.status, 'INVITED'),
+        gt(studioMembers.inviteExpiresAt, sql`now()`),
+        isNull(studios.closedAt),
+      ),
+    )
+    .orderBy(studioMembers.invitedAt);
+}

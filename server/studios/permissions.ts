@@ -1,0 +1,26 @@
+import type { StudioPermissions, StudioRole } from '../../contract/studios.ts';
+
+const NOTHING: StudioPermissions = {
+  requests: false,
+  calendar: false,
+  team: false,
+  stations: false,
+  guests: false,
+  profile: false,
+  settings: false,
+  account: false,
+  banco: false,
+  consents: false,
+  ownOnly: false,
+};
+const DESK = { ...NOTHING, requests: true, calendar: true, banco: true, consents: true };
+const HOUSE = { ...DESK, team: true, stations: true, guests: true };
+
+/** What each role may do. It goes out with every membership, so the app never has to guess. */
+export const PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
+  OWNER: { ...HOUSE, profile: true, settings: true, account: true },
+  MANAGER: HOUSE,
+  RECEPTION: DESK,
+  ARTIST: { ...NOTHING, requests: true, calendar: true, banco: true, ownOnly: true },
+  GUEST: { ...NOTHING, calendar: true, ownOnly: true },
+};
