@@ -1,0 +1,118 @@
+import { and, eq, inArray, isNull, ne, or, type SQL } from 'drizzle-orm';
+import type { Appointment, AppointmentList } from '../../contract/projects.ts';
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
+import { ownAddress } from '../account/own-address.ts';
+import type { Caller } from '../auth/sessions.ts';
+import { calendarFile } from '../calendar/calendar-file.ts';
+import { placeLine, placesOf } from '../calendar/places.ts';
+import { catalogueOf } from '../catalogues.ts';
+import { isPast, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { toDeposit } from '../exchange/replies.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { ownProjects } from '../projects/mine.ts';
+
+/**
+ * The appointments of a client: those that came of the projects, and those that an artist wrote down with the
+ * client's address. What an artist has put away stays with the client once it took place.
+ */
+function ownAppointments(db: Database, caller: Caller | null, tokens: readonly string[]): SQL | undefined {
+  const fromProjects = inArray(
+    calendarEntries.submissionId,
+    db
+      .select({ id: submissions.id })
+      .from(submissions)
+      .innerJoin(projects, eq(projects.id, submissions.projectId))
+      .where(ownProjects(caller, tokens)),
+  );
+  const { clientUserId, clientEmail, status, removedAt } = calendarEntries;
+  return and(
+    eq(calendarEntries.kind, 'BOOKING'),
+    ne(status, 'CANCELLED'),
+    or(isNull(removedAt), eq(status, 'COMPLETED')),
+    caller ? or(fromProjects, eq(clientUserId, caller.id), ownAddress(caller, clientEmail)) : fromProjects,
+  );
+}
+
+export async function listAppointments(
+  db: Database,
+  caller: Caller | null,
+  tokens: readonly string[],
+): Promise<AppointmentList> {
+  if (!caller && !tokens.length) throw new Refusal('SIGN_IN_REQUIRED');
+  const rows = await db
+    .select({
+      entry: calendarEntries,
+      artist: { displayName: artists.displayName, photoUrl: artists.logoUrl },
+      person: users.name,
+      project: { token: projects.publicToken, notes: projects.notes },
+    })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
+    .leftJoin(projects, and(eq(projects.id, submissions.projectId), ownProjects(caller, tokens)))
+    .where(ownAppointments(db, caller, tokens))
+    .orderBy(calendarEntries.startsAt, calendarEntries.id);
+  const places = await placesOf(
+    db,
+    rows.map(({ entry }) => entry.id),
+  );
+
+  const appointments = rows.map(({ entry, artist, person, project }): Appointment => {
+    const { id, startsAt, endsAt, status } = entry;
+    return {
+      ...{ id, startsAt, endsAt, status: status === 'CANCELLED' ? 'COMPLETED' : status },
+      icsKey: entry.calendarKey ?? '',
+      durationMin: Math.round((Date.parse(endsAt) - Date.parse(startsAt)) / MINUTE),
+      title: entry.title,
+      // The notes of the appointment itself are the artist's own.
+      clientNote: project?.notes ?? null,
+      cancellationHours: entry.cancellationHours,
+      rescheduleRequestedAt: entry.rescheduleRequestedAt,
+      deposit: toDeposit(entry),
+      place: places.get(id) ?? null,
+      artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
+      project: project && { token: project.token },
+    };
+  });
+  const isOver = ({ status, endsAt }: Appointment) => status === 'COMPLETED' || isPast(endsAt);
+  const [next = null, ...upcoming] = appointments.filter((each) => !isOver(each));
+  return { next, upcoming, past: appointments.filter(isOver).reverse() };
+}
+
+/** The appointment as a calendar file, for its owner or for whoever holds its key. */
+export async function appointmentFile(
+  db: Database,
+  id: string,
+  { key, caller, locale }: { key: string | undefined; caller: Caller | null; locale: LocaleCode },
+): Promise<string> {
+  const allowed = key ? eq(calendarEntries.calendarKey, key) : caller && ownAppointments(db, caller, []);
+  if (!allowed) throw new Refusal('SIGN_IN_REQUIRED');
+  const [found] = await db
+    .select({ entry: calendarEntries, artist: artists.displayName, person: users.name })
+    .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .where(and(eq(calendarEntries.id, id), ne(calendarEntries.status, 'CANCELLED'), allowed));
+  if (!found) throw new Refusal('NOT_FOUND');
+  const { startsAt, endsAt } = found.entry;
+  const place = placeLine((await placesOf(db, [id])).get(id));
+  const artist = found.artist ?? found.person;
+  const title = inCatalogue(catalogueOf(locale), () => translate('Tatuaggio con {artist}', { artist }));
+  return calendarFile([{ id, startsAt, endsAt, place, title }]);
+}
+
+/** Refuses unless the appointment is the caller's own and still ahead. */
+export async function refuseForeignAppointment(db: Database, id: string, caller: Caller): Promise<void> {
+  const own = and(eq(calendarEntries.id, id), ownAppointments(db, caller, []));
+  const [entry] = await db.select({ endsAt: calendarEntries.endsAt }).from(calendarEntries).where(own);
+  if (!entry) throw new Refusal('NOT_FOUND');
+  if (isPast(entry.endsAt)) throw new Refusal('STATE_CHANGED');
+}

@@ -1,0 +1,44 @@
+import { and, eq } from 'drizzle-orm';
+import type { Booking } from '../../contract/calendar.ts';
+import { minutesBetween } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import { stylesOf, zonesOf } from '../projects/catalogue.ts';
+
+/** An appointment as its artist opens it, cancelled ones too. */
+export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
+  const { zoneSlugs, styleSlugs, title } = projects;
+  const [found] = await db
+    .select({ entry: calendarEntries, project: { zoneSlugs, styleSlugs, title } })
+    .from(calendarEntries)
+    .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .where(
+      and(
+        eq(calendarEntries.id, id),
+        eq(calendarEntries.personId, personId),
+        eq(calendarEntries.kind, 'BOOKING'),
+      ),
+    );
+  if (!found) throw new Refusal('NOT_FOUND');
+  const { entry, project } = found;
+  const { clientName, clientEmail: email, clientPhone: phone, startsAt, endsAt } = entry;
+  const zones = zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name);
+  return {
+    ...{ id, status: entry.status, startsAt },
+    durationMin: minutesBetween(startsAt, endsAt),
+    client: { ...shortClient(clientName), email, phone },
+    clientName: clientName ?? '',
+    submissionId: entry.submissionId,
+    hasThread: entry.submissionId !== null,
+    notes: entry.notes,
+    zones,
+    styles: stylesOf(project?.styleSlugs ?? []).map(({ name }) => name),
+    project: project && { placement: zones[0] ?? null },
+    title: entry.title ?? project?.title ?? null,
+    priceCents: entry.priceCents,
+  };
+}

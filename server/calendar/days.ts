@@ -1,0 +1,50 @@
+import type { HoursRule } from '../../contract/shared.ts';
+import {
+  addDaysToKey,
+  dateKeyToInstant,
+  toDateKey,
+  weekdayOfKey,
+  type DateKey,
+} from '../../src/app/domain/day-keys.ts';
+import { DAY, MINUTE } from '../clock.ts';
+import { join, type Span } from './spans.ts';
+
+/** A calendar day of a time zone: 23 or 25 hours long when the clocks change. */
+export interface Day extends Span {
+  readonly key: DateKey;
+  /** 1 Monday to 7 Sunday */
+  readonly weekday: number;
+}
+
+/** Every day that the span touches. */
+export function daysOf(zone: string, { start, end }: Span): Day[] {
+  const days: Day[] = [];
+  let key = toDateKey(zone, start);
+  let midnight = dateKeyToInstant(zone, key).getTime();
+  while (midnight < end) {
+    const next = addDaysToKey(key, 1);
+    const nextMidnight = dateKeyToInstant(zone, next).getTime();
+    days.push({ key, weekday: weekdayOfKey(key), start: midnight, end: nextMidnight });
+    key = next;
+    midnight = nextMidnight;
+  }
+  return days;
+}
+
+/** The hours of the week on these days. What goes on past midnight is one stretch. */
+export function openHours(zone: string, days: readonly Day[], rules: readonly HoursRule[]): Span[] {
+  const byWeekday = new Map(rules.map((rule) => [rule.weekday as number, rule]));
+  return join(
+    days.flatMap((day) => {
+      const rule = byWeekday.get(day.weekday);
+      if (!rule) return [];
+      return [{ start: timeOn(zone, day, rule.startMin), end: timeOn(zone, day, rule.endMin) }];
+    }),
+  );
+}
+
+/** When the clock shows so many minutes from midnight, also on a day on which it jumps. */
+function timeOn(zone: string, day: Day, minutes: number): number {
+  if (day.end - day.start === DAY) return day.start + minutes * MINUTE;
+  return dateKeyToInstant(zone, day.key, minutes).getTime();
+}

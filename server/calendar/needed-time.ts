@@ -1,0 +1,24 @@
+/** How long a piece of this size sits, in minutes. */
+const SITTINGS = [
+  { upToCm: 5, minutes: 60 },
+  { upToCm: 10, minutes: 120 },
+  { upToCm: 15, minutes: 180 },
+  { upToCm: 20, minutes: 240 },
+  { upToCm: 30, minutes: 360 },
+];
+const LONGEST = 480;
+const UNKNOWN = 180;
+
+export interface PlannedWork {
+  readonly sizeCm: number | null;
+  /** As far as the artist has estimated them. */
+  readonly estimatedHours: number | null;
+  readonly sessions: number | null;
+}
+
+/** The time that a request needs in one piece: what the artist estimated, else what its size asks for. */
+export function neededMinutes({ sizeCm, estimatedHours, sessions }: PlannedWork): number {
+  if (estimatedHours) return Math.min(LONGEST, Math.ceil((estimatedHours * 2) / (sessions || 1)) * 30);
+  if (!sizeCm) return UNKNOWN;
+  return SITTINGS.find(({ upToCm }) => sizeCm <= upToCm)?.minutes ?? LONGEST;
+}

@@ -1,0 +1,161 @@
+import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm';
+import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
+import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
+import { MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
+import { openHours, type Day } from './days.ts';
+import { widen, without, type Span } from './spans.ts';
+
+/** Something in a person's calendar that leaves no time for anything else. */
+export interface Taken extends Span {
+  readonly personId: string;
+  /** Of an appointment or a block. */
+  readonly entryId: string | null;
+  readonly kind: CalendarConflict['kind'];
+  /** An appointment that is still to come, which wants a pause before and after it. */
+  readonly live: boolean;
+  /** The client, or what the time is kept for. */
+  readonly who: string | null;
+}
+
+/** What a person's free time depends on. */
+export interface PersonCalendar {
+  readonly zone: string;
+  readonly pause: number;
+  readonly maxPerDay: number | null;
+  readonly hours: readonly HoursRule[];
+  readonly taken: readonly Taken[];
+}
+
+/** Milliseconds since the epoch, which are quicker to read and to compare than texts. */
+const ms = (moment: unknown) => sql<number>`(extract(epoch FROM ${moment}) * 1000)::float8`;
+
+/** The calendars of these people as far as they touch the span. People who don't exist are left out. */
+export async function readCalendars(
+  db: Database,
+  personIds: readonly string[],
+  span: Span,
+): Promise<Map<string, PersonCalendar>> {
+  const people = await db
+    .select({
+      id: users.id,
+      zone: artists.timezone,
+      bufferMin: artistSettings.bufferMin,
+      maxPerDay: artistSettings.maxPerDay,
+      hours: sql<HoursRule[]>`(
+        SELECT coalesce(json_agg(json_build_object(
+          'weekday', ${workingHours.weekday}, 'startMin', ${workingHours.startMin}, 'endMin', ${workingHours.endMin})), '[]')
+        FROM ${workingHours} WHERE ${workingHours.personId} = ${users.id})`,
+    })
+    .from(users)
+    .leftJoin(artists, sql`${artists.userId} = ${users.id}`)
+    .leftJoin(artistSettings, sql`${artistSettings.artistId} = ${artists.id}`)
+    .where(inArray(users.id, [...personIds]));
+
+  const taken = Map.groupBy(await readTaken(db, personIds, span), ({ personId }) => personId);
+  return new Map(
+    people.map(({ id, zone, bufferMin, maxPerDay, hours }) => [
+      id,
+      {
+        zone: zone ?? DEFAULT_TIME_ZONE,
+        pause: (bufferMin ?? 0) * MINUTE,
+        maxPerDay,
+        hours,
+        taken: taken.get(id) ?? [],
+      },
+    ]),
+  );
+}
+
+async function readTaken(db: Database, personIds: readonly string[], { start, end }: Span): Promise<Taken[]> {
+  const among = sql`= ANY(${sql.param(`{${personIds.join()}}`)}::uuid[])`;
+  const from = sql`${new Date(start).toISOString()}::timestamptz`;
+  const to = sql`${new Date(end).toISOString()}::timestamptz`;
+  const { id, personId, kind, status, startsAt, endsAt } = calendarEntries;
+  const zone = sql`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`;
+  const firstDay = sql`${unavailablePeriods.startsOn}::timestamp AT TIME ZONE ${zone}`;
+  const lastDay = sql`(${unavailablePeriods.endsOn} + 1)::timestamp AT TIME ZONE ${zone}`;
+  const { rows } = await db.execute<Taken & Record<string, unknown>>(sql`
+    SELECT ${personId} AS "personId", ${id} AS "entryId",
+      CASE ${kind} WHEN 'BOOKING' THEN 'APPOINTMENT' ELSE 'BLOCKED' END AS kind,
+      ${kind} = 'BOOKING' AND ${status} <> 'COMPLETED' AS live,
+      CASE ${kind} WHEN 'BOOKING' THEN ${calendarEntries.clientName} ELSE ${calendarEntries.notes} END AS who,
+      ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
+    FROM ${calendarEntries}
+    WHERE ${personId} ${among} AND ${calendarEntries.span} && tstzrange(${from}, ${to})
+      AND ${status} <> 'CANCELLED' AND ${calendarEntries.removedAt} IS NULL
+    UNION ALL
+    SELECT ${busyTimes.personId}, NULL, 'BUSY', false, ${busyTimes.title},
+      ${ms(busyTimes.startsAt)}, ${ms(busyTimes.endsAt)}
+    FROM ${busyTimes}
+    WHERE ${busyTimes.personId} ${among} AND ${busyTimes.startsAt} < ${to} AND ${busyTimes.endsAt} > ${from}
+    UNION ALL
+    SELECT ${unavailablePeriods.personId}, NULL, 'UNAVAILABLE', false, ${unavailablePeriods.note},
+      ${ms(firstDay)}, ${ms(lastDay)}
+    FROM ${unavailablePeriods} LEFT JOIN ${artists} ON ${artists.userId} = ${unavailablePeriods.personId}
+    WHERE ${unavailablePeriods.personId} ${among}
+      AND ${unavailablePeriods.endsOn} >= ${from}::date - 1 AND ${unavailablePeriods.startsOn} <= ${to}::date + 1`);
+  return rows;
+}
+
+/** Who sits at a station during the span. */
+export function readStation(
+  db: Database,
+  stationId: string,
+  { start, end }: Span,
+  ignoredEntryId?: string,
+): Promise<(Span & { who: string | null })[]> {
+  const { id, span, status, removedAt, startsAt, endsAt, clientName } = calendarEntries;
+  const time = sql`tstzrange(${new Date(start).toISOString()}::timestamptz, ${new Date(end).toISOString()}::timestamptz)`;
+  return db
+    .select({ start: ms(startsAt), end: ms(endsAt), who: clientName })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(calendarEntries.stationId, stationId),
+        sql`${span} && ${time}`,
+        ne(status, 'CANCELLED'),
+        isNull(removedAt),
+        ignoredEntryId ? ne(id, ignoredEntryId) : undefined,
+      ),
+    )
+    .orderBy(startsAt);
+}
+
+/** What the person has in the way of the span: real overlaps before pauses, earliest first. */
+export function obstaclesOf({ taken, pause }: PersonCalendar, span: Span, ignoredEntryId?: string): Taken[] {
+  const inTheWay = (margin: number) => (other: Taken) =>
+    other.entryId !== (ignoredEntryId ?? '') &&
+    other.start < span.end + margin &&
+    span.start - margin < other.end;
+  const overlaps = taken.filter(inTheWay(0));
+  const tooClose = taken.filter((other) => other.live && inTheWay(pause)(other) && !overlaps.includes(other));
+  const earliest = (one: Taken, other: Taken) => one.start - other.start;
+  return [...overlaps.sort(earliest), ...tooClose.sort(earliest)];
+}
+
+/**
+ * The stretches of at least `length` within the hours that are free on these days, from `from` on. A day that
+ * already has as many appointments as the person wants is full.
+ */
+export function freeStretches(
+  { zone, hours, taken, pause, maxPerDay }: PersonCalendar,
+  days: readonly Day[],
+  { from, length, opening }: { from: number; length: number; opening?: readonly Span[] },
+): Span[] {
+  const appointments = taken.filter(({ kind }) => kind === 'APPOINTMENT');
+  const isFull = (day: Day) =>
+    maxPerDay !== null &&
+    appointments.filter(({ start }) => day.start <= start && start < day.end).length >= maxPerDay;
+  const gone = [
+    ...taken.map((other) => (other.live ? widen(other, pause) : other)),
+    ...days.filter(isFull),
+    { start: -Infinity, end: from },
+  ];
+  return without(opening ?? openHours(zone, days, hours), gone).filter(
+    ({ start, end }) => end - start >= length,
+  );
+}

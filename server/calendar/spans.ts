@@ -1,0 +1,58 @@
+/** A stretch of time in milliseconds since the epoch. Its end is no longer part of it. */
+export interface Span {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Spans that only touch don't overlap. */
+export function overlap(one: Span, other: Span): boolean {
+  return one.start < other.end && other.start < one.end;
+}
+
+/** The span and so much time before and after it. */
+export function widen({ start, end }: Span, by: number): Span {
+  return { start: start - by, end: end + by };
+}
+
+/** In order, with what overlaps or touches made one. */
+export function join(spans: readonly Span[]): Span[] {
+  const joined: { start: number; end: number }[] = [];
+  for (const { start, end } of spans.toSorted((one, other) => one.start - other.start)) {
+    const last = joined.at(-1);
+    if (last && start <= last.end) last.end = Math.max(last.end, end);
+    else joined.push({ start, end });
+  }
+  return joined;
+}
+
+/** What is left of the first spans without the others. */
+export function without(spans: readonly Span[], taken: readonly Span[]): Span[] {
+  const away = join(taken);
+  const left: Span[] = [];
+  let next = 0;
+  for (const { start, end } of join(spans)) {
+    let from = start;
+    while (next < away.length && away[next].end <= from) next++;
+    for (let at = next; at < away.length && away[at].start < end; at++) {
+      if (away[at].start > from) left.push({ start: from, end: away[at].start });
+      from = Math.max(from, away[at].end);
+    }
+    if (from < end) left.push({ start: from, end });
+  }
+  return left;
+}
+
+/** The time that both lists have in common. */
+export function common(spans: readonly Span[], others: readonly Span[]): Span[] {
+  const joined = join(others);
+  return join(spans).flatMap((span) =>
+    joined
+      .filter((other) => overlap(span, other))
+      .map((other) => ({ start: Math.max(span.start, other.start), end: Math.min(span.end, other.end) })),
+  );
+}
+
+/** Whether one of the spans holds the whole of this one. */
+export function holds(spans: readonly Span[], { start, end }: Span): boolean {
+  return join(spans).some((span) => span.start <= start && end <= span.end);
+}

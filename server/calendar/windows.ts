@@ -1,0 +1,87 @@
+import { and, eq } from 'drizzle-orm';
+import type { FreeWindow } from '../../contract/calendar.ts';
+import { TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
+import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../src/app/domain/day-keys.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import { DAY, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { freeTime, instantOf } from './availability.ts';
+import type { Span } from './spans.ts';
+
+const AHEAD = 28 * DAY;
+const AFTERNOON = 13 * 60;
+
+/** When a client would like to come. */
+export interface Preference {
+  readonly prefDays: readonly number[];
+  readonly prefTime: 'MORNING' | 'AFTERNOON' | null;
+  readonly timeWindow: keyof typeof TIMING_DETAILS | null;
+}
+
+interface WindowsQuery {
+  readonly durationMin: number;
+  readonly take?: number;
+  readonly submissionId?: string;
+}
+
+/** Where a session of this length fits into the artist's next weeks. */
+export async function freeWindows(
+  db: Database,
+  { id, userId, timezone }: ArtistRef,
+  { durationMin, take = 5, submissionId }: WindowsQuery,
+): Promise<FreeWindow[]> {
+  const now = Date.now();
+  const [stretches, [preference]] = await Promise.all([
+    freeTime(db, userId, { start: now, end: now + AHEAD }, { minutes: durationMin }),
+    submissionId ? preferenceOf(db, id, submissionId) : [],
+  ]);
+  const windows = stretches.map((stretch) => toWindow(stretch, { durationMin, timezone, preference, now }));
+  // Those that suit the client are among the few that are shown, however far ahead.
+  return windows
+    .toSorted((one, other) => Number(other.preferred) - Number(one.preferred))
+    .slice(0, take)
+    .sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
+}
+
+function preferenceOf(db: Database, artistId: string, submissionId: string): Promise<Preference[]> {
+  const { prefDays, prefTime, timeWindow } = projects;
+  return db
+    .select({ prefDays, prefTime, timeWindow })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(and(eq(submissions.id, submissionId), eq(submissions.artistId, artistId)));
+}
+
+interface WindowContext {
+  readonly durationMin: number;
+  readonly timezone: string;
+  readonly preference?: Preference;
+  readonly now: number;
+}
+
+/** A free stretch as it is offered. For a client who comes after lunch it begins there, if enough is left. */
+export function toWindow(
+  stretch: Span,
+  { durationMin, timezone, preference, now }: WindowContext,
+): FreeWindow {
+  const { prefDays = [], prefTime = null, timeWindow = null } = preference ?? {};
+  const day = toDateKey(timezone, stretch.start);
+  const afternoon = dateKeyToInstant(timezone, day, AFTERNOON).getTime();
+  const fitsDay = !prefDays.length || prefDays.includes(weekdayOfKey(day));
+  const later = Math.max(stretch.start, afternoon);
+  const waits = fitsDay && prefTime === 'AFTERNOON' && stretch.end - later >= durationMin * MINUTE;
+  const start = waits ? later : stretch.start;
+
+  const fitsTime = prefTime === null || (prefTime === 'MORNING') === start < afternoon;
+  const isAsked = prefTime !== null || (prefDays.length > 0 && prefDays.length < 7);
+  const matchesClientPreference = isAsked && fitsDay && fitsTime;
+  const inTime = start <= now + TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days * DAY;
+  return {
+    startsAt: instantOf(start),
+    endsAt: instantOf(stretch.end),
+    freeMinutes: Math.floor((stretch.end - start) / MINUTE),
+    preferred: matchesClientPreference && inTime,
+    matchesClientPreference,
+  };
+}

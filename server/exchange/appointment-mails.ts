@@ -1,0 +1,80 @@
+import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm';
+import { neededMinutes } from '../calendar/needed-time.ts';
+import { placeLine, placesOf } from '../calendar/places.ts';
+import { isPast, minutesBetween } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { projects, proposals, submissions } from '../database/schema/projects.ts';
+import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import type { EntryRow } from './readings.ts';
+
+/** Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. */
+export async function appointmentMail(tx: Database, entry: EntryRow) {
+  const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
+  if (!clientUserId && !clientEmail) return null;
+  const [{ name, artist, token, locale }] = await tx
+    .select({
+      name: users.name,
+      artist: artists.displayName,
+      token: projects.publicToken,
+      locale: projects.contactLocale,
+    })
+    .from(users)
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .leftJoin(submissions, entry.submissionId ? eq(submissions.id, entry.submissionId) : sql`false`)
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .where(eq(users.id, entry.personId));
+  const to: Recipient = clientUserId
+    ? { userId: clientUserId }
+    : { email: clientEmail ?? '', locale: locale ?? 'it' };
+  const path = clientUserId ? '/app/appuntamenti' : token ? `/app/progetti/${token}` : '/app/cerca';
+  const place = placeLine((await placesOf(tx, [id])).get(id));
+  return { to, data: { id, artist: artist ?? name, startsAt, endsAt, place, path } };
+}
+
+/** Tells the client of a new date: that it stands, or what it still lacks. */
+export async function announceAppointment(tx: Database, entry: EntryRow): Promise<void> {
+  const mail = await appointmentMail(tx, entry);
+  if (!mail) return;
+  if (entry.depositState === 'DUE') {
+    const { depositCents: amountCents, depositDueAt: dueAt, depositRelease: released } = entry;
+    const data = { ...mail.data, amountCents, dueAt, released };
+    await enqueueMail(tx, { template: 'deposit-due', to: mail.to, data });
+  } else {
+    const data = { ...mail.data, confirmed: entry.status === 'CONFIRMED' };
+    await enqueueMail(tx, { template: 'booked', to: mail.to, data });
+  }
+}
+
+/** Tells the artist when the time of a cancelled appointment would do for open requests. */
+export async function suggestFreedTime(tx: Database, entry: EntryRow): Promise<void> {
+  const { personId: userId, startsAt, endsAt, submissionId } = entry;
+  if (isPast(startsAt)) return;
+  const newest = sql`(
+    SELECT json_build_object('estimatedHours', ${proposals.estimatedHours}, 'sessions', ${proposals.sessions})
+    FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}
+    ORDER BY ${proposals.sentAt} DESC LIMIT 1)`;
+  const open = await tx
+    .select({
+      sizeCm: projects.sizeCm,
+      planned: sql<{ estimatedHours: number | null; sessions: number | null } | null>`${newest}`,
+    })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(
+      and(
+        eq(artists.userId, userId),
+        inArray(submissions.state, ['NEW', 'INFO_REQUESTED', 'QUOTED']),
+        isNull(submissions.removedAt),
+        submissionId ? ne(submissions.id, submissionId) : undefined,
+      ),
+    );
+  const minutes = minutesBetween(startsAt, endsAt);
+  const count = open.filter(({ sizeCm, planned }) => {
+    const { estimatedHours = null, sessions = null } = planned ?? {};
+    return neededMinutes({ sizeCm, estimatedHours, sessions }) <= minutes;
+  }).length;
+  if (count) await enqueueMail(tx, { template: 'slot-match', to: { userId }, data: { startsAt, count } });
+}

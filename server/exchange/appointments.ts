@@ -1,0 +1,335 @@
+/** Appointments: how they come about, are confirmed, moved, completed and cancelled. */
+import { randomBytes } from 'node:crypto';
+import { and, eq, inArray, isNull, ne } from 'drizzle-orm';
+import type { Instant } from '../../contract/shared.ts';
+import { closeBooksWhenFull } from '../artists/closing-books.ts';
+import { clashes, hasBegun, type PlannedTime } from '../calendar/availability.ts';
+import { fromNow, HOUR, isPast, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+import { studioOn } from '../studios/workplace.ts';
+import { announceAppointment, appointmentMail, suggestFreedTime } from './appointment-mails.ts';
+import { archiveDeskRequest } from './desk-requests.ts';
+import {
+  calendarTransaction,
+  forArtist,
+  lockExchange,
+  lockPerson,
+  lockStation,
+  requestOf,
+  tellArtist,
+  type Exchange,
+  type Owner,
+} from './exchange.ts';
+import { freeDesigns, sellDesign } from './flash-holds.ts';
+import { clearPromises, newestProposal, offerAgain, withdrawDates } from './offered-dates.ts';
+import type { EntryRow, ProposalRow } from './readings.ts';
+import { canMove, READINGS } from './stages.ts';
+import { addToThread } from './thread-items.ts';
+
+type NewEntry = typeof calendarEntries.$inferInsert;
+
+/** Refuses a time that is no longer free. Needs the person's lock. */
+export async function refuseClash(tx: Database, planned: PlannedTime): Promise<void> {
+  const [conflict] = await clashes(tx, planned);
+  if (conflict) throw new Refusal('BOOKING_CONFLICT', { conflict });
+}
+
+/** Stores an appointment at a free time, with all that follows from the time being taken. */
+async function addAppointment(
+  tx: Database,
+  artist: Owner,
+  appointment: Omit<NewEntry, 'personId' | 'kind'>,
+): Promise<EntryRow> {
+  const studioId = await studioOn(tx, artist.userId, appointment.startsAt);
+  const [entry] = await tx
+    .insert(calendarEntries)
+    .values({
+      ...appointment,
+      ...{ personId: artist.userId, kind: 'BOOKING', studioId },
+      calendarKey: randomBytes(24).toString('base64url'),
+    })
+    .returning();
+  if (studioId) await tx.insert(consents).values({ entryId: entry.id, studioId });
+  await clearPromises(tx, artist.id, entry);
+  await closeBooksWhenFull(tx, artist.id);
+  return entry;
+}
+
+/** What the appointment of a request takes over from its project and its last proposal. */
+export function fromExchange({ submission, project, contact }: Exchange, proposal: ProposalRow | undefined) {
+  return {
+    submissionId: submission.id,
+    clientName: contact.name,
+    clientEmail: contact.email,
+    clientPhone: contact.phone,
+    clientUserId: project.ownerId,
+    title: project.title,
+    priceCents: proposal?.priceCents,
+    cancellationHours: proposal?.cancellationHours,
+  };
+}
+
+/** The deposit that keeps a date, until when it is to be paid, and whether the date is lost without it. */
+export function depositDue(proposal: ProposalRow | undefined) {
+  if (!proposal?.depositCents) return { depositState: 'NONE' as const };
+  const { depositCents, paymentLink, depositDueHours, releaseUnpaid } = proposal;
+  return {
+    depositState: 'DUE' as const,
+    depositCents,
+    depositLink: paymentLink,
+    depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
+    depositRelease: releaseUnpaid,
+  };
+}
+
+/** Gives the request its appointment. Dates still offered end, and a design it holds is sold. */
+export async function bookExchange(
+  tx: Database,
+  exchange: Exchange,
+  by: 'CLIENT' | 'ARTIST',
+  appointment: Omit<NewEntry, 'personId' | 'kind'>,
+): Promise<EntryRow> {
+  const { submission, artist } = exchange;
+  await withdrawDates(tx, [submission.id]);
+  const entry = await addAppointment(tx, artist, appointment);
+  await tx
+    .update(submissions)
+    .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? fromNow(), changeRequestedAt: null })
+    .where(eq(submissions.id, submission.id));
+  await sellDesign(tx, submission.id);
+
+  const { startsAt, status, depositState, depositCents: amountCents, depositDueAt: dueAt } = entry;
+  await addToThread(
+    tx,
+    submission.id,
+    { side: by, kind: 'DATE_CHOSEN', data: { startsAt } },
+    ...(depositState === 'DUE'
+      ? [{ side: by, kind: 'DEPOSIT_DUE' as const, data: { amountCents, dueAt } }]
+      : status === 'CONFIRMED'
+        ? [{ side: by, kind: 'BOOKED' as const, data: { startsAt } }]
+        : []),
+  );
+  await announceAppointment(tx, entry);
+  return entry;
+}
+
+export interface EnteredAppointment {
+  readonly clientName: string;
+  readonly clientEmail: string | null;
+  readonly clientPhone: string | null;
+  readonly submissionId: string | null;
+  readonly startsAt: Instant;
+  readonly durationMin: number;
+  readonly status: 'PENDING' | 'CONFIRMED';
+}
+
+/** An appointment that the artist writes down. A request that is named in it moves on, unless it is closed. */
+export async function enterAppointment(
+  db: Database,
+  artist: Owner,
+  entered: EnteredAppointment,
+): Promise<EntryRow> {
+  const { submissionId, durationMin, ...appointment } = entered;
+  if (hasBegun(entered.startsAt)) throw new Refusal('IN_THE_PAST');
+  const endsAt = endOf(entered.startsAt, durationMin);
+  return calendarTransaction(db, async (tx) => {
+    const exchange = submissionId ? await lockExchange(tx, requestOf(artist.id, submissionId)) : null;
+    await lockPerson(tx, artist.userId);
+    await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
+    if (!exchange || READINGS[exchange.stage].closed) {
+      const entry = await addAppointment(tx, artist, { ...appointment, endsAt });
+      await announceAppointment(tx, entry);
+      return entry;
+    }
+    const proposal = await newestProposal(tx, exchange.submission.id);
+    const known = fromExchange(exchange, proposal);
+    return bookExchange(tx, exchange, 'ARTIST', {
+      ...{ ...known, ...appointment, endsAt },
+      clientEmail: appointment.clientEmail ?? known.clientEmail,
+      clientPhone: appointment.clientPhone ?? known.clientPhone,
+      // Further sessions of a piece that is under way cost no second deposit.
+      ...(entered.status === 'PENDING' && canMove('propose', exchange.stage) && depositDue(proposal)),
+    });
+  });
+}
+
+/** An appointment of the artist with the request it belongs to, both locked. */
+async function lockAppointment(tx: Database, artist: Owner, id: string) {
+  const own = and(
+    eq(calendarEntries.id, id),
+    eq(calendarEntries.personId, artist.userId),
+    eq(calendarEntries.kind, 'BOOKING'),
+  );
+  const [found] = await tx
+    .select({ submissionId: calendarEntries.submissionId })
+    .from(calendarEntries)
+    .where(own);
+  if (!found) throw new Refusal('NOT_FOUND');
+  const exchange = found.submissionId ? await lockExchange(tx, eq(submissions.id, found.submissionId)) : null;
+  await lockPerson(tx, artist.userId);
+  const [entry] = await tx.select().from(calendarEntries).where(own);
+  if (!entry) throw new Refusal('NOT_FOUND');
+  return { entry, exchange };
+}
+
+const LIVE: readonly EntryRow['status'][] = ['PENDING', 'CONFIRMED'];
+
+/** Confirms, completes or cancels. What already is so stays so. */
+export function setAppointmentStatus(
+  db: Database,
+  artist: Owner,
+  id: string,
+  status: 'CONFIRMED' | 'COMPLETED' | 'CANCELLED',
+): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { entry, exchange } = await lockAppointment(tx, artist, id);
+    if (entry.status === status) return;
+    if (!LIVE.includes(entry.status)) throw new Refusal('STATE_CHANGED');
+    if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST');
+    if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
+
+    const wasDue = entry.depositState === 'DUE';
+    const [updated] = await tx
+      .update(calendarEntries)
+      .set({ status, ...(wasDue && { depositState: 'PAID_VERIFIED' }) })
+      .where(eq(calendarEntries.id, id))
+      .returning();
+    if (status === 'COMPLETED') {
+      if (exchange) await archiveDeskRequest(tx, exchange.submission.id, 'Tatuata.');
+      return;
+    }
+    if (exchange) {
+      const { depositCents: amountCents, startsAt } = entry;
+      await addToThread(
+        tx,
+        exchange.submission.id,
+        ...(wasDue
+          ? [{ side: 'ARTIST' as const, kind: 'DEPOSIT_PAID' as const, data: { amountCents } }]
+          : []),
+        { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } },
+      );
+    }
+    await announceAppointment(tx, updated);
+  });
+}
+
+/**
+ * Frees the time. The request goes back to where it was before its date, unless another appointment keeps it
+ * there: the dates that are still free are offered again. Needs the locks of the request and the person.
+ */
+export async function cancelAppointment(
+  tx: Database,
+  entry: EntryRow,
+  exchange: Exchange | null,
+  reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
+): Promise<void> {
+  await tx
+    .update(calendarEntries)
+    .set({ status: 'CANCELLED', cancelledAt: fromNow(), cancelReason: reason })
+    .where(eq(calendarEntries.id, entry.id));
+  if (exchange) {
+    const { submission } = exchange;
+    const { startsAt } = entry;
+    await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'CANCELLED', data: { reason, startsAt } });
+    if (submission.state === 'ACCEPTED' && !(await hasAppointment(tx, submission.id))) {
+      const proposal = await newestProposal(tx, submission.id);
+      await tx
+        .update(submissions)
+        .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null })
+        .where(eq(submissions.id, submission.id));
+      await freeDesigns(tx, submission.id);
+      await offerAgain(tx, exchange);
+    }
+  }
+  const mail = await appointmentMail(tx, entry);
+  if (mail) {
+    const { artist, path, startsAt } = mail.data;
+    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data: { artist, path, startsAt, reason } });
+  }
+  await suggestFreedTime(tx, entry);
+}
+
+async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {
+  const kept = and(eq(calendarEntries.submissionId, submissionId), ne(calendarEntries.status, 'CANCELLED'));
+  return (await tx.$count(calendarEntries, kept)) > 0;
+}
+
+/** Moves an appointment or changes its length. */
+export function moveAppointment(
+  db: Database,
+  artist: Owner,
+  id: string,
+  { startsAt, durationMin, notify }: { startsAt: Instant; durationMin: number; notify: boolean },
+): Promise<void> {
+  const endsAt = endOf(startsAt, durationMin);
+  return calendarTransaction(db, async (tx) => {
+    const { entry, exchange } = await lockAppointment(tx, artist, id);
+    if (!LIVE.includes(entry.status)) throw new Refusal('STATE_CHANGED');
+    const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
+    if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
+    if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+    const { stationId } = entry;
+    if (stationId) await lockStation(tx, stationId);
+    await refuseClash(tx, { personId: artist.userId, startsAt, endsAt, ignoreEntryId: id, stationId });
+
+    const [moved] = await tx
+      .update(calendarEntries)
+      .set({ startsAt, endsAt, forced: false, rescheduleRequestedAt: null })
+      .where(eq(calendarEntries.id, id))
+      .returning();
+    await clearPromises(tx, artist.id, moved);
+    await closeBooksWhenFull(tx, artist.id);
+    if (exchange && hasNewStart) {
+      await addToThread(tx, exchange.submission.id, {
+        side: 'ARTIST',
+        kind: 'RESCHEDULED',
+        data: { to: moved.startsAt },
+      });
+    }
+    const mail = notify && (await appointmentMail(tx, moved));
+    if (mail) await enqueueMail(tx, { template: 'moved', ...mail });
+  });
+}
+
+/**
+ * The client asks to come at another time, of an appointment that is theirs. Asked once already, nothing
+ * changes until the artist has moved it.
+ */
+export function askToMove(db: Database, id: string, text: string | undefined): Promise<void> {
+  return db.transaction(async (tx) => {
+    const [{ submissionId }] = await tx
+      .select({ submissionId: calendarEntries.submissionId })
+      .from(calendarEntries)
+      .where(eq(calendarEntries.id, id));
+    const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
+    const [asked] = await tx
+      .update(calendarEntries)
+      .set({ rescheduleRequestedAt: fromNow() })
+      .where(
+        and(
+          eq(calendarEntries.id, id),
+          inArray(calendarEntries.status, [...LIVE]),
+          isNull(calendarEntries.rescheduleRequestedAt),
+        ),
+      )
+      .returning();
+    if (!asked || !exchange) return;
+    const { startsAt } = asked;
+    await addToThread(
+      tx,
+      exchange.submission.id,
+      { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED', data: { startsAt } },
+      ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
+    );
+    const data = { ...forArtist(exchange), what: 'MOVE' as const, startsAt, text };
+    await tellArtist(tx, exchange, { template: 'client-reply', data });
+  });
+}
+
+export function endOf(startsAt: Instant, minutes: number): Instant {
+  return new Date(Date.parse(startsAt) + minutes * MINUTE).toISOString();
+}

@@ -1,0 +1,32 @@
+import { and, eq, ne, sql } from 'drizzle-orm';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { studioRequests } from '../database/schema/projects.ts';
+import { studioMembers } from '../database/schema/studios.ts';
+
+/** Closes the record that a studio's desk keeps of a request, when there is one. */
+export async function archiveDeskRequest(tx: Database, submissionId: string, reason: string): Promise<void> {
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: fromNow(), archiveReason: reason })
+    .where(and(eq(studioRequests.submissionId, submissionId), ne(studioRequests.state, 'ARCHIVED')));
+}
+
+/** A request that the desk gave to an artist stays on its list when a colleague takes it over. */
+export async function moveDeskRequest(
+  tx: Database,
+  fromSubmissionId: string,
+  { submissionId, userId, by }: { submissionId: string; userId: string; by: string },
+): Promise<void> {
+  await tx
+    .update(studioRequests)
+    .set({ submissionId, assigneeId: sql`${studioMembers.id}`, assignedByName: by, assignedAt: fromNow() })
+    .from(studioMembers)
+    .where(
+      and(
+        eq(studioRequests.submissionId, fromSubmissionId),
+        eq(studioMembers.studioId, studioRequests.studioId),
+        eq(studioMembers.userId, userId),
+      ),
+    );
+}

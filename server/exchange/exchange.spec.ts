@@ -1,0 +1,432 @@
+import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm';
+import { fastify } from 'fastify';
+import { describe, expect, it } from 'vitest';
+import { outbox } from '../database/schema/accounts.ts';
+import { flashDesigns } from '../database/schema/artists.ts';
+import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
+import { offeredDates, submissions, threadItems } from '../database/schema/projects.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { sendDue } from '../outbox/send-due.ts';
+import type { Letter } from '../outbox/transport.ts';
+import { openTestDatabase } from '../testing.ts';
+import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
+import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
+import { chooseDate, requestChange, withdraw } from './choices.ts';
+import { declineRequests, passToColleague, reopenRequest } from './closing.ts';
+import type { Owner } from './exchange.ts';
+import { offerDate, propose, takeDateBack } from './proposals.ts';
+import { answerQuestion, ask } from './questions.ts';
+import type { Stage } from './stages.ts';
+
+const { db } = await openTestDatabase();
+
+const QUESTION = { question: 'Mi mandi una foto?', preset: 'ZONE_PHOTO' } as const;
+const NO = { reason: 'BOOKS_FULL', suggestAlternatives: true } as const;
+const proposal = (...starts: string[]) => ({
+  ...{ priceCents: 45_000, estimatedHours: 3, sessions: 1 as const },
+  slots: starts.map((startsAt) => ({ startsAt, durationMin: 180 })),
+});
+
+const firstDate = (submissionId: string) =>
+  db
+    .select()
+    .from(offeredDates)
+    .where(eq(offeredDates.submissionId, submissionId))
+    .orderBy(offeredDates.startsAt)
+    .then(([date]) => date);
+const appointmentOf = (submissionId: string) =>
+  db
+    .select()
+    .from(calendarEntries)
+    .where(eq(calendarEntries.submissionId, submissionId))
+    .orderBy(calendarEntries.createdAt)
+    .then((entries) => entries.at(-1) ?? expect.fail('There is no appointment.'));
+const dateStates = (submissionId: string) =>
+  db
+    .select({ status: offeredDates.status })
+    .from(offeredDates)
+    .where(eq(offeredDates.submissionId, submissionId))
+    .orderBy(offeredDates.startsAt)
+    .then((dates) => dates.map(({ status }) => status));
+const kindsOf = (submissionId: string) =>
+  db
+    .select({ kind: threadItems.kind })
+    .from(threadItems)
+    .where(eq(threadItems.submissionId, submissionId))
+    .orderBy(threadItems.seq)
+    .then((items) => items.map(({ kind }) => kind));
+
+/** Two artists of one studio. */
+async function newStudio(settings = {}) {
+  const [artist, colleague] = [await newArtist(db, settings), await newArtist(db)];
+  const slug = `studio-${artist.id}`;
+  const [{ id: studioId }] = await db.insert(studios).values({ slug, name: 'Bottega' }).returning();
+  await db.insert(studioMembers).values(
+    [artist, colleague].map(({ userId }) => {
+      const member = {
+        name: 'Nina',
+        email: `${userId}@example.org`,
+        role: 'ARTIST',
+        status: 'ACTIVE',
+      } as const;
+      return { ...member, studioId, userId };
+    }),
+  );
+  return { artist, colleague };
+}
+
+/** A request that has come to this stage on the usual way. */
+async function requestAt(stage: Stage) {
+  const { artist, colleague } = await newStudio({ depositCents: stage === 'date-chosen' ? 10_000 : 0 });
+  const { id, which } = await newRequest(db, artist);
+  const book = async () => {
+    await propose(db, artist, id, proposal(inDays(9, 10), inDays(10, 10)));
+    await chooseDate(db, which, (await firstDate(id)).id);
+  };
+  const steps: Record<Stage, () => Promise<unknown>> = {
+    new: async () => undefined,
+    asked: () => ask(db, artist, id, QUESTION),
+    quoted: () => propose(db, artist, id, proposal(inDays(9, 10), inDays(10, 10))),
+    'date-chosen': book,
+    booked: book,
+    done: async () => {
+      await book();
+      const { id: entryId } = await appointmentOf(id);
+      const [startsAt, endsAt] = [inDays(-1, 10), inDays(-1, 13)];
+      await db.update(calendarEntries).set({ startsAt, endsAt }).where(eq(calendarEntries.id, entryId));
+      await setAppointmentStatus(db, artist, entryId, 'COMPLETED');
+    },
+    declined: () => declineRequests(db, artist, [id], NO),
+    withdrawn: () => withdraw(db, which),
+    passed: () => passToColleague(db, artist, id, { toArtistId: colleague.id }),
+  };
+  await steps[stage]();
+  expect(await stageOfRequest(db, id)).toBe(stage);
+  return { id, which, artist, colleague };
+}
+
+type Request = Awaited<ReturnType<typeof requestAt>>;
+const appointment = (status: 'PENDING' | 'CONFIRMED', submissionId: string) => ({
+  ...{ clientName: 'Marta', clientEmail: null, clientPhone: null, submissionId, status },
+  ...{ startsAt: inDays(20, 10), durationMin: 120 },
+});
+const setStatus =
+  (status: 'CONFIRMED' | 'COMPLETED' | 'CANCELLED') =>
+  async ({ artist, id }: Request) =>
+    setAppointmentStatus(db, artist, (await appointmentOf(id)).id, status);
+
+const EVENTS = {
+  ask: ({ artist, id }) => ask(db, artist, id, QUESTION),
+  answer: ({ which }) => answerQuestion(db, which, { text: 'Eccola', attachments: [] }),
+  propose: ({ artist, id }) => propose(db, artist, id, proposal(inDays(12, 10))),
+  offer: ({ artist, id }) => offerDate(db, artist, id, { startsAt: inDays(13, 10), durationMin: 120 }),
+  change: ({ which }) => requestChange(db, which),
+  choose: async ({ which, id }) => chooseDate(db, which, (await firstDate(id))?.id ?? id),
+  'enter to confirm': ({ artist, id }) => enterAppointment(db, artist, appointment('PENDING', id)),
+  'enter confirmed': ({ artist, id }) => enterAppointment(db, artist, appointment('CONFIRMED', id)),
+  confirm: setStatus('CONFIRMED'),
+  cancel: setStatus('CANCELLED'),
+  decline: ({ artist, id }) => declineRequests(db, artist, [id], NO),
+  pass: ({ artist, colleague, id }) => passToColleague(db, artist, id, { toArtistId: colleague.id }),
+  reopen: ({ artist, id }) => reopenRequest(db, artist, id),
+  withdraw: ({ which }) => withdraw(db, which),
+} satisfies Record<string, (request: Request) => Promise<unknown>>;
+
+const STAGES: Stage[] = [
+  'new',
+  'asked',
+  'quoted',
+  'date-chosen',
+  'booked',
+  'done',
+  'declined',
+  'withdrawn',
+  'passed',
+];
+const changed = 'STATE_CHANGED';
+const chosen = 'DATE_CHOSEN';
+
+/** Where each event leads from each stage, or with which code it is refused. */
+const MOVES: [event: keyof typeof EVENTS, outcomes: string[]][] = [
+  ['ask', ['asked', 'asked', changed, changed, changed, changed, changed, changed, changed]],
+  ['answer', [changed, 'new', changed, changed, changed, changed, changed, changed, changed]],
+  ['propose', ['quoted', 'quoted', 'quoted', changed, changed, changed, changed, changed, changed]],
+  ['offer', ['quoted', 'quoted', 'quoted', ...Array(6).fill('SLOT_TAKEN')]],
+  ['change', [changed, changed, 'quoted', changed, changed, changed, changed, changed, changed]],
+  // The chosen date once more changes nothing.
+  ['choose', [changed, changed, 'booked', 'date-chosen', 'booked', 'done', changed, changed, changed]],
+  [
+    'enter to confirm',
+    [
+      'date-chosen',
+      'date-chosen',
+      'date-chosen',
+      'date-chosen',
+      'booked',
+      'done',
+      'declined',
+      'withdrawn',
+      'passed',
+    ],
+  ],
+  [
+    'enter confirmed',
+    ['booked', 'booked', 'booked', 'booked', 'booked', 'booked', 'declined', 'withdrawn', 'passed'],
+  ],
+  ['decline', ['declined', 'declined', 'declined', chosen, chosen, chosen, 'declined', changed, changed]],
+  ['pass', ['passed', 'passed', changed, changed, changed, changed, changed, changed, 'passed']],
+  ['reopen', ['new', 'asked', 'quoted', 'date-chosen', 'booked', 'done', 'new', changed, 'new']],
+  [
+    'withdraw',
+    ['withdrawn', 'withdrawn', 'withdrawn', chosen, chosen, chosen, changed, 'withdrawn', changed],
+  ],
+];
+
+describe('a request', () => {
+  it.each(MOVES)('moves on "%s" only from where it may', async (event, outcomes) => {
+    const found: string[] = [];
+    for (const stage of STAGES) {
+      const request = await requestAt(stage);
+      const refused = await EVENTS[event](request).then(
+        () => null,
+        (error: unknown) => (error instanceof Refusal ? error.code : Promise.reject(error)),
+      );
+      const now = await stageOfRequest(db, request.id);
+      if (refused) expect(now).toBe(stage);
+      found.push(refused ?? now ?? 'gone');
+    }
+    expect(found).toEqual(outcomes);
+  });
+
+  it.each([
+    ['confirm', ['booked', 'booked', changed]],
+    ['cancel', ['quoted', 'quoted', changed]],
+  ] as const)('follows its appointment on "%s"', async (event, outcomes) => {
+    const found: string[] = [];
+    for (const stage of ['date-chosen', 'booked', 'done'] as const) {
+      const request = await requestAt(stage);
+      const refused = await EVENTS[event](request).then(
+        () => null,
+        (error: Refusal) => error.code,
+      );
+      found.push(refused ?? (await stageOfRequest(db, request.id)) ?? 'gone');
+    }
+    expect(found).toEqual(outcomes);
+  });
+});
+
+describe('a chosen date', () => {
+  it('becomes the appointment, and ends what was promised to others for that time', async () => {
+    const artist = await newArtist(db, { depositCents: 10_000, paymentLink: 'https://pay.example/nina' });
+    const [one, other] = [await newRequest(db, artist), await newRequest(db, artist)];
+    const slot = { artistId: artist.id, startsAt: inDays(5, 12), endsAt: inDays(5, 14) };
+    await db.insert(openSlots).values(slot);
+    await propose(db, artist, one.id, proposal(inDays(5, 10), inDays(6, 10)));
+    await propose(db, artist, other.id, proposal(inDays(5, 12), inDays(7, 10)));
+    await chooseDate(db, one.which, (await firstDate(one.id)).id);
+
+    expect(await appointmentOf(one.id)).toMatchObject({
+      ...{ status: 'PENDING', startsAt: inDays(5, 10), endsAt: inDays(5, 13), priceCents: 45_000 },
+      ...{ clientName: 'Marta Rossi', clientEmail: 'marta@example.org', title: 'Lupo sul braccio' },
+      ...{ depositState: 'DUE', depositCents: 10_000, depositLink: 'https://pay.example/nina' },
+    });
+    expect(await dateStates(one.id)).toEqual(['CHOSEN', 'WITHDRAWN']);
+    expect(await dateStates(other.id)).toEqual(['TAKEN', 'OFFERED']);
+    expect(await db.select({ status: openSlots.status }).from(openSlots)).toEqual([{ status: 'CLOSED' }]);
+
+    await setAppointmentStatus(db, artist, (await appointmentOf(one.id)).id, 'CONFIRMED');
+    expect((await appointmentOf(one.id)).depositState).toBe('PAID_VERIFIED');
+    expect(await kindsOf(one.id)).toEqual([
+      ...['BRIEF_RECEIVED', 'PROPOSAL_SENT', 'DATE_CHOSEN', 'DEPOSIT_DUE', 'DEPOSIT_PAID', 'BOOKED'],
+    ]);
+  });
+
+  it('goes to exactly one of fifty clients who want the same hour at once', async () => {
+    const artist = await newArtist(db);
+    const dates: { which: Request['which']; id: string }[] = [];
+    for (let client = 0; client < 50; client++) {
+      const { id, which } = await newRequest(db, artist);
+      await propose(db, artist, id, proposal(inDays(3, 15)));
+      dates.push({ which, id: (await firstDate(id)).id });
+    }
+    const results = await Promise.allSettled(dates.map(({ which, id }) => chooseDate(db, which, id)));
+    const refusals = results.flatMap((result) => (result.status === 'rejected' ? [result.reason.code] : []));
+    expect(refusals).toEqual(Array(49).fill('SLOT_TAKEN'));
+    expect(await db.$count(calendarEntries, eq(calendarEntries.personId, artist.userId))).toBe(1);
+    expect(
+      await db.$count(
+        offeredDates,
+        and(eq(offeredDates.status, 'OFFERED'), eq(offeredDates.startsAt, inDays(3, 15))),
+      ),
+    ).toBe(0);
+  });
+
+  it('is offered again with the others when the appointment is cancelled, unless its time is gone', async () => {
+    const { artist, id } = await requestAt('booked');
+    const block = {
+      personId: artist.userId,
+      kind: 'BLOCK',
+      startsAt: inDays(10, 9),
+      endsAt: inDays(10, 11),
+    } as const;
+    await db.insert(calendarEntries).values(block);
+    await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+    expect(await dateStates(id)).toEqual(['OFFERED', 'WITHDRAWN']);
+  });
+
+  it('can be moved to free time only', async () => {
+    const { artist, id } = await requestAt('booked');
+    await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), submissionId: null });
+    const { id: entryId } = await appointmentOf(id);
+    const move = (startsAt: string) =>
+      moveAppointment(db, artist, entryId, { startsAt, durationMin: 180, notify: true });
+    await expect(move(inDays(20, 11))).rejects.toMatchObject({
+      code: 'BOOKING_CONFLICT',
+      details: {
+        conflict: { kind: 'APPOINTMENT', startsAt: inDays(20, 10), endsAt: inDays(20, 12), who: 'Marta' },
+      },
+    });
+    await expect(move(inDays(-1, 10))).rejects.toThrow('IN_THE_PAST');
+    // It is not in its own way.
+    await move(inDays(9, 11));
+    expect((await appointmentOf(id)).startsAt).toBe(inDays(9, 11));
+    expect((await kindsOf(id)).at(-1)).toBe('RESCHEDULED');
+  });
+});
+
+describe('a proposal', () => {
+  it('is refused as a whole when one of its dates is taken', async () => {
+    const { artist, id } = await requestAt('new');
+    await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), submissionId: null });
+    await expect(propose(db, artist, id, proposal(inDays(8, 10), inDays(20, 11)))).rejects.toMatchObject({
+      code: 'BOOKING_CONFLICT',
+      details: { slotIndex: 1 },
+    });
+    expect(await dateStates(id)).toEqual([]);
+    await expect(propose(db, artist, id, proposal(inDays(8, 10), inDays(7, 10)))).rejects.toThrow('INVALID');
+    await expect(propose(db, artist, id, proposal(inDays(-1, 10)))).rejects.toThrow('IN_THE_PAST');
+  });
+
+  it('with dates from the calendar vanishes when they are taken back, in any order', async () => {
+    const { artist, id } = await requestAt('asked');
+    const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
+    const first = await offer(3);
+    const second = await offer(4);
+    expect(await offer(4)).toBe(second);
+    await takeDateBack(db, artist, id, first);
+    expect(await stageOfRequest(db, id)).toBe('quoted');
+    await takeDateBack(db, artist, id, second);
+    await takeDateBack(db, artist, id, second);
+    expect(await stageOfRequest(db, id)).toBe('asked');
+    expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED']);
+  });
+});
+
+describe('a refusal', () => {
+  const waitingMails = (template: 'declined' | 'passed' | 'new-request', cause: string) =>
+    db.$count(
+      outbox,
+      and(
+        eq(outbox.template, template),
+        eq(outbox.cause, cause),
+        eq(outbox.channel, 'MAIL'),
+        isNull(outbox.droppedAt),
+      ),
+    );
+
+  it('that is undone at once leaves no trace', async () => {
+    const { artist, id } = await requestAt('quoted');
+    await declineRequests(db, artist, [id], NO);
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN']);
+    expect(await waitingMails('declined', `close:${id}`)).toBe(1);
+    await reopenRequest(db, artist, id);
+    expect(await stageOfRequest(db, id)).toBe('quoted');
+    expect(await dateStates(id)).toEqual(['OFFERED', 'OFFERED']);
+    expect(await waitingMails('declined', `close:${id}`)).toBe(0);
+    expect((await kindsOf(id)).at(-1)).toBe('PROPOSAL_SENT');
+  });
+
+  it('that is undone later makes the request a new one', async () => {
+    const { artist, id } = await requestAt('quoted');
+    await declineRequests(db, artist, [id], NO);
+    await db
+      .update(submissions)
+      .set({ closedAt: sql`now() - interval '61 seconds'` })
+      .where(eq(submissions.id, id));
+    await reopenRequest(db, artist, id);
+    expect(await stageOfRequest(db, id)).toBe('new');
+    expect((await kindsOf(id)).at(-1)).toBe('DECLINED');
+  });
+
+  it('of many requests is all or nothing', async () => {
+    const artist = await newArtist(db);
+    const [open, booked] = [await newRequest(db, artist), await newRequest(db, artist)];
+    await enterAppointment(db, artist, appointment('CONFIRMED', booked.id));
+    await expect(declineRequests(db, artist, [open.id, booked.id], NO)).rejects.toThrow('DATE_CHOSEN');
+    expect(await stageOfRequest(db, open.id)).toBe('new');
+  });
+
+  it('by passing on gives the project to the colleague, until that one has answered', async () => {
+    const { artist, colleague, id } = await requestAt('passed');
+    const continued = () =>
+      db
+        .select({ id: submissions.id })
+        .from(submissions)
+        .where(eq(submissions.passedFrom, id))
+        .then(([request]) => request?.id);
+    expect(await kindsOf((await continued()) ?? '')).toEqual(['BRIEF_RECEIVED', 'PASSED']);
+    expect(await waitingMails('new-request', `close:${id}`)).toBe(1);
+    await reopenRequest(db, artist, id);
+    expect(await continued()).toBeUndefined();
+    expect(await waitingMails('new-request', `close:${id}`)).toBe(0);
+
+    await passToColleague(db, artist, id, { toArtistId: colleague.id });
+    await ask(db, colleague, (await continued()) ?? '', QUESTION);
+    await expect(reopenRequest(db, artist, id)).rejects.toThrow('STATE_CHANGED');
+    const stranger: Owner = await newArtist(db);
+    const { id: another } = await newRequest(db, artist);
+    await expect(passToColleague(db, artist, another, { toArtistId: stranger.id })).rejects.toThrow(
+      'FORBIDDEN',
+    );
+  });
+});
+
+it('holds a design for one client, who may buy it', async () => {
+  const artist = await newArtist(db);
+  const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
+  const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
+  const answers = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
+  const design = () =>
+    db
+      .select({ status: flashDesigns.status, heldBy: flashDesigns.heldBy })
+      .from(flashDesigns)
+      .where(eq(flashDesigns.id, sourceFlashId))
+      .then(([row]) => row);
+
+  const { id, which } = await newRequest(db, artist, answers);
+  expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
+  await expect(newRequest(db, artist, answers)).rejects.toThrow('FLASH_TAKEN');
+  await declineRequests(db, artist, [id], NO);
+  expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
+  await reopenRequest(db, artist, id);
+  await propose(db, artist, id, proposal(inDays(3, 10)));
+  await chooseDate(db, which, (await firstDate(id)).id);
+  expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
+  await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+  expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
+});
+
+it('tells both sides in words that their languages have', async () => {
+  const letters: Letter[] = [];
+  const sendLetter = async (letter: Letter) => void letters.push(letter);
+  await db.update(outbox).set({ sendAfter: sql`now()`, locale: 'de' });
+  await sendDue({ db, sendLetter, webOrigin: 'https://vellora.example', log: fastify().log });
+  expect(await db.$count(outbox, isNotNull(outbox.lastError))).toBe(0);
+  const texts = letters.map(({ subject, text }) => `${subject} ${text}`);
+  expect(texts.filter((text) => /\{\w+\}|undefined|null/.test(text))).toEqual([]);
+  const booked = letters.find(({ subject }) => subject === 'Dein Termin bei Nina Ferri ist bestätigt');
+  expect(booked?.attachments).toMatchObject([
+    { content: expect.stringContaining('SUMMARY:Tattoo bei Nina Ferri') },
+  ]);
+});

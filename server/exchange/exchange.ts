@@ -1,0 +1,159 @@
+import { and, eq, ne, type SQL } from 'drizzle-orm';
+import type { Contact } from '../../contract/projects.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { stations } from '../database/schema/studios.ts';
+import { brokenConstraint, Refusal } from '../errors.ts';
+import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
+import type { TemplateName } from '../outbox/templates.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import { shortClient } from './client-name.ts';
+import { stageOf, type Stage } from './stages.ts';
+
+export type SubmissionRow = typeof submissions.$inferSelect;
+
+/** The artist whose request and calendar it is. */
+export interface Owner {
+  readonly id: string;
+  readonly userId: string;
+}
+
+/** A project at one artist, while a transaction is the only one to move it on. */
+export interface Exchange {
+  readonly submission: SubmissionRow;
+  readonly stage: Stage;
+  readonly project: ProjectRow;
+  readonly contact: Contact;
+  readonly artist: Owner & { slug: string; displayName: string };
+}
+
+const ARTIST = {
+  id: artists.id,
+  userId: artists.userId,
+  slug: artists.slug,
+  displayName: artists.displayName,
+};
+
+/**
+ * Locks what the condition names, in the order in which everybody does: first the request, then the person
+ * whose calendar it touches (`lockPerson`).
+ */
+export async function lockExchanges(tx: Database, which: SQL | undefined): Promise<Exchange[]> {
+  const rows = await tx
+    .select({ submission: submissions, project: projects, artist: ARTIST, owner: users })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(which)
+    .orderBy(submissions.id)
+    .for('update', { of: submissions });
+  const exchanges: Exchange[] = [];
+  for (const { owner, ...row } of rows) {
+    // Read after the lock: whoever held it before may have changed the appointments.
+    const bookings = row.submission.state === 'ACCEPTED' ? await bookingStatuses(tx, row.submission.id) : [];
+    exchanges.push({
+      ...row,
+      stage: stageOf(row.submission.state, bookings),
+      contact: contactOf(row.project, owner),
+    });
+  }
+  return exchanges;
+}
+
+export async function lockExchange(tx: Database, which: SQL | undefined): Promise<Exchange> {
+  const [exchange] = await lockExchanges(tx, which);
+  if (!exchange) throw new Refusal('NOT_FOUND');
+  return exchange;
+}
+
+/** A request as its artist names it. Another artist's does not exist. */
+export function requestOf(artistId: string, id: string): SQL | undefined {
+  return and(eq(submissions.id, id), eq(submissions.artistId, artistId));
+}
+
+/** A request as its client names it: by the project and the artist's page. */
+export function replyOf(projectId: string, artistSlug: string): SQL | undefined {
+  return and(eq(submissions.projectId, projectId), eq(artists.slug, artistSlug));
+}
+
+async function bookingStatuses(tx: Database, submissionId: string) {
+  const rows = await tx
+    .select({ status: calendarEntries.status })
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.submissionId, submissionId), ne(calendarEntries.status, 'CANCELLED')));
+  return rows.map(({ status }) => status);
+}
+
+/** What the sender gave, else what the account knows. */
+export function contactOf(
+  { contactName, contactEmail, contactPhone }: ProjectRow,
+  owner: { name: string; email: string } | null,
+): Contact {
+  return {
+    name: contactName ?? owner?.name ?? null,
+    email: contactEmail ?? owner?.email ?? null,
+    phone: contactPhone,
+  };
+}
+
+/** From now on nobody else writes into this person's calendar. */
+export async function lockPerson(tx: Database, personId: string): Promise<void> {
+  await tx.select({ id: users.id }).from(users).where(eq(users.id, personId)).for('no key update');
+}
+
+/** After the person's lock, never before it. */
+export async function lockStation(tx: Database, stationId: string): Promise<void> {
+  await tx.select({ id: stations.id }).from(stations).where(eq(stations.id, stationId)).for('no key update');
+}
+
+/**
+ * A transaction that writes into calendars. The database itself keeps people and stations from being booked
+ * twice: when it says no, what is in the way has just been stored, and the second run finds and names it.
+ */
+export async function calendarTransaction<T>(db: Database, work: (tx: Database) => Promise<T>): Promise<T> {
+  try {
+    return await db.transaction(work);
+  } catch (error) {
+    if (!['person_free', 'station_free'].includes(brokenConstraint(error) ?? '')) throw error;
+    return db.transaction(work);
+  }
+}
+
+/** Whom to write to about a project: its owner, or the guest who sent it. */
+export function clientOf({ ownerId, contactEmail, contactLocale }: ProjectRow): Recipient | null {
+  if (ownerId) return { userId: ownerId };
+  return contactEmail ? { email: contactEmail, locale: contactLocale } : null;
+}
+
+type Notice<Name extends TemplateName> = Omit<Mail<Name>, 'to'>;
+
+export async function tellClient<Name extends TemplateName>(
+  tx: Database,
+  { project }: Exchange,
+  notice: Notice<Name>,
+): Promise<void> {
+  const to = clientOf(project);
+  if (to) await enqueueMail(tx, { ...notice, to });
+}
+
+export async function tellArtist<Name extends TemplateName>(
+  tx: Database,
+  { artist }: Exchange,
+  notice: Notice<Name>,
+): Promise<void> {
+  await enqueueMail(tx, { ...notice, to: { userId: artist.userId } });
+}
+
+/** How a mail to the client names project and artist, and one to the artist request and client. */
+export const forClient = ({ project, artist }: Exchange) => ({
+  token: project.publicToken,
+  artist: artist.displayName,
+});
+export const forArtist = ({ submission, contact }: Exchange) => ({
+  id: submission.id,
+  client: shortClient(contact.name),
+});

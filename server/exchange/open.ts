@@ -1,0 +1,82 @@
+import { and, eq, inArray } from 'drizzle-orm';
+import { closeBooks } from '../artists/closing-books.ts';
+import { DAY, fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import { shortClient } from './client-name.ts';
+import { holdDesign } from './flash-holds.ts';
+import type { Undoable } from './undo.ts';
+import { addToThread } from './thread-items.ts';
+
+/** The requests that still wait for a date: these fill an artist's books. */
+const OPEN = ['NEW', 'INFO_REQUESTED', 'QUOTED'] as const;
+
+const HOLD = DAY;
+
+interface OpenOptions {
+  /** The colleague's request that this one continues. */
+  readonly passedFrom?: string;
+  /** Makes the artist's mail wait for an undo. */
+  readonly undoable?: Undoable;
+}
+
+/**
+ * Puts a project before an artist, who is told. Answers the id of the new request.
+ *
+ * The caller holds the project's lock. Whoever opens several requests in one transaction goes by the artists'
+ * ids, so that two projects on their way to the same artists don't wait for each other.
+ */
+export async function openSubmission(
+  tx: Database,
+  project: ProjectRow,
+  artistId: string,
+  { passedFrom, undoable }: OpenOptions = {},
+): Promise<string> {
+  const [artist] = await tx.select({ userId: artists.userId }).from(artists).where(eq(artists.id, artistId));
+  const [opened] = await tx
+    .insert(submissions)
+    .values({ projectId: project.id, artistId, passedFrom, receivedAt: fromNow() })
+    .onConflictDoNothing()
+    .returning({ id: submissions.id });
+  if (!opened) throw new Refusal('COLLEAGUE_HAS_IT');
+  const { id } = opened;
+
+  await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
+  // A design is its artist's alone: a colleague who takes the request over holds nothing.
+  if (project.sourceFlashId && project.targetArtistId === artistId) {
+    const held = await holdDesign(tx, project.sourceFlashId, id, fromNow(HOLD));
+    if (!held) throw new Refusal('FLASH_TAKEN');
+  }
+  const { zoneSlugs, styleSlugs, sizeCm } = project;
+  await enqueueMail(tx, {
+    template: 'new-request',
+    to: { userId: artist.userId },
+    data: { id, client: shortClient(project.contactName), zoneSlugs, styleSlugs, sizeCm },
+    ...undoable,
+  });
+  await closeBooksAtLimit(tx, artistId);
+  return id;
+}
+
+/** Closes the books that have as many open requests as the artist wants. */
+async function closeBooksAtLimit(tx: Database, artistId: string): Promise<void> {
+  const [books] = await tx
+    .select({ limit: artistSettings.requestLimit })
+    .from(artistSettings)
+    .where(
+      and(
+        eq(artistSettings.artistId, artistId),
+        eq(artistSettings.closeAtLimit, true),
+        eq(artistSettings.booksOpen, true),
+      ),
+    )
+    // Two requests that arrive at once are counted one after the other.
+    .for('update');
+  if (!books?.limit) return;
+  const open = and(eq(submissions.artistId, artistId), inArray(submissions.state, [...OPEN]));
+  if ((await tx.$count(submissions, open)) >= books.limit) await closeBooks(tx, artistId, 'LIMIT');
+}

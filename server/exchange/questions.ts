@@ -1,0 +1,68 @@
+/** The artist asks the client for a detail; the client answers. */
+import { eq, type SQL } from 'drizzle-orm';
+import type { AskBody } from '../../contract/requests.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { submissions } from '../database/schema/projects.ts';
+import {
+  forArtist,
+  forClient,
+  lockExchange,
+  requestOf,
+  tellArtist,
+  tellClient,
+  type Owner,
+} from './exchange.ts';
+import { checkMove } from './stages.ts';
+import { addToThread } from './thread-items.ts';
+
+export function ask(db: Database, artist: Owner, id: string, { question, preset }: AskBody): Promise<void> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, requestOf(artist.id, id));
+    checkMove('ask', exchange.stage);
+    const now = fromNow();
+    await tx
+      .update(submissions)
+      .set({
+        ...{ state: 'INFO_REQUESTED', question, questionPreset: preset, askedAt: now, respondedAt: now },
+        // The last answer belongs to another question.
+        ...{ answerText: null, answerAttachments: [], answeredAt: null },
+      })
+      .where(eq(submissions.id, id));
+    await addToThread(tx, id, { side: 'ARTIST', kind: 'INFO_REQUESTED', text: question, data: { preset } });
+    await tellClient(tx, exchange, { template: 'question', data: { ...forClient(exchange), question } });
+  });
+}
+
+export interface Answer {
+  readonly text: string;
+  /** Pictures as they are stored. */
+  readonly attachments: string[];
+}
+
+/** Gives the request back to the artist. The same answer again changes nothing. Answers the request's id. */
+export function answerQuestion(
+  db: Database,
+  which: SQL | undefined,
+  { text, attachments }: Answer,
+): Promise<string> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, which);
+    const { id, answerText } = exchange.submission;
+    if (exchange.stage === 'new' && answerText === text) return id;
+    checkMove('answer', exchange.stage);
+    await tx
+      .update(submissions)
+      .set({ state: 'NEW', answerText: text, answerAttachments: attachments, answeredAt: fromNow() })
+      .where(eq(submissions.id, id));
+    await addToThread(
+      tx,
+      id,
+      { side: 'CLIENT', kind: 'TEXT', text, attachments },
+      { side: 'CLIENT', kind: 'INFO_ANSWERED' },
+    );
+    const data = { ...forArtist(exchange), what: 'ANSWER' as const, text };
+    await tellArtist(tx, exchange, { template: 'client-reply', data });
+    return id;
+  });
+}

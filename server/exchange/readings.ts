@@ -1,0 +1,84 @@
+import { and, asc, desc, eq, inArray, ne, type SQL } from 'drizzle-orm';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { offeredDates, projects, proposals, submissions } from '../database/schema/projects.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import { contactOf, type SubmissionRow } from './exchange.ts';
+import { stageOf, type Stage } from './stages.ts';
+
+export type ArtistRow = typeof artists.$inferSelect;
+export type ProposalRow = typeof proposals.$inferSelect;
+export type OfferedDateRow = typeof offeredDates.$inferSelect;
+export type EntryRow = typeof calendarEntries.$inferSelect;
+
+/** All that both sides read of a project at one artist. */
+export interface ExchangeReading {
+  readonly submission: SubmissionRow;
+  readonly stage: Stage;
+  readonly project: ProjectRow;
+  readonly contact: ReturnType<typeof contactOf>;
+  readonly artist: ArtistRow;
+  /** The newest one, with its dates in their order. */
+  readonly proposal: ProposalRow | null;
+  readonly dates: readonly OfferedDateRow[];
+  /** Its appointments but the cancelled ones, in their order. */
+  readonly bookings: readonly EntryRow[];
+}
+
+/** Reads requests in the order given, with a few queries for all of them. */
+export async function readExchanges(
+  db: Database,
+  which: SQL | undefined,
+  order: SQL = asc(submissions.receivedAt),
+): Promise<ExchangeReading[]> {
+  const rows = await db
+    .select({ submission: submissions, project: projects, artist: artists, owner: users })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(which)
+    .orderBy(order, submissions.id);
+  if (!rows.length) return [];
+
+  const ids = rows.map(({ submission }) => submission.id);
+  const [newest, dates, bookings] = await Promise.all([
+    db
+      .selectDistinctOn([proposals.submissionId])
+      .from(proposals)
+      .where(inArray(proposals.submissionId, ids))
+      .orderBy(proposals.submissionId, desc(proposals.sentAt)),
+    db
+      .select()
+      .from(offeredDates)
+      .where(inArray(offeredDates.submissionId, ids))
+      .orderBy(offeredDates.startsAt),
+    db
+      .select()
+      .from(calendarEntries)
+      .where(and(inArray(calendarEntries.submissionId, ids), ne(calendarEntries.status, 'CANCELLED')))
+      .orderBy(calendarEntries.startsAt),
+  ]);
+  const proposalOf = new Map(newest.map((proposal) => [proposal.submissionId, proposal]));
+  const datesOf = Map.groupBy(dates, ({ proposalId }) => proposalId);
+  const bookingsOf = Map.groupBy(bookings, ({ submissionId }) => submissionId);
+
+  return rows.map(({ owner, ...row }) => {
+    const { submission } = row;
+    const proposal = proposalOf.get(submission.id) ?? null;
+    const theirs = bookingsOf.get(submission.id) ?? [];
+    return {
+      ...row,
+      stage: stageOf(
+        submission.state,
+        theirs.map(({ status }) => status),
+      ),
+      contact: contactOf(row.project, owner),
+      proposal,
+      dates: (proposal && datesOf.get(proposal.id)) ?? [],
+      bookings: theirs,
+    };
+  });
+}

@@ -1,0 +1,146 @@
+/** What happens to offers and appointments with time alone. */
+import { and, eq, gt, inArray, isNull, lte, notExists, sql, type SQL } from 'drizzle-orm';
+import { DAY, fromNow, HOUR } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { offeredDates, projects, proposals, submissions } from '../database/schema/projects.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+import { appointmentMail } from './appointment-mails.ts';
+import { cancelAppointment } from './appointments.ts';
+import { clientOf, lockExchange, lockPerson } from './exchange.ts';
+
+const AT_ONCE = 500;
+
+const isUnpaid = and(
+  eq(calendarEntries.depositState, 'DUE'),
+  eq(calendarEntries.status, 'PENDING'),
+  eq(calendarEntries.depositRelease, true),
+);
+
+/** Frees the dates whose deposit hasn't come in time. */
+export async function releaseUnpaidDates(db: Database): Promise<void> {
+  const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
+  const over = await db.select().from(calendarEntries).where(isOver).limit(AT_ONCE);
+  for (const { id, submissionId, personId } of over) {
+    await db.transaction(async (tx) => {
+      const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
+      await lockPerson(tx, personId);
+      // The artist may just have confirmed it.
+      const [entry] = await tx
+        .select()
+        .from(calendarEntries)
+        .where(and(eq(calendarEntries.id, id), isOver));
+      if (entry) await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED');
+    });
+  }
+}
+
+const WARNING = 12 * HOUR;
+
+/** Rows of whom nobody has been told under this key. Who wants no such mail has no row, and is asked again. */
+const isUntold = (db: Database, key: SQL) =>
+  notExists(
+    db
+      .select({ id: outbox.id })
+      .from(outbox)
+      .where(sql`${outbox.dedupeKey} = ${key}`),
+  );
+
+/** Warns artists of dates that they are about to lose. */
+export async function warnOfUnpaidDates(db: Database): Promise<void> {
+  const { id, depositDueAt } = calendarEntries;
+  const soon = await db
+    .select()
+    .from(calendarEntries)
+    .where(
+      and(
+        isUnpaid,
+        gt(depositDueAt, sql`now()`),
+        lte(depositDueAt, fromNow(WARNING)),
+        isUntold(db, sql`'deposit:' || ${id}`),
+      ),
+    )
+    .limit(AT_ONCE);
+  for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
+    if (!depositDueAt) continue;
+    const data = { client: clientName ?? '', startsAt, dueAt: depositDueAt };
+    await enqueueMail(db, { template: 'deposit-expiring', to: { userId }, data, dedupeKey: `deposit:${id}` });
+  }
+}
+
+/** The longest time before an appointment that an artist can choose for the reminder. */
+const EARLIEST_REMINDER = 72 * HOUR;
+
+/** Reminds clients of what is coming. Who made the appointment later than that knows. */
+export async function remindOfAppointments(db: Database): Promise<void> {
+  const { id, startsAt, createdAt } = calendarEntries;
+  const ahead = sql`make_interval(hours => coalesce(${artistSettings.appointmentReminderHours}, 24))`;
+  const coming = await db
+    .select({ entry: calendarEntries })
+    .from(calendarEntries)
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(
+        eq(calendarEntries.kind, 'BOOKING'),
+        inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
+        isNull(calendarEntries.removedAt),
+        gt(startsAt, sql`now()`),
+        lte(startsAt, fromNow(EARLIEST_REMINDER)),
+        sql`${startsAt} - ${ahead} BETWEEN ${createdAt} AND now()`,
+        sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
+        isUntold(db, sql`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`),
+      ),
+    )
+    .limit(AT_ONCE);
+  for (const { entry } of coming) {
+    const mail = await appointmentMail(db, entry);
+    const dedupeKey = `appointment:${entry.id}:${Date.parse(entry.startsAt) / 1000}`;
+    if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, dedupeKey });
+  }
+}
+
+/** No reminder comes later than this after its proposal, so a server that stood still doesn't dig up old ones. */
+const LATEST_REMINDER = 7 * DAY;
+
+/** Reminds clients of proposals that they haven't answered. */
+export async function remindOfProposals(db: Database): Promise<void> {
+  const { id, submissionId, sentAt } = proposals;
+  const since = sql`make_interval(hours => ${artistSettings.proposalReminderHours})`;
+  const stillOpen = db
+    .select({ id: offeredDates.id })
+    .from(offeredDates)
+    .where(
+      and(
+        eq(offeredDates.proposalId, id),
+        eq(offeredDates.status, 'OFFERED'),
+        gt(offeredDates.startsAt, sql`now()`),
+      ),
+    );
+  const waiting = await db
+    .select({ id, project: projects, artist: artists.displayName })
+    .from(proposals)
+    .innerJoin(submissions, eq(submissions.id, submissionId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(
+        gt(sentAt, fromNow(-LATEST_REMINDER)),
+        sql`${sentAt} + ${since} <= now()`,
+        eq(submissions.state, 'QUOTED'),
+        isNull(submissions.changeRequestedAt),
+        sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
+        sql`EXISTS ${stillOpen}`,
+        isUntold(db, sql`'proposal:' || ${id}`),
+      ),
+    )
+    .limit(AT_ONCE);
+  for (const { id, project, artist } of waiting) {
+    const to = clientOf(project);
+    const data = { token: project.publicToken, artist };
+    if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });
+  }
+}

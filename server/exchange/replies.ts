@@ -1,0 +1,149 @@
+import { and, eq, inArray, ne } from 'drizzle-orm';
+import type { Deposit, Place, Proposal, Reply } from '../../contract/projects.ts';
+import { placesOf } from '../calendar/places.ts';
+import { isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { readExchanges, type EntryRow, type ExchangeReading } from './readings.ts';
+import { READINGS } from './stages.ts';
+
+/** What the artists answered to each of these projects, in the order in which it reached them. */
+export async function repliesOf(db: Database, projectIds: readonly string[]): Promise<Map<string, Reply[]>> {
+  if (!projectIds.length) return new Map();
+  // Who passed the request on gives the place to the colleague.
+  const listed = and(inArray(submissions.projectId, [...projectIds]), ne(submissions.state, 'PASSED'));
+  const readings = await readExchanges(db, listed);
+  const replies = await toReplies(db, readings);
+  const rows = readings.map(({ submission }, index) => ({
+    projectId: submission.projectId,
+    reply: replies[index],
+  }));
+  return new Map(
+    [...Map.groupBy(rows, ({ projectId }) => projectId)].map(([id, group]) => [
+      id,
+      group.map(({ reply }) => reply),
+    ]),
+  );
+}
+
+export async function readReply(db: Database, submissionId: string): Promise<Reply> {
+  const readings = await readExchanges(db, eq(submissions.id, submissionId));
+  const [reply] = await toReplies(db, readings);
+  return reply;
+}
+
+async function toReplies(db: Database, readings: readonly ExchangeReading[]): Promise<Reply[]> {
+  const places = await placesOf(
+    db,
+    readings.flatMap(({ bookings }) => appointmentOf(bookings)?.id ?? []),
+  );
+  const senders = await artistNames(
+    db,
+    readings.flatMap(({ submission }) => submission.passedFrom ?? []),
+  );
+  const promises = await replyTimes(
+    db,
+    readings.map(({ artist }) => artist.id),
+  );
+  return readings.map((reading) => {
+    const { submission, artist, bookings } = reading;
+    const sender = submission.passedFrom && senders.get(submission.passedFrom);
+    const appointment = appointmentOf(bookings);
+    return {
+      submissionId: submission.id,
+      state: READINGS[reading.stage].reply ?? 'WAITING',
+      sentAt: submission.receivedAt,
+      artist: {
+        slug: artist.slug,
+        displayName: artist.displayName,
+        photoUrl: pictureUrl(artist.logoUrl),
+        studioName: artist.studioName,
+        city: artist.city,
+        respondsInDays: promises.get(artist.id) ?? null,
+      },
+      passedFrom: sender ? { displayName: sender } : null,
+      infoRequest: submission.question === null ? null : { text: submission.question },
+      proposal: toProposal(reading),
+      changeRequestedAt: submission.changeRequestedAt,
+      appointment: appointment && toAppointment(appointment, places.get(appointment.id) ?? null),
+      decline:
+        reading.stage === 'declined'
+          ? { reason: submission.declineReason, note: submission.declineNote }
+          : null,
+      suggestAlternatives: submission.suggestAlternatives,
+    };
+  });
+}
+
+/** The one that comes next, or else the last one that was. */
+function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
+  return bookings.find(({ status }) => status !== 'COMPLETED') ?? bookings.at(-1) ?? null;
+}
+
+function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {
+  if (!proposal) return null;
+  const slots = dates.map(({ id, status, startsAt, endsAt }) => ({
+    // A date that has passed can't be chosen any more.
+    ...{ id, status: status === 'OFFERED' && isPast(startsAt) ? ('WITHDRAWN' as const) : status },
+    ...{ startsAt, endsAt },
+  }));
+  return {
+    quoteCents: proposal.priceCents,
+    estimatedHours: proposal.estimatedHours,
+    sessions: proposal.sessions,
+    note: proposal.note,
+    sentAt: proposal.sentAt,
+    slotCount: slots.filter(({ status }) => status === 'OFFERED').length,
+    slots,
+    deposit: proposal.depositCents
+      ? {
+          amountCents: proposal.depositCents,
+          paymentLink: proposal.paymentLink,
+          methods: proposal.paymentMethods,
+          note: proposal.paymentNote,
+        }
+      : null,
+    cancellationHours: proposal.cancellationHours,
+  };
+}
+
+function toAppointment(entry: EntryRow, place: Place | null): Reply['appointment'] {
+  return { startsAt: entry.startsAt, place, deposit: toDeposit(entry) };
+}
+
+/** What is to be paid in advance, as client and artist see it. Null when nothing is. */
+export function toDeposit(entry: EntryRow): Deposit | null {
+  const { depositState: state, depositCents: amountCents, depositLink, priceCents } = entry;
+  if (state === 'NONE' || !amountCents) return null;
+  return {
+    state,
+    amountCents,
+    remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
+    paymentLink: depositLink,
+  };
+}
+
+/** The names of the artists who have these requests. */
+export async function artistNames(
+  db: Database,
+  submissionIds: readonly string[],
+): Promise<Map<string, string>> {
+  if (!submissionIds.length) return new Map();
+  const rows = await db
+    .select({ id: submissions.id, name: artists.displayName })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(inArray(submissions.id, [...submissionIds]));
+  return new Map(rows.map(({ id, name }) => [id, name]));
+}
+
+async function replyTimes(db: Database, artistIds: readonly string[]): Promise<Map<string, number>> {
+  if (!artistIds.length) return new Map();
+  const rows = await db
+    .select({ id: artistSettings.artistId, days: artistSettings.respondsInDays })
+    .from(artistSettings)
+    .where(inArray(artistSettings.artistId, [...artistIds]));
+  return new Map(rows.map(({ id, days }) => [id, days]));
+}

@@ -1,0 +1,71 @@
+import {
+  AcceptDateBody,
+  AcceptResult,
+  AnswerBody,
+  ProjectArtistParams,
+  ProjectDetail,
+  Reply,
+} from '../../contract/projects.ts';
+import { TokenParams } from '../../contract/shared.ts';
+import { allow } from '../auth/access.ts';
+import type { Caller } from '../auth/sessions.ts';
+import { acceptPictures } from '../media/pictures.ts';
+import { openProject } from '../projects/access.ts';
+import { projectRecord } from '../projects/records.ts';
+import type { Family } from '../services.ts';
+import { chooseDate, requestChange, withdraw } from './choices.ts';
+import { replyOf } from './exchange.ts';
+import { answerQuestion } from './questions.ts';
+import { readReply, repliesOf } from './replies.ts';
+
+const REPLY = { params: ProjectArtistParams, response: { 200: Reply } };
+
+/** What the artists answered to a project, and what its client says to that. */
+export const replyRoutes: Family = async (app, { db }) => {
+  app.addHook('onRequest', allow.anyone);
+
+  /** The request that a client names by the project's token and the artist's page. */
+  async function named({ params, caller }: { params: ProjectArtistParams; caller: Caller | null }) {
+    const project = await openProject(db, params.token, caller);
+    return replyOf(project.id, params.artist);
+  }
+
+  app.get(
+    '/me/projects/:token',
+    { schema: { params: TokenParams, response: { 200: ProjectDetail } } },
+    async ({ params, caller }) => {
+      const project = await openProject(db, params.token, caller);
+      const replies = await repliesOf(db, [project.id]);
+      return { project: await projectRecord(db, project), replies: replies.get(project.id) ?? [] };
+    },
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/answer',
+    { schema: { ...REPLY, body: AnswerBody } },
+    async (request) => {
+      const { text, attachmentUrls = [] } = request.body;
+      const which = await named(request);
+      const attachments = await acceptPictures(db, attachmentUrls);
+      return readReply(db, await answerQuestion(db, which, { text, attachments }));
+    },
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/accept',
+    { schema: { ...REPLY, body: AcceptDateBody, response: { 200: AcceptResult } } },
+    async (request) => {
+      const id = await chooseDate(db, await named(request), request.body.slotId);
+      const reply = await readReply(db, id);
+      return { reply, appointment: { deposit: reply.appointment?.deposit ?? null } };
+    },
+  );
+
+  app.post('/me/projects/:token/artists/:artist/change-request', { schema: REPLY }, async (request) =>
+    readReply(db, await requestChange(db, await named(request))),
+  );
+
+  app.post('/me/projects/:token/artists/:artist/withdraw', { schema: REPLY }, async (request) =>
+    readReply(db, await withdraw(db, await named(request))),
+  );
+};

@@ -1,0 +1,24 @@
+import { serve } from './serve.ts';
+import { readSettings } from './settings.ts';
+
+try {
+  const server = await serve(readSettings(process.env));
+  console.log(`Vellora is open at ${server.url}`);
+  if (server.samples) {
+    const { password, people } = server.samples;
+    console.log(`\nIt is filled with invented people. Their password, shown only now: ${password}`);
+    for (const { name, email, role } of people) console.log(`  ${email.padEnd(20)} ${name}, ${role}`);
+  }
+
+  let closing = false;
+  const stop = () => {
+    if (closing) process.exit(1);
+    closing = true;
+    server.close().then(() => process.exit(0));
+  };
+  process.on('SIGINT', stop);
+  process.on('SIGTERM', stop);
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}

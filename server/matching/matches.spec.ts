@@ -1,0 +1,127 @@
+import { eq } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { Match, Project, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
+import { cityColumns } from '../artists/derived-columns.ts';
+import { fromNow } from '../clock.ts';
+import { alertRules } from '../database/schema/alerts.ts';
+import { artists, flashDesigns, portfolioItems, type artistSettings } from '../database/schema/artists.ts';
+import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, newArtist } from '../testing/exchange.ts';
+import { Browser, signUp } from '../testing/people.ts';
+
+const { app, db } = await openTestApp();
+const guest = new Browser(app);
+
+type Row = typeof artists.$inferInsert;
+type Settings = Partial<typeof artistSettings.$inferInsert>;
+
+async function add(displayName: string, city: string, page: Partial<Row> = {}, settings: Settings = {}) {
+  const artist = await newArtist(db, settings);
+  const values = { displayName, ...cityColumns(city), styleSlugs: ['fineline'], ...page };
+  await db.update(artists).set(values).where(eq(artists.id, artist.id));
+  return artist;
+}
+
+const milan = await add('Milano', 'Milano');
+await add('Monza', 'Monza', {}, { lookingFor: ['Fineline', 'Sterno'] });
+await add('Monza, mai lo sterno', 'Monza', {}, { notAccepting: ['Sterno'] });
+const closed = await add('Como, chiusa', 'Como', {}, { booksOpen: false });
+await add('Torino', 'Torino');
+await add('Legnano, senza posizione', 'Legnano');
+const guestOfMilan = await add('Bari, ospite a Milano', 'Bari');
+await add('Londra', 'Londra');
+await add('Milano, maori', 'Milano', { styleSlugs: ['maori'] });
+await add('Milano, nascosta', 'Milano', { published: false });
+await add('Milano, cara', 'Milano', {}, { priceMinCents: 90_000 });
+await add('Milano, solo grandi', 'Milano', {}, { minSizeCm: 20 });
+await add('Milano, solo flash', 'Milano', {}, { acceptsCustom: false });
+await db.insert(workWindows).values({
+  ...{ artistId: guestOfMilan.id, kind: 'GUEST_SPOT', title: 'Ospite', ...cityColumns('Milano') },
+  ...{ startsAt: inDays(10, 10), endsAt: inDays(12, 20) },
+});
+
+const BRIEF = { zoneSlugs: ['sterno'], styleSlugs: ['fineline'], sizeCm: 10, budgetBand: 'B300_600' };
+
+async function project(answers: object, city: string | null = 'Milano', browser = guest): Promise<string> {
+  const body = city ? { origin: { city } } : {};
+  const { publicToken } = (await browser.post('/projects', body)).json<Project>();
+  const saved = await browser.call('PATCH', `/projects/${publicToken}`, { ...BRIEF, ...answers });
+  expect(saved.statusCode).toBe(200);
+  return publicToken;
+}
+
+const matches = async (token: string, browser = guest) =>
+  (await browser.get(`/projects/${token}/matches`)).json<Match[]>();
+const names = (found: Match[]) => found.map(({ artist }) => artist.displayName);
+
+it('finds those within reach who take the work, best first', async () => {
+  expect(names(await matches(await project({ radiusKm: 50 })))).toEqual([
+    ...['Monza', 'Milano', 'Bari, ospite a Milano', 'Como, chiusa', 'Monza, mai lo sterno', 'Milano, maori'],
+  ]);
+  const own = names(await matches(await project({ radiusKm: 0 })));
+  expect(own.sort()).toEqual(['Bari, ospite a Milano', 'Milano', 'Milano, maori']);
+
+  const anywhere = names(await matches(await project({ radiusKm: 1200 })));
+  expect(anywhere).toEqual(expect.arrayContaining(['Torino', 'Legnano, senza posizione']));
+  expect(anywhere).not.toContain('Londra');
+  const withoutOrigin = names(await matches(await project({ radiusKm: 50 }, null)));
+  expect(withoutOrigin.sort()).toEqual(anywhere.sort());
+});
+
+it.each([
+  ['a budget', { budgetBand: 'OVER_1200' }, ['Milano, cara']],
+  ['a size', { sizeCm: 25 }, ['Milano, solo grandi']],
+])('opens others with %s', async (_case, answers, more) => {
+  const found = names(await matches(await project({ radiusKm: 0, ...answers })));
+  expect(found).toEqual(expect.arrayContaining(['Milano', ...more]));
+});
+
+it('tells what the client sees of each', async () => {
+  const { browser, user } = await signUp(app);
+  await db.insert(alertRules).values({ userId: user.id, kind: 'ARTIST_BOOKS', target: closed.id });
+  const design = { artistId: milan.id, title: 'Rosa', priceCents: 9000, sizeCm: 5 };
+  await db.insert(flashDesigns).values([design, { ...design, status: 'SOLD' }]);
+  const photo = { artistId: milan.id, imageUrl: '/img/rose.webp', healed: true, zoneSlug: 'sterno' };
+  await db.insert(portfolioItems).values(photo);
+  // Today and tomorrow are taken, so the first free time is the morning after.
+  await db.insert(calendarEntries).values({
+    ...{ personId: milan.userId, kind: 'BLOCK', startsAt: fromNow(), endsAt: inDays(2, 0) },
+  });
+
+  const found = await matches(await project({ radiusKm: 50 }, 'Milano', browser), browser);
+  const of = (name: string) => found.find(({ artist }) => artist.displayName === name);
+  expect(of('Milano')).toMatchObject({
+    ...{ distanceKm: 0, flashCount: 1, alertActive: false, reasons: [{ code: 'HEALED_PROOF' }] },
+    next: { kind: 'FIRST_SLOT', startsAt: inDays(2, 10) },
+    artist: { id: milan.id, slug: milan.slug, booksStatus: 'OPEN' },
+  });
+  expect(of('Como, chiusa')).toMatchObject({
+    ...{ next: null, alertActive: true, artist: { booksStatus: 'CLOSED' } },
+    checks: expect.arrayContaining([{ code: 'AVAILABILITY', ok: false }]),
+  });
+  expect(of('Bari, ospite a Milano')).toMatchObject({ distanceKm: 0 });
+});
+
+it('says how one artist suits the project', async () => {
+  await db.update(artists).set({ lookingForText: 'Cerco fineline' }).where(eq(artists.id, milan.id));
+  const token = await project({});
+  const fit = (await guest.get(`/projects/${token}/fit/${milan.slug}`)).json<ProjectFit>();
+  expect(fit.seekMatch).toBe(true);
+  expect(fit.rows).toEqual(expect.arrayContaining([{ code: 'STYLE', ok: true }]));
+  expect((await guest.get(`/projects/${token}/fit/nessuno`)).statusCode).toBe(404);
+});
+
+it('suggests others than those who have the project', async () => {
+  const token = await project({ radiusKm: 50 });
+  const best = async () =>
+    (await guest.get(`/me/projects/${token}/suggestions?limit=2`)).json<SuggestedArtist[]>();
+  const [first, second] = await best();
+  const artistIds = (await matches(token)).slice(0, 1).map(({ artist }) => artist.id);
+  const contact = { contactName: 'Marta', contactEmail: 'marta@example.org' };
+  await guest.post(`/projects/${token}/send`, { artistIds, ...contact });
+  const after = await best();
+  expect(after).toHaveLength(2);
+  expect(after[0]).toEqual(second);
+  expect(after).not.toContainEqual(first);
+});

@@ -1,0 +1,49 @@
+/** Slugs that come in from clients, and the records that go out for them. */
+import type { Named, ZoneRef } from '../../contract/shared.ts';
+import { zoneBySlug } from '../../src/app/domain/body-map.ts';
+import { LEGACY_STYLE_MAP } from '../../src/app/domain/legacy-styles.ts';
+import { moodBySlug } from '../../src/app/domain/moods.ts';
+import { styleBySlug } from '../../src/app/domain/styles.ts';
+import { Refusal } from '../errors.ts';
+
+export const zonesOf = (slugs: readonly string[]): ZoneRef[] =>
+  slugs.flatMap((slug) => {
+    const zone = zoneBySlug(slug);
+    return zone ? [{ slug, name: zone.name, regionId: zone.regionId }] : [];
+  });
+export const stylesOf = (slugs: readonly string[]): Named[] =>
+  slugs.flatMap((slug) => named(slug, styleBySlug(slug)));
+export const moodsOf = (slugs: readonly string[]): Named[] =>
+  slugs.flatMap((slug) => named(slug, moodBySlug(slug)));
+
+const named = (slug: string, value: { name: string } | undefined): Named[] =>
+  value ? [{ slug, name: value.name }] : [];
+
+export function acceptZones(slugs: readonly string[]): string[] {
+  return accept(slugs, (slug) => Boolean(zoneBySlug(slug)));
+}
+
+export function acceptMoods(slugs: readonly string[]): string[] {
+  return accept(slugs, (slug) => Boolean(moodBySlug(slug)));
+}
+
+/** Styles of the earlier catalogue become today's, or the mood that carries their meaning. */
+export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; moodSlugs: string[] } {
+  const found = slugs.map((slug) => {
+    const legacy = LEGACY_STYLE_MAP.get(slug);
+    const style = styleBySlug(slug) ? slug : legacy?.project;
+    if (!style && !legacy) throw new Refusal('INVALID');
+    return { style, mood: legacy?.mood };
+  });
+  return {
+    styleSlugs: distinct(found.flatMap(({ style }) => style ?? [])),
+    moodSlugs: distinct(found.flatMap(({ mood }) => mood ?? [])),
+  };
+}
+
+function accept(slugs: readonly string[], isKnown: (slug: string) => boolean): string[] {
+  if (!slugs.every(isKnown)) throw new Refusal('INVALID');
+  return distinct(slugs);
+}
+
+export const distinct = <T>(values: readonly T[]): T[] => [...new Set(values)];

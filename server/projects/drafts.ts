@@ -1,0 +1,157 @@
+import { randomBytes } from 'node:crypto';
+import { and, eq } from 'drizzle-orm';
+import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../contract/projects.ts';
+import { cityColumns } from '../artists/derived-columns.ts';
+import type { Caller } from '../auth/sessions.ts';
+import type { Database } from '../database/connect.ts';
+import { projectReferences, projects } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { acceptPicture } from '../media/pictures.ts';
+import { lockProject, openProject, type ProjectRow } from './access.ts';
+import { acceptMoods, acceptStyles, acceptZones, distinct } from './catalogue.ts';
+import { currentTarget, newTarget } from './targets.ts';
+
+const MAX_REFERENCES = 5;
+
+type Who = Caller | null;
+
+/** A project belongs to the account that makes it. Artists' accounts have no projects of their own. */
+export const ownerOf = (caller: Who): string | null => (caller && !caller.artist ? caller.id : null);
+
+export async function createDraft(db: Database, body: DraftCreateBody, caller: Who): Promise<ProjectRow> {
+  const { columns, answers } = await newTarget(db, body);
+  const { city, citySlug } = cityColumns(body.origin?.city);
+  return insertProject(db, {
+    ...{ ...columns, ...answers, originCity: city, originCitySlug: citySlug },
+    ownerId: ownerOf(caller),
+  });
+}
+
+async function insertProject(
+  db: Database,
+  values: Omit<typeof projects.$inferInsert, 'id' | 'publicToken'>,
+): Promise<ProjectRow> {
+  const publicToken = randomBytes(32).toString('base64url');
+  const [project] = await db
+    .insert(projects)
+    .values({ ...values, publicToken })
+    .returning();
+  return project;
+}
+
+/** Stores what has changed. Answers and target are saved together, or neither. */
+export function updateDraft(
+  db: Database,
+  token: string,
+  patch: DraftPatch,
+  caller: Who,
+): Promise<ProjectRow> {
+  return db.transaction(async (tx) => {
+    const draft = await lockDraft(tx, token, caller);
+    const values = { ...acceptAnswers(patch), ...(await changedTarget(tx, draft, patch)) };
+    if (patch.hasExistingTattoo === false) {
+      await tx.delete(projectReferences).where(ofKind(draft, 'ZONE_PHOTO'));
+    }
+    if (!Object.values(values).some((value) => value !== undefined)) return draft;
+    const [updated] = await tx.update(projects).set(values).where(eq(projects.id, draft.id)).returning();
+    return updated;
+  });
+}
+
+async function lockDraft(tx: Database, token: string, caller: Who): Promise<ProjectRow> {
+  const project = await lockProject(tx, token, caller);
+  if (project.status !== 'DRAFT') throw new Refusal('ALREADY_SENT');
+  return project;
+}
+
+async function changedTarget(tx: Database, draft: ProjectRow, patch: DraftPatch) {
+  const { entryMode, targetArtistSlug, sourceWantedId, sourceFlashId, targetStudioSlug } = patch;
+  if (!entryMode && !targetArtistSlug && !sourceWantedId && !sourceFlashId && !targetStudioSlug) return {};
+  const { columns } = await newTarget(tx, { ...patch, entryMode: entryMode ?? draft.entryMode }, draft);
+  return columns;
+}
+
+/** The answers as they are stored. What the client left out stays as it is. */
+function acceptAnswers(patch: DraftPatch): Partial<typeof projects.$inferInsert> {
+  const { zoneSlugs, styleSlugs, moodSlugs, sizeByZone, prefDays, conceptText, notes, title, ...rest } =
+    patch;
+  const { entryMode, targetArtistSlug, sourceWantedId, sourceFlashId, targetStudioSlug, ...plain } = rest;
+  const styles = styleSlugs && acceptStyles(styleSlugs);
+  const moods = moodSlugs && acceptMoods(moodSlugs);
+  if (sizeByZone) acceptZones(Object.keys(sizeByZone));
+  return {
+    ...plain,
+    sizeByZone,
+    zoneSlugs: zoneSlugs && acceptZones(zoneSlugs),
+    styleSlugs: styles?.styleSlugs,
+    moodSlugs: moods && distinct([...moods, ...(styles?.moodSlugs ?? [])]),
+    prefDays: prefDays && distinct(prefDays),
+    conceptText: emptyToNull(conceptText),
+    notes: emptyToNull(notes),
+    title: emptyToNull(title),
+  };
+}
+
+const emptyToNull = (text: string | null | undefined) => (text === '' ? null : text);
+
+export async function deleteDraft(db: Database, token: string, caller: Who): Promise<void> {
+  await db.transaction(async (tx) => {
+    const draft = await lockDraft(tx, token, caller);
+    await tx.delete(projects).where(eq(projects.id, draft.id));
+  });
+}
+
+/** A new draft with the same answers, pictures and target. */
+export function duplicateProject(db: Database, token: string, caller: Who): Promise<ProjectRow> {
+  return db.transaction(async (tx) => {
+    const source = await openProject(tx, token, caller);
+    const { refusal } = await currentTarget(tx, source);
+    if (refusal) throw new Refusal(refusal);
+    const { id, publicToken, status, sentAt, createdAt, ownerId, ...answers } = source;
+    const copy = await insertProject(tx, { ...answers, ownerId: ownerOf(caller) });
+    const { url, name, kind, projectId, position } = projectReferences;
+    const pictures = await tx
+      .select({ url, name, kind })
+      .from(projectReferences)
+      .where(eq(projectId, id))
+      .orderBy(position);
+    if (pictures.length) {
+      await tx
+        .insert(projectReferences)
+        .values(pictures.map((picture) => ({ ...picture, projectId: copy.id })));
+    }
+    return copy;
+  });
+}
+
+export function addReference(
+  db: Database,
+  token: string,
+  body: ReferenceBody,
+  caller: Who,
+): Promise<ProjectRow> {
+  return db.transaction(async (tx) => {
+    const draft = await lockDraft(tx, token, caller);
+    const { kind, name } = body;
+    const url = await acceptPicture(tx, body.url);
+    if (kind === 'ZONE_PHOTO') {
+      await tx.delete(projectReferences).where(ofKind(draft, kind));
+    } else if ((await tx.$count(projectReferences, ofKind(draft, kind))) >= MAX_REFERENCES) {
+      throw new Refusal('INVALID');
+    }
+    await tx.insert(projectReferences).values({ projectId: draft.id, url, name, kind });
+    return draft;
+  });
+}
+
+export function removeReference(db: Database, token: string, id: string, caller: Who): Promise<ProjectRow> {
+  return db.transaction(async (tx) => {
+    const draft = await lockDraft(tx, token, caller);
+    const { projectId } = projectReferences;
+    await tx.delete(projectReferences).where(and(eq(projectReferences.id, id), eq(projectId, draft.id)));
+    return draft;
+  });
+}
+
+const ofKind = ({ id }: ProjectRow, kind: ReferenceBody['kind']) =>
+  and(eq(projectReferences.projectId, id), eq(projectReferences.kind, kind));

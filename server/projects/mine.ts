@@ -1,0 +1,68 @@
+import { and, desc, eq, inArray, isNull, or } from 'drizzle-orm';
+import type { Project } from '../../contract/projects.ts';
+import type { Caller } from '../auth/sessions.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { repliesOf } from '../exchange/replies.ts';
+import { ownerOf } from './drafts.ts';
+import { projectRecords } from './records.ts';
+
+/** Tokens that a device remembers and no more than that: the list comes from an address. */
+const MAX_TOKENS = 50;
+
+export function deviceTokens(joined: string | undefined): string[] {
+  return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_TOKENS);
+}
+
+/** What the caller may see of the projects behind these tokens, and the account's own ones. */
+export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly string[]) {
+  const held = inArray(projects.publicToken, [...tokens]);
+  return caller ? or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId))) : held;
+}
+
+export async function listProjects(
+  db: Database,
+  caller: Caller | null,
+  tokens: string[],
+): Promise<Project[]> {
+  if (!caller && !tokens.length) return [];
+  const rows = await db
+    .select()
+    .from(projects)
+    .where(ownProjects(caller, tokens))
+    .orderBy(desc(projects.createdAt), projects.id);
+  const records = await projectRecords(db, rows);
+  const replies = await repliesOf(
+    db,
+    rows.map(({ id }) => id),
+  );
+  return records.map((record, index) => ({ ...record, replies: replies.get(rows[index].id) ?? [] }));
+}
+
+/** Takes over what the device's guest has made so far. Answers how many projects that were. */
+export function claimProjects(db: Database, caller: Caller, tokens: string[]): Promise<number> {
+  const ownerId = ownerOf(caller);
+  if (!ownerId || !tokens.length) return Promise.resolve(0);
+  return db.transaction(async (tx) => {
+    const claimed = await tx
+      .update(projects)
+      .set({ ownerId })
+      .where(and(inArray(projects.publicToken, tokens), isNull(projects.ownerId)))
+      .returning({ id: projects.id });
+    const replies = tx
+      .select({ id: submissions.id })
+      .from(submissions)
+      .where(
+        inArray(
+          submissions.projectId,
+          claimed.map(({ id }) => id),
+        ),
+      );
+    await tx
+      .update(calendarEntries)
+      .set({ clientUserId: ownerId })
+      .where(and(inArray(calendarEntries.submissionId, replies), isNull(calendarEntries.clientUserId)));
+    return claimed.length;
+  });
+}

@@ -1,0 +1,140 @@
+import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import type { ArtistCard, Brief, Project, ProjectReference } from '../../contract/projects.ts';
+import type { Named } from '../../contract/shared.ts';
+import { BUDGET_BANDS } from '../../src/app/domain/brief-options.ts';
+import { artistCard, CARD } from '../artists/cards.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { projectReferences, submissions } from '../database/schema/projects.ts';
+import { studios } from '../database/schema/studios.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import type { ProjectRow } from './access.ts';
+import { moodsOf, stylesOf, zonesOf } from './catalogue.ts';
+import { missingItems } from './missing.ts';
+import type { KeptSource } from './targets.ts';
+
+/** The pictures of these projects, in the order of adding. */
+export async function referencesOf(
+  db: Database,
+  projectIds: readonly string[],
+): Promise<(projectId: string) => ProjectReference[]> {
+  const rows = await db
+    .select()
+    .from(projectReferences)
+    .where(inArray(projectReferences.projectId, [...projectIds]))
+    .orderBy(projectReferences.position);
+  return (projectId) =>
+    rows
+      .filter((row) => row.projectId === projectId)
+      .map(({ id, url, name, kind }) => ({ id, url: pictureUrl(url), name, kind }));
+}
+
+/** What the client asks for, as it also stands in the requests of artists and studios. */
+export function briefOf(project: ProjectRow, references: ProjectReference[]): Brief {
+  const band = BUDGET_BANDS.find(({ id }) => id === project.budgetBand);
+  return {
+    entryMode: project.entryMode,
+    title: project.title,
+    zones: zonesOf(project.zoneSlugs),
+    sizeScope: project.sizeScope,
+    sizeCm: project.sizeCm,
+    sizeByZone: project.sizeByZone,
+    styles: stylesOf(project.styleSlugs),
+    styleUnsure: project.styleUnsure,
+    moods: moodsOf(project.moodSlugs),
+    budgetBand: project.budgetBand,
+    budget: band && band.id !== 'UNKNOWN' ? { minCents: band.minCents, maxCents: band.maxCents } : null,
+    timeWindow: project.timeWindow,
+    prefDays: project.prefDays as Brief['prefDays'],
+    prefTime: project.prefTime,
+    radiusKm: project.radiusKm as Brief['radiusKm'],
+    hasExistingTattoo: project.hasExistingTattoo,
+    conceptText: project.conceptText,
+    notes: project.notes,
+    references,
+  };
+}
+
+export async function projectRecord(db: Database, project: ProjectRow): Promise<Project> {
+  const [record] = await projectRecords(db, [project]);
+  return record;
+}
+
+/** The projects as their clients read them, with a few queries for all of them. */
+export async function projectRecords(db: Database, projects: readonly ProjectRow[]): Promise<Project[]> {
+  if (!projects.length) return [];
+  const ids = projects.map(({ id }) => id);
+  const referencesIn = await referencesOf(db, ids);
+  const recipients = await recipientsOf(db, ids);
+  const targets = await cardsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
+  const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
+  const holds = await holdsOf(db, ids);
+
+  return projects.map((project) => {
+    const { id, status, targetArtistId, targetStudioId, contactName, contactEmail, contactPhone } = project;
+    const source = project.sourceCopy as KeptSource | null;
+    const hasContact = contactName || contactEmail || contactPhone;
+    return {
+      ...briefOf(project, referencesIn(id)),
+      publicToken: project.publicToken,
+      status,
+      target: (targetArtistId && targets.get(targetArtistId)) || null,
+      targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
+      source: source && { ...source, holdUntil: holds.get(id) ?? null },
+      sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
+      missing: status === 'DRAFT' ? missingItems(project) : [],
+      contact: hasContact ? { name: contactName, email: contactEmail, phone: contactPhone } : null,
+    };
+  });
+}
+
+/** Whom the projects went to. Who passed one on gives the place to the colleague. */
+async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<string, ArtistCard[]>> {
+  const rows = await db
+    .select({ projectId: submissions.projectId, card: CARD })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(and(inArray(submissions.projectId, projectIds), ne(submissions.state, 'PASSED')))
+    .orderBy(submissions.receivedAt, artists.id);
+  const recipients = new Map<string, ArtistCard[]>();
+  for (const { projectId, card } of rows) {
+    recipients.set(projectId, [...(recipients.get(projectId) ?? []), artistCard(card)]);
+  }
+  return recipients;
+}
+
+export async function cardsById(db: Database, ids: readonly string[]): Promise<Map<string, ArtistCard>> {
+  if (!ids.length) return new Map();
+  const rows = await db
+    .select(CARD)
+    .from(artists)
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(inArray(artists.id, [...ids]));
+  return new Map(rows.map((row) => [row.id, artistCard(row)]));
+}
+
+async function studiosById(db: Database, ids: readonly string[]): Promise<Map<string, Named>> {
+  if (!ids.length) return new Map();
+  const { id, slug, name } = studios;
+  const rows = await db
+    .select({ id, slug, name })
+    .from(studios)
+    .where(inArray(id, [...ids]));
+  return new Map(rows.map((studio) => [studio.id, studio]));
+}
+
+/** Until when a design is held for the client of a project. */
+async function holdsOf(db: Database, projectIds: string[]): Promise<Map<string, string | null>> {
+  const { status, reservedUntil, heldBy } = flashDesigns;
+  const rows = await db
+    .select({ projectId: submissions.projectId, until: reservedUntil })
+    .from(flashDesigns)
+    .innerJoin(submissions, eq(submissions.id, heldBy))
+    .where(
+      and(inArray(submissions.projectId, projectIds), eq(status, 'RESERVED'), gt(reservedUntil, sql`now()`)),
+    );
+  return new Map(rows.map(({ projectId, until }) => [projectId, until]));
+}
+
+const present = (ids: readonly (string | null)[]) => ids.filter((id) => id !== null);

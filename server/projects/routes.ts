@@ -1,0 +1,131 @@
+import { Type } from 'typebox';
+import {
+  ClaimedProjects,
+  ClaimProjectsBody,
+  DraftCreateBody,
+  DraftPatch,
+  Match,
+  Project,
+  ProjectArtistParams,
+  ProjectFit,
+  ProjectReferenceParams,
+  ReferenceBody,
+  SendRequest,
+  SendResult,
+  SuggestedArtist,
+  SuggestionsQuery,
+} from '../../contract/projects.ts';
+import { DeviceTokensQuery, TokenParams } from '../../contract/shared.ts';
+import { allow } from '../auth/access.ts';
+import { localeOf } from '../languages.ts';
+import { fitOf, matchesOf, suggestionsFor } from '../matching/matches.ts';
+import type { Family } from '../services.ts';
+import { openProject } from './access.ts';
+import {
+  addReference,
+  createDraft,
+  deleteDraft,
+  duplicateProject,
+  removeReference,
+  updateDraft,
+} from './drafts.ts';
+import { claimProjects, deviceTokens, listProjects } from './mine.ts';
+import { projectRecord } from './records.ts';
+import { sendProject } from './sending.ts';
+
+const PROJECT = { params: TokenParams, response: { 200: Project } };
+
+/** A client's projects up to their sending. Whoever holds a project's token needs no account. */
+export const projectRoutes: Family = async (app, { db, countCall }) => {
+  app.addHook('onRequest', allow.anyone);
+
+  app.post(
+    '/projects',
+    { schema: { body: DraftCreateBody, response: { 200: Project } } },
+    async ({ body, caller }) => projectRecord(db, await createDraft(db, body, caller)),
+  );
+
+  app.get('/projects/:token', { schema: PROJECT }, async ({ params, caller }) =>
+    projectRecord(db, await openProject(db, params.token, caller)),
+  );
+
+  app.patch(
+    '/projects/:token',
+    { schema: { ...PROJECT, body: DraftPatch } },
+    async ({ params, body, caller }) => projectRecord(db, await updateDraft(db, params.token, body, caller)),
+  );
+
+  app.delete(
+    '/projects/:token',
+    { schema: { params: TokenParams, response: { 204: Type.Null() } } },
+    async ({ params, caller }) => deleteDraft(db, params.token, caller),
+  );
+
+  app.post('/projects/:token/duplicate', { schema: PROJECT }, async ({ params, caller }) =>
+    projectRecord(db, await duplicateProject(db, params.token, caller)),
+  );
+
+  app.post(
+    '/projects/:token/references',
+    { schema: { ...PROJECT, body: ReferenceBody } },
+    async ({ params, body, caller }) => projectRecord(db, await addReference(db, params.token, body, caller)),
+  );
+
+  app.delete(
+    '/projects/:token/references/:id',
+    { schema: { params: ProjectReferenceParams, response: { 200: Project } } },
+    async ({ params, caller }) =>
+      projectRecord(db, await removeReference(db, params.token, params.id, caller)),
+  );
+
+  app.get(
+    '/projects/:token/matches',
+    { schema: { params: TokenParams, response: { 200: Type.Array(Match) } } },
+    async ({ params, caller }) =>
+      matchesOf(db, await openProject(db, params.token, caller), caller?.id ?? null),
+  );
+
+  app.get(
+    '/projects/:token/fit/:artist',
+    { schema: { params: ProjectArtistParams, response: { 200: ProjectFit } } },
+    async ({ params, caller }) => fitOf(db, await openProject(db, params.token, caller), params.artist),
+  );
+
+  app.post(
+    '/projects/:token/send',
+    { schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
+    async (request) => {
+      const { params, body, caller } = request;
+      if (!caller) await countCall('guestWrite', request, body.contactEmail);
+      const sent = await sendProject(db, params.token, body, { caller, locale: localeOf(request) });
+      const project = await projectRecord(db, sent);
+      const artists = project.sent?.artists ?? [];
+      return { sent: artists.length, artists, project };
+    },
+  );
+
+  app.get(
+    '/me/projects',
+    { schema: { querystring: DeviceTokensQuery, response: { 200: Type.Array(Project) } } },
+    async ({ query, caller }) => listProjects(db, caller, deviceTokens(query.tokens)),
+  );
+
+  app.post(
+    '/me/projects/claim',
+    { schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
+    async ({ body, user }) => ({ claimed: await claimProjects(db, user, body.tokens) }),
+  );
+
+  app.get(
+    '/me/projects/:token/suggestions',
+    {
+      schema: {
+        params: TokenParams,
+        querystring: SuggestionsQuery,
+        response: { 200: Type.Array(SuggestedArtist) },
+      },
+    },
+    async ({ params, query, caller }) =>
+      suggestionsFor(db, await openProject(db, params.token, caller), query.limit ?? 3),
+  );
+};

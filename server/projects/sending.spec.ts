@@ -1,0 +1,179 @@
+import { eq } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import type { Project, SendResult } from '../../contract/projects.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, newArtist } from '../testing/exchange.ts';
+import { Browser, signUp } from '../testing/people.ts';
+
+const { app, db } = await openTestApp();
+const guest = new Browser(app);
+const MARTA = { contactName: 'Marta Rossi', contactEmail: 'Marta@Example.org', contactPhone: '333 1234567' };
+
+async function draft(body: object = {}, browser = guest): Promise<string> {
+  const { publicToken } = (await browser.post('/projects', body)).json<Project>();
+  const answers = { zoneSlugs: ['sterno'], radiusKm: 50, timeWindow: 'ASAP', sizeCm: 9 };
+  await browser.call('PATCH', `/projects/${publicToken}`, answers);
+  return publicToken;
+}
+
+const requestsOf = async (token: string) =>
+  db
+    .select({ artistId: submissions.artistId, state: submissions.state })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(eq(projects.publicToken, token));
+
+describe('sending', () => {
+  it('puts one request before each artist and mails the guest the way back', async () => {
+    const chosen = [await newArtist(db), await newArtist(db)];
+    const token = await draft();
+    const answer = await guest.post(`/projects/${token}/send`, {
+      artistIds: chosen.map(({ id }) => id),
+      ...MARTA,
+    });
+    const result = answer.json<SendResult>();
+    expect(result).toMatchObject({
+      sent: 2,
+      project: {
+        status: 'SENT',
+        missing: [],
+        contact: { name: 'Marta Rossi', email: 'marta@example.org', phone: '333 1234567' },
+      },
+    });
+    expect(result.project.sent?.artists).toEqual(result.artists);
+    expect((await requestsOf(token)).map(({ state }) => state)).toEqual(['NEW', 'NEW']);
+    const mails = await db.select().from(outbox).where(eq(outbox.template, 'project-sent'));
+    expect(mails).toMatchObject([{ toEmail: 'marta@example.org', data: { token } }]);
+  });
+
+  it('twice at once, or again later, sends once and answers the same', async () => {
+    const { id } = await newArtist(db);
+    const token = await draft();
+    const send = () => guest.post(`/projects/${token}/send`, { artistIds: [id], ...MARTA });
+    const answers = await Promise.all([send(), send(), send()]);
+    const bodies = [...answers, await send()].map((answer) => answer.json());
+    expect(bodies[0].sent).toBe(1);
+    expect(new Set(bodies.map((body) => JSON.stringify(body))).size).toBe(1);
+    expect(await requestsOf(token)).toHaveLength(1);
+  });
+
+  it('is refused with its reason, and nothing has left', async () => {
+    const artist = await newArtist(db);
+    const hidden = await newArtist(db);
+    await db.update(artists).set({ published: false }).where(eq(artists.id, hidden.id));
+    const token = await draft();
+    const artistIds = [artist.id];
+    const cases: [object, number, string][] = [
+      [{ ...MARTA }, 400, 'INVALID'],
+      [{ ...MARTA, artistIds: [artist.id, artist.id] }, 400, 'INVALID'],
+      [{ ...MARTA, artistIds: [artist.id, hidden.id] }, 409, 'TARGET_CLOSED'],
+      [{ artistIds, contactName: 'Marta' }, 400, 'CONTACT_REQUIRED'],
+      [{ artistIds, contactName: ' ', contactEmail: 'a@example.org' }, 400, 'CONTACT_REQUIRED'],
+      [{ artistIds, contactName: 'Marta', contactEmail: 'marta' }, 400, 'EMAIL_INVALID'],
+    ];
+    for (const [body, status, code] of cases) {
+      const answer = await guest.post(`/projects/${token}/send`, body);
+      expect([body, answer.statusCode, answer.json().code]).toEqual([body, status, code]);
+    }
+    await guest.call('PATCH', `/projects/${token}`, { zoneSlugs: [], radiusKm: null });
+    const incomplete = await guest.post(`/projects/${token}/send`, { artistIds, ...MARTA });
+    expect(incomplete.json()).toMatchObject({ code: 'BRIEF_INCOMPLETE', missing: ['ZONE', 'TRAVEL'] });
+    expect(await requestsOf(token)).toEqual([]);
+    expect((await guest.get(`/projects/${token}`)).json().status).toBe('DRAFT');
+  });
+
+  it('gives a design to one client only', async () => {
+    const artist = await newArtist(db);
+    const [{ id }] = await db
+      .insert(flashDesigns)
+      .values({ artistId: artist.id, title: 'Falena', priceCents: 18_000, sizeCm: 9 })
+      .returning();
+    const tokens = await Promise.all([1, 2, 3].map(() => draft({ entryMode: 'FLASH', sourceFlashId: id })));
+    const answers = await Promise.all(tokens.map((token) => guest.post(`/projects/${token}/send`, MARTA)));
+    expect(answers.map(({ statusCode }) => statusCode).sort()).toEqual([200, 409, 409]);
+    const winner = answers.find(({ statusCode }) => statusCode === 200)?.json<SendResult>();
+    expect(Date.parse(winner?.project.source?.holdUntil ?? '')).toBeGreaterThan(Date.now());
+    const refused = answers.filter(({ statusCode }) => statusCode === 409);
+    expect(refused.map((answer) => answer.json().code)).toEqual(['FLASH_TAKEN', 'FLASH_TAKEN']);
+  });
+
+  it('reaches the one artist it is addressed to, also while the books are closed', async () => {
+    const artist = await newArtist(db, { booksOpen: false });
+    const token = await draft({ entryMode: 'DIRECT', targetArtistSlug: artist.slug });
+    expect((await guest.post(`/projects/${token}/send`, MARTA)).json().artists).toMatchObject([
+      { slug: artist.slug, booksStatus: 'CLOSED' },
+    ]);
+  });
+
+  it('takes name and address from the account, which then owns the project', async () => {
+    const { browser, user } = await signUp(app, { name: 'Luca Ferri' });
+    const artist = await newArtist(db);
+    const token = await draft({}, browser);
+    const answer = await browser.post(`/projects/${token}/send`, { artistIds: [artist.id] });
+    expect(answer.json().project.contact).toEqual({ name: 'Luca Ferri', email: user.email, phone: null });
+    expect(await db.select().from(outbox).where(eq(outbox.toEmail, user.email))).toEqual([]);
+    const [stored] = await db.select().from(projects).where(eq(projects.publicToken, token));
+    expect(stored.ownerId).toBe(user.id);
+  });
+
+  it('closes books that are full', async () => {
+    const artist = await newArtist(db, { requestLimit: 1, closeAtLimit: true });
+    await guest.post(`/projects/${await draft()}/send`, { artistIds: [artist.id], ...MARTA });
+    const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artist.id));
+    expect(settings).toMatchObject({ booksOpen: false, booksClosedBy: 'LIMIT' });
+  });
+});
+
+describe('my projects', () => {
+  it('are those of the account and those that the device remembers, but nobody else’s', async () => {
+    const owner = await signUp(app);
+    const other = await signUp(app);
+    const [own, foreign, free] = [
+      await draft({}, owner.browser),
+      await draft({}, other.browser),
+      await draft(),
+    ];
+    const list = async (browser: Browser, tokens: string[]) => {
+      const answer = await browser.get(`/me/projects?tokens=${tokens}`);
+      return answer.json<Project[]>().map(({ publicToken }) => publicToken);
+    };
+    expect(await list(guest, [])).toEqual([]);
+    expect(await list(guest, [own, free, 'nessuno'])).toEqual([free, own]);
+    expect(await list(owner.browser, [foreign, free])).toEqual([free, own]);
+  });
+
+  it('come over to the account with their appointments, once', async () => {
+    const artist = await newArtist(db);
+    const token = await draft();
+    await guest.post(`/projects/${token}/send`, { artistIds: [artist.id], ...MARTA });
+    const [{ id }] = await db
+      .select({ id: submissions.id })
+      .from(submissions)
+      .where(eq(submissions.artistId, artist.id));
+    await db.insert(calendarEntries).values({
+      ...{ personId: artist.userId, kind: 'BOOKING', submissionId: id, calendarKey: `key-${id}` },
+      ...{ startsAt: inDays(3, 10), endsAt: inDays(3, 12), notes: 'Segreto', clientName: 'Marta' },
+    });
+
+    const artistAccount = await signUp(app, { intent: 'ARTIST' });
+    const { browser } = await signUp(app);
+    const claim = async (who: Browser) =>
+      (await who.post('/me/projects/claim', { tokens: [token, 'nessuno'] })).json().claimed;
+    expect([await claim(artistAccount.browser), await claim(browser), await claim(browser)]).toEqual([
+      0, 1, 0,
+    ]);
+    expect((await guest.post('/me/projects/claim', { tokens: [token] })).statusCode).toBe(401);
+
+    const { next } = (await browser.get('/me/appointments')).json();
+    expect(next).toMatchObject({
+      durationMin: 120,
+      project: { token },
+      artist: { displayName: 'Nina Ferri' },
+    });
+    expect(JSON.stringify(next)).not.toContain('Segreto');
+  });
+});

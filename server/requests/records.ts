@@ -1,0 +1,161 @@
+import { and, desc, eq, gt, inArray, type SQL } from 'drizzle-orm';
+import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
+import { nextAvailability } from '../artists/next-availability.ts';
+import { minutesBetween } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { submissions, threadItems } from '../database/schema/projects.ts';
+import { cityDistanceKm } from '../distances.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
+import { READINGS } from '../exchange/stages.ts';
+import { readArtistWork } from '../matching/artist-work.ts';
+import { readWish } from '../matching/score.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { briefOf, referencesOf } from '../projects/records.ts';
+
+type Fit = Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSignal' | 'notAcceptingMatch'>;
+
+/** A request as its artist reads it, with what the artist's own profile says about it. */
+export interface RatedRequest {
+  readonly reading: ExchangeReading;
+  readonly record: ArtistRequest;
+  readonly fit: Fit;
+}
+
+/** The artist's requests, newest first. */
+export async function readRequests(
+  db: Database,
+  artistId: string,
+  which: SQL | undefined,
+): Promise<RatedRequest[]> {
+  const readings = await readExchanges(db, which, desc(submissions.receivedAt));
+  if (!readings.length) return [];
+  const [work, availability, colleagues] = await Promise.all([
+    readArtistWork(db, [artistId]),
+    nextAvailability(db, [artistId]),
+    colleaguesWith(
+      db,
+      readings.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
+    ),
+  ]);
+  const own = work.get(artistId);
+  if (!own) throw new Refusal('NOT_FOUND');
+  const from = availability.get(artistId)?.from ?? null;
+  return readings.map((reading) => {
+    // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
+    const isOpen = ['new', 'asked', 'quoted'].includes(reading.stage);
+    const fit = readWish(reading.project).requestFit(own, isOpen ? from : undefined);
+    const record = toRequest(reading, fit.fit, colleagues.get(reading.submission.id) ?? null);
+    return { reading, record, fit };
+  });
+}
+
+/** To whom these requests were passed on. */
+async function colleaguesWith(db: Database, submissionIds: string[]): Promise<Map<string | null, string>> {
+  if (!submissionIds.length) return new Map();
+  const rows = await db
+    .select({ from: submissions.passedFrom, name: artists.displayName })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(inArray(submissions.passedFrom, submissionIds));
+  return new Map(rows.map(({ from, name }) => [from, name]));
+}
+
+function toRequest(reading: ExchangeReading, fit: number, passedTo: string | null): ArtistRequest {
+  const { submission, stage, project, contact, artist, bookings } = reading;
+  const { request: state, tab, micro, closed } = READINGS[stage];
+  const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
+  const [first] = bookings;
+  return {
+    ...{ id: submission.id, state, tab, micro, fit, title, styles, sizeCm, budget, timeWindow },
+    zones: zones.map(({ name }) => name),
+    client: {
+      ...shortClient(contact.name),
+      city: project.originCity,
+      distanceKm: cityDistanceKm(project.originCitySlug, artist.citySlug),
+    },
+    proposal: toSentProposal(reading),
+    infoRequest: submission.askedAt
+      ? { preset: submission.questionPreset, askedAt: submission.askedAt }
+      : null,
+    deposit: first ? { amountCents: first.depositCents, state: first.depositState } : null,
+    decline: closed
+      ? {
+          byClient: stage === 'withdrawn',
+          passedTo,
+          reason: submission.declineReason,
+          note: submission.declineNote,
+          at: submission.closedAt ?? submission.receivedAt,
+        }
+      : null,
+    receivedAt: submission.receivedAt,
+    respondedAt: submission.respondedAt,
+    bookedAt: submission.bookedAt,
+    chosenSlotAt: first?.startsAt ?? null,
+    firstSessionAt: first?.startsAt ?? null,
+  };
+}
+
+function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | null {
+  if (!proposal) return null;
+  const slots = dates.map(({ startsAt, endsAt }) => ({
+    startsAt,
+    durationMin: minutesBetween(startsAt, endsAt),
+  }));
+  const { priceCents, sessions, note, sentAt } = proposal;
+  return {
+    ...{ priceCents, note, sentAt, slots },
+    // Dates from the calendar come without an estimate: their length is one.
+    estimatedHours: proposal.estimatedHours ?? (slots[0]?.durationMin ?? 0) / 60,
+    sessions: sessions as SentProposal['sessions'],
+    slotCount: slots.length,
+  };
+}
+
+/** One request in full, also when it was taken off the list. */
+export async function requestDetail(
+  db: Database,
+  artistId: string,
+  id: string,
+): Promise<ArtistRequestDetail> {
+  const own = and(eq(submissions.id, id), eq(submissions.artistId, artistId));
+  const [request] = await readRequests(db, artistId, own);
+  if (!request) throw new Refusal('NOT_FOUND');
+  const { reading, record, fit } = request;
+  const { submission, project, contact } = reading;
+  const references = (await referencesOf(db, [project.id]))(project.id);
+  const brief = briefOf(project, references);
+  const contactVisible = record.state === 'ACCEPTED';
+  const { prefDays: days, prefTime: time } = brief;
+  return {
+    ...record,
+    ...fit,
+    radiusKm: brief.radiusKm,
+    conceptText: brief.conceptText,
+    notes: brief.notes,
+    references: references.map(({ url, kind }) => ({ url, kind })),
+    brief,
+    contactVisible,
+    contact: contactVisible ? { email: contact.email, phone: contact.phone } : null,
+    clientPreference: days.length || time ? { days, time } : null,
+    answer: submission.answeredAt
+      ? {
+          text: submission.answerText,
+          attachments: submission.answerAttachments.map((path) => pictureUrl(path)),
+          question: submission.question,
+          at: submission.answeredAt,
+        }
+      : null,
+    thread: { unread: await countUnread(db, id, submission.artistRead) },
+  };
+}
+
+function countUnread(db: Database, submissionId: string, lastRead: number): Promise<number> {
+  const { side, kind, seq } = threadItems;
+  return db.$count(
+    threadItems,
+    and(eq(threadItems.submissionId, submissionId), gt(seq, lastRead), eq(side, 'CLIENT'), eq(kind, 'TEXT')),
+  );
+}

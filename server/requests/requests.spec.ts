@@ -1,0 +1,263 @@
+import { eq } from 'drizzle-orm';
+import sharp from 'sharp';
+import { describe, expect, it } from 'vitest';
+import type { ProjectDetail, Reply } from '../../contract/projects.ts';
+import type { ArtistRequestDetail, ArtistToday, RequestList, RequestTab } from '../../contract/requests.ts';
+import type { Thread, ThreadItem } from '../../contract/threads.ts';
+import { DAY, fromNow } from '../clock.ts';
+import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { Browser, signUp } from '../testing/people.ts';
+
+const { app, db } = await openTestApp();
+
+async function signUpArtist(settings: Partial<typeof artistSettings.$inferInsert> = {}) {
+  const { browser, user } = await signUp(app, { name: 'Nina Ferri', intent: 'ARTIST', city: 'Milano' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  await db
+    .update(artists)
+    .set({ styleSlugs: ['fineline'] })
+    .where(eq(artists.id, artist.id));
+  await db
+    .update(artistSettings)
+    .set({ bufferMin: 30, ...settings })
+    .where(eq(artistSettings.artistId, artist.id));
+  await workEveryDay(db, user.id);
+  return { browser, artist };
+}
+
+async function uploadPhoto(browser: Browser): Promise<string> {
+  const file = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const form = new FormData();
+  form.set('file', new Blob([new Uint8Array(file)]), 'zona.png');
+  return (await browser.call('POST', '/media/upload?kind=attachment', form)).json().url;
+}
+
+const slots = [inDays(4, 14), inDays(5, 14)].map((startsAt) => ({ startsAt, durationMin: 180 }));
+const proposal = { priceCents: 35_000, estimatedHours: 3, sessions: 2, slots };
+
+describe('a project and its artist', () => {
+  it('come from the brief over a question and a proposal to an appointment', async () => {
+    const { browser, artist } = await signUpArtist({ depositCents: 10_000 });
+    const answers = { originCity: 'Monza', originCitySlug: 'monza', prefDays: [1, 2] };
+    const { id, project } = await newRequest(db, artist, answers);
+    const guest = new Browser(app);
+    const own = `/me/projects/${project.publicToken}`;
+    const reply = `${own}/artists/${artist.slug}`;
+    const detail = async () => (await browser.get(`/studio/requests/${id}`)).json<ArtistRequestDetail>();
+    const inTab = async (tab: RequestTab) => {
+      const { items, counts } = (await browser.get(`/studio/requests?tab=${tab}`)).json<RequestList>();
+      return { ids: items.map((item) => item.id), counts };
+    };
+
+    expect(await detail()).toMatchObject({
+      ...{ state: 'NEW', tab: 'nuove', title: 'Lupo sul braccio', zones: ['Avambraccio sx'], sizeCm: 12 },
+      client: { firstName: 'Marta', lastInitial: 'R', city: 'Monza', distanceKm: expect.any(Number) },
+      ...{ contactVisible: false, contact: null, clientPreference: { days: [1, 2], time: null } },
+    });
+    const question = { question: 'Mi mandi una foto?', preset: 'ZONE_PHOTO' };
+    expect((await browser.post(`/studio/requests/${id}/ask`, question)).json()).toMatchObject({
+      ...{ state: 'INFO_REQUESTED', micro: 'INFO_REQUESTED', infoRequest: { preset: 'ZONE_PHOTO' } },
+    });
+    expect((await guest.get(own)).json<ProjectDetail>().replies).toMatchObject([
+      { state: 'INFO_REQUESTED', infoRequest: { text: 'Mi mandi una foto?' } },
+    ]);
+
+    const url = await uploadPhoto(guest);
+    const foreign = await guest.post(`${reply}/answer`, {
+      text: 'Eccola',
+      attachmentUrls: ['https://example.org/a.png'],
+    });
+    expect(foreign.json().code).toBe('IMAGE_UNKNOWN');
+    const answer = { text: 'Eccola', attachmentUrls: [url] };
+    const answered = (await guest.post(`${reply}/answer`, answer)).json<Reply>();
+    expect(answered.state).toBe('WAITING');
+    expect((await guest.post(`${reply}/answer`, answer)).json()).toEqual(answered);
+    expect(await detail()).toMatchObject({
+      ...{ state: 'NEW', tab: 'nuove', thread: { unread: 1 } },
+      answer: { text: 'Eccola', attachments: [url], question: 'Mi mandi una foto?' },
+    });
+
+    const unordered = await browser.post(`/studio/requests/${id}/proposal`, {
+      ...proposal,
+      slots: [...slots].reverse(),
+    });
+    expect(unordered.json().code).toBe('INVALID');
+    expect((await browser.post(`/studio/requests/${id}/proposal`, proposal)).json()).toMatchObject({
+      ...{
+        state: 'QUOTED',
+        proposal: { priceCents: 35_000, estimatedHours: 3, sessions: 2, slotCount: 2, slots },
+      },
+    });
+    expect(await inTab('in-corso')).toEqual({
+      ids: [id],
+      counts: { nuove: 0, inCorso: 1, prenotate: 0, declinate: 0 },
+    });
+    const [{ proposal: offer }] = (await guest.get(own)).json<ProjectDetail>().replies;
+    expect(offer).toMatchObject({ quoteCents: 35_000, slotCount: 2, deposit: { amountCents: 10_000 } });
+
+    const accept = { slotId: offer?.slots[0].id };
+    const accepted = (await guest.post(`${reply}/accept`, accept)).json();
+    expect(accepted).toMatchObject({
+      reply: {
+        state: 'DATE_CHOSEN',
+        appointment: { startsAt: slots[0].startsAt, place: { city: 'Milano' } },
+      },
+      appointment: { deposit: { state: 'DUE', amountCents: 10_000, remainingCents: 25_000 } },
+    });
+    expect((await guest.post(`${reply}/accept`, accept)).json()).toEqual(accepted);
+    expect((await guest.post(`${reply}/accept`, { slotId: offer?.slots[1].id })).json().code).toBe(
+      'STATE_CHANGED',
+    );
+    expect((await inTab('in-corso')).ids).toEqual([id]);
+    expect(await detail()).toMatchObject({
+      ...{ state: 'ACCEPTED', micro: 'DATE_CHOSEN', chosenSlotAt: slots[0].startsAt },
+      ...{ contactVisible: true, contact: { email: 'marta@example.org' } },
+    });
+
+    const thread = (await browser.get(`/studio/requests/${id}/thread`)).json<Thread>();
+    expect(thread.items.map(({ kind, mine }) => `${mine ? 'artist' : 'client'} ${kind}`)).toEqual([
+      ...['client BRIEF_RECEIVED', 'artist INFO_REQUESTED', 'client TEXT', 'client INFO_ANSWERED'],
+      ...['artist PROPOSAL_SENT', 'client DATE_CHOSEN', 'client DEPOSIT_DUE'],
+    ]);
+    expect(thread.items[2]).toMatchObject({ text: 'Eccola', attachments: [url] });
+    expect((await detail()).thread.unread).toBe(0);
+  });
+
+  it('are nobody else’s business', async () => {
+    const [{ browser, artist }, other] = [await signUpArtist(), await signUpArtist()];
+    const { browser: client } = await signUp(app);
+    const { id, project } = await newRequest(db, artist, {
+      ownerId: (await client.get('/auth/me')).json().id,
+    });
+    const path = `/me/projects/${project.publicToken}`;
+    const statuses = await Promise.all([
+      other.browser.get(`/studio/requests/${id}`),
+      other.browser.get(`/studio/requests/${id}/thread`),
+      other.browser.post(`/studio/requests/${id}/proposal`, proposal),
+      other.browser.call('DELETE', `/studio/requests/${id}?definitivo=true`),
+      client.get(`/studio/requests/${id}`),
+      new Browser(app).get(`/studio/requests/${id}`),
+      browser.get(path),
+      client.get(`${path}/artists/${other.artist.slug}/thread`),
+      client.get(path),
+    ]);
+    expect(statuses.map(({ statusCode }) => statusCode)).toEqual([
+      404, 404, 404, 404, 403, 401, 403, 404, 200,
+    ]);
+  });
+
+  it('part for good only after a no, and the list forgets what was put away', async () => {
+    const { browser, artist } = await signUpArtist();
+    const { id } = await newRequest(db, artist);
+    const call = async (method: 'DELETE' | 'POST', path = '', body?: object) =>
+      (await browser.call(method, `/studio/requests/${id}${path}`, body)).statusCode;
+    expect(await call('DELETE', '?definitivo=true')).toBe(409);
+    expect([await call('DELETE'), await call('DELETE')]).toEqual([204, 204]);
+    expect((await browser.get(`/studio/requests/${id}`)).statusCode).toBe(404);
+    expect((await browser.get(`/studio/requests/${id}/thread`)).statusCode).toBe(200);
+    expect([await call('POST', '/restore', {}), await call('POST', '/restore', {})]).toEqual([204, 204]);
+    expect((await browser.get(`/studio/requests/${id}`)).statusCode).toBe(200);
+    expect(await call('POST', '/decline', { reason: 'STYLE', suggestAlternatives: true })).toBe(204);
+    expect([await call('DELETE', '?definitivo=true'), await call('DELETE', '?definitivo=true')]).toEqual([
+      204, 204,
+    ]);
+    expect(await db.$count(submissions, eq(submissions.id, id))).toBe(0);
+  });
+});
+
+describe('a conversation', () => {
+  it('is read page by page and stores a message once', async () => {
+    const { browser, artist } = await signUpArtist();
+    const { id, project } = await newRequest(db, artist);
+    const guest = new Browser(app);
+    const path = `/me/projects/${project.publicToken}/artists/${artist.slug}`;
+    const send = async (n: number) =>
+      (
+        await guest.post(`${path}/thread/messages`, { text: `${n}`, clientMessageId: `m${n}` })
+      ).json<ThreadItem>();
+    for (let n = 1; n <= 60; n++) await send(n);
+    expect(await send(7)).toMatchObject({ text: '7', mine: true });
+
+    const read = async (query = '') =>
+      (await browser.get(`/studio/requests/${id}/thread${query}`)).json<Thread>();
+    const newest = await read();
+    const texts = ({ items }: Thread) => items.map(({ text }) => text);
+    expect(texts(newest)).toEqual(Array.from({ length: 50 }, (_, index) => `${index + 11}`));
+    expect(newest).toMatchObject({
+      hasMore: true,
+      closed: false,
+      state: 'NEW',
+      client: { firstName: 'Marta' },
+    });
+    const older = await read(`?before=${newest.items[0].id}`);
+    expect(texts(older)).toEqual([null, ...Array.from({ length: 10 }, (_, index) => `${index + 1}`)]);
+    expect(older.hasMore).toBe(false);
+
+    await guest.post(`${path}/withdraw`);
+    expect((await send(61)).kind).toBeUndefined();
+    expect(await send(60)).toMatchObject({ text: '60' });
+    const message = { text: 'Ciao', clientMessageId: 'a' };
+    const late = await browser.post(`/studio/requests/${id}/thread/messages`, message);
+    expect(late.json().code).toBe('CONVERSATION_CLOSED');
+    expect(await read()).toMatchObject({ closed: true, state: 'WITHDRAWN' });
+  });
+});
+
+it('tells the artist what needs them today', async () => {
+  const { browser, artist } = await signUpArtist({
+    respondsInDays: 2,
+    booksOpen: false,
+    booksClosedBy: 'LIMIT',
+  });
+  const stale = await newRequest(db, artist);
+  const poor = await newRequest(db, artist, { styleSlugs: ['blackwork'] });
+  const good = await newRequest(db, artist);
+  await db
+    .update(submissions)
+    .set({ receivedAt: fromNow(-3 * DAY) })
+    .where(eq(submissions.id, stale.id));
+  await db.insert(flashDesigns).values({
+    ...{ artistId: artist.id, title: 'Rosa', priceCents: 0, sizeCm: 8 },
+    ...{ status: 'RESERVED', reservedUntil: fromNow(-DAY) },
+  });
+  const stay = { artistId: artist.id, kind: 'GUEST_SPOT', title: 'Bologna', city: 'Bologna' } as const;
+  await db.insert(workWindows).values({ ...stay, startsAt: inDays(3, 0), endsAt: inDays(4, 23) });
+  const slot = { artistId: artist.id, startsAt: inDays(2, 10), endsAt: inDays(2, 13) };
+  const [{ openSlotId }] = await db.insert(openSlots).values(slot).returning({ openSlotId: openSlots.id });
+  await db.insert(openSlotClaims).values({ openSlotId, name: 'Leo', email: 'leo@example.org' });
+  const entered = { clientName: 'Leo', startsAt: inDays(3, 10), durationMin: 120, status: 'CONFIRMED' };
+  expect((await browser.post('/studio/calendar/bookings', entered)).statusCode).toBe(204);
+
+  const { counters, attention } = (await browser.get('/studio/today')).json<ArtistToday>();
+  expect(counters).toEqual({ newRequests: 3, inProgress: 0, appointmentsToday: 0 });
+  expect(
+    attention.map(({ kind, data }) => [
+      kind,
+      data.submissionId ?? data.claimCount ?? data.city ?? data.flashTitle,
+    ]),
+  ).toEqual([
+    ['REQUEST_STALE', stale.id],
+    ['OPEN_SLOT_CLAIMS', 1],
+    ['REQUEST_NEW', good.id],
+    ['REQUEST_NEW', poor.id],
+    ['BOOKS_AUTOCLOSED', undefined],
+    ['GUEST_SPOT_EMPTY', 'Bologna'],
+    ['FLASH_HOLD_EXPIRED', 'Rosa'],
+  ]);
+});
+
+it('offers free windows that hold the session', async () => {
+  const { browser, artist } = await signUpArtist();
+  const { id } = await newRequest(db, artist, { prefTime: 'AFTERNOON' });
+  const times = async (query: string) => (await browser.get(`/studio/calendar/times?${query}`)).json();
+  expect(await times('durationMin=12000')).toEqual([]);
+  const windows = await times(`durationMin=240&take=3&submissionId=${id}`);
+  expect(windows).toHaveLength(3);
+  expect(windows[2]).toMatchObject({ freeMinutes: 420, preferred: true, matchesClientPreference: true });
+});

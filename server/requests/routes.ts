@@ -1,0 +1,136 @@
+import { and, eq, isNull } from 'drizzle-orm';
+import { Type } from 'typebox';
+import {
+  ArtistRequestDetail,
+  ArtistToday,
+  AskBody,
+  ColleagueList,
+  DeclineBody,
+  DeclineManyBody,
+  GapOffer,
+  GapOfferBody,
+  GapOfferParams,
+  PassBody,
+  ProposalBody,
+  RemoveRequestQuery,
+  RequestList,
+  RequestListQuery,
+} from '../../contract/requests.ts';
+import { IdParams } from '../../contract/shared.ts';
+import { allow } from '../auth/access.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import {
+  declineRequests,
+  passToColleague,
+  removeRequest,
+  reopenRequest,
+  restoreRequest,
+} from '../exchange/closing.ts';
+import { offerDate, propose, takeDateBack } from '../exchange/proposals.ts';
+import { ask } from '../exchange/questions.ts';
+import type { Family } from '../services.ts';
+import { colleaguesOf } from '../studios/colleagues.ts';
+import { readRequests, requestDetail } from './records.ts';
+import { countTabs, inTab } from './tabs.ts';
+import { readToday } from './today.ts';
+
+const NOTHING = { 204: Type.Null() };
+const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
+
+/** What the signed-in artist was asked for, and the answers. */
+export const requestRoutes: Family = async (app, { db }) => {
+  app.addHook('onRequest', allow.artist);
+
+  app.get('/studio/today', { schema: { response: { 200: ArtistToday } } }, async ({ artist }) =>
+    readToday(db, artist),
+  );
+
+  app.get(
+    '/studio/requests',
+    { schema: { querystring: RequestListQuery, response: { 200: RequestList } } },
+    async ({ artist, query }) => {
+      const requests = await readRequests(db, artist.id, inTab(artist.id, query.tab));
+      return { items: requests.map(({ record }) => record), counts: await countTabs(db, artist.id) };
+    },
+  );
+
+  app.get('/studio/requests/:id', { schema: DETAIL }, async ({ artist, params }) => {
+    const listed = and(eq(submissions.id, params.id), isNull(submissions.removedAt));
+    if (!(await db.$count(submissions, listed))) throw new Refusal('NOT_FOUND');
+    return requestDetail(db, artist.id, params.id);
+  });
+
+  app.post(
+    '/studio/requests/:id/proposal',
+    { schema: { ...DETAIL, body: ProposalBody } },
+    async ({ artist, params, body }) => {
+      await propose(db, artist, params.id, body);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
+
+  app.post(
+    '/studio/requests/:id/ask',
+    { schema: { ...DETAIL, body: AskBody } },
+    async ({ artist, params, body }) => {
+      await ask(db, artist, params.id, body);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
+
+  app.post(
+    '/studio/requests/:id/decline',
+    { schema: { params: IdParams, body: DeclineBody, response: NOTHING } },
+    async ({ artist, params, body }) => declineRequests(db, artist, [params.id], body),
+  );
+
+  app.post(
+    '/studio/requests/decline-many',
+    { schema: { body: DeclineManyBody, response: NOTHING } },
+    async ({ artist, body: { submissionIds, ...answer } }) =>
+      declineRequests(db, artist, submissionIds, answer),
+  );
+
+  app.get('/studio/colleagues', { schema: { response: { 200: ColleagueList } } }, async ({ artist }) => ({
+    items: await colleaguesOf(db, artist.userId),
+  }));
+
+  app.post(
+    '/studio/requests/:id/pass',
+    { schema: { params: IdParams, body: PassBody, response: NOTHING } },
+    async ({ artist, params, body }) => passToColleague(db, artist, params.id, body),
+  );
+
+  app.post('/studio/requests/:id/reopen', { schema: DETAIL }, async ({ artist, params }) => {
+    await reopenRequest(db, artist, params.id);
+    return requestDetail(db, artist.id, params.id);
+  });
+
+  app.delete(
+    '/studio/requests/:id',
+    { schema: { params: IdParams, querystring: RemoveRequestQuery, response: NOTHING } },
+    async ({ artist, params, query }) => removeRequest(db, artist, params.id, query.definitivo === true),
+  );
+
+  app.post(
+    '/studio/requests/:id/restore',
+    { schema: { params: IdParams, response: NOTHING } },
+    async ({ artist, params }) => restoreRequest(db, artist, params.id),
+  );
+
+  app.post(
+    '/studio/requests/:id/offers',
+    { schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
+    async ({ artist, params, body }) => {
+      const id = await offerDate(db, artist, params.id, body);
+      return { slot: { id } };
+    },
+  );
+
+  app.delete(
+    '/studio/requests/:id/offers/:offerId',
+    { schema: { params: GapOfferParams, response: NOTHING } },
+    async ({ artist, params }) => takeDateBack(db, artist, params.id, params.offerId),
+  );
+};

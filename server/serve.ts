@@ -1,0 +1,52 @@
+import { join } from 'node:path';
+import { buildApp, FAMILIES } from './app.ts';
+import { connect, type Database } from './database/connect.ts';
+import { fillWithSamples, type SampleAccess } from './database/sample/fill.ts';
+import { servePages } from './pages.ts';
+import type { Family } from './services.ts';
+import type { Settings } from './settings.ts';
+import { startWorkers } from './workers.ts';
+
+export interface RunningServer {
+  readonly url: string;
+  /** How to sign in as one of the invented people, when this start has just made them. */
+  readonly samples: SampleAccess | null;
+  readonly db: Database;
+  /** Answers what is under way, then stops. */
+  close(): Promise<void>;
+}
+
+const BUILD = process.env['BUILD_DIR'] ?? join(import.meta.dirname, '..', 'dist');
+
+/** The whole product on one port: the API, the pages and the work behind them. */
+export async function serve(
+  settings: Settings,
+  { moreFamilies = [] }: { moreFamilies?: Family[] } = {},
+): Promise<RunningServer> {
+  const connection = await connect(settings);
+  const samples = await fillWithSamples(connection, settings);
+  const app = await buildApp({
+    settings,
+    db: connection.db,
+    families: [...FAMILIES, ...moreFamilies],
+  });
+  await servePages(app, { buildFolder: BUILD, webOrigin: settings.webOrigin });
+
+  await app.listen({ port: settings.port, host: settings.host });
+  const address = app.server.address();
+  const port = typeof address === 'object' && address ? address.port : settings.port;
+  // Pages that are drawn here reach the API on this address, whatever a visitor's request names.
+  process.env['API_INNER_ORIGIN'] = `http://127.0.0.1:${port}`;
+  const workers = startWorkers(connection, settings, app.log);
+
+  return {
+    url: `http://localhost:${port}`,
+    samples,
+    db: connection.db,
+    async close() {
+      await app.close();
+      await workers.stop();
+      await connection.close();
+    },
+  };
+}

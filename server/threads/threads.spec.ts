@@ -1,0 +1,54 @@
+import { and, eq } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import { MINUTE } from '../clock.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { requestOf } from '../exchange/exchange.ts';
+import { addToThread } from '../exchange/thread-items.ts';
+import { openTestDatabase } from '../testing.ts';
+import { newArtist, newRequest } from '../testing/exchange.ts';
+import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
+
+describe('a mail about messages', () => {
+  it.each([
+    ['the first one', [0], true],
+    ['one right after it', [0, 2], false],
+    ['one ten minutes later', [0, 9, 10], true],
+    ['one soon after the second mail', [0, 10, 19], false],
+    ['one after a long talk', [0, 4, 8, 12, 16, 20, 24], true],
+  ])('goes out for %s: %s', (_case, minutes, expected) => {
+    expect(isAnnounced(minutes.map((minute) => minute * MINUTE))).toBe(expected);
+  });
+
+  it('goes to the other side, again as soon as that has read', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const { id } = await newRequest(db, artist);
+    const which = requestOf(artist.id, id);
+    let count = 0;
+    const write = (side: Side) =>
+      postMessage(db, which, side, { text: 'Ciao', clientMessageId: `m${count++}`, attachments: [] });
+    const mails = (template: string) =>
+      db.$count(outbox, and(eq(outbox.template, template), eq(outbox.channel, 'MAIL')));
+
+    await write('ARTIST');
+    await write('ARTIST');
+    expect([await mails('message'), await mails('client-message')]).toEqual([1, 0]);
+    await readThread(db, which, 'ARTIST');
+    await write('ARTIST');
+    expect(await mails('message')).toBe(1);
+    await readThread(db, which, 'CLIENT');
+    await write('ARTIST');
+    await write('CLIENT');
+    expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
+  });
+});
+
+it('keeps from the client what one artist writes to another', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const { id } = await newRequest(db, artist);
+  await addToThread(db, id, { side: 'ARTIST', kind: 'PASSED', text: 'Paga sempre tardi', data: {} });
+  const lastText = async (side: Side) =>
+    (await readThread(db, requestOf(artist.id, id), side)).items.at(-1)?.text;
+  expect([await lastText('CLIENT'), await lastText('ARTIST')]).toEqual([null, 'Paga sempre tardi']);
+});

@@ -1,0 +1,187 @@
+import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
+import type { Thread, ThreadItem, ThreadMessageBody } from '../../contract/threads.ts';
+import { fromNow, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { projects, submissions, threadItems } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import {
+  forArtist,
+  forClient,
+  lockExchange,
+  tellArtist,
+  tellClient,
+  type Exchange,
+} from '../exchange/exchange.ts';
+import { READINGS, stageOf } from '../exchange/stages.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { stylesOf, zonesOf } from '../projects/catalogue.ts';
+
+export type Side = 'CLIENT' | 'ARTIST';
+type ItemRow = typeof threadItems.$inferSelect;
+
+const PAGE = 50;
+
+/** Which column holds the last item that a side has seen. */
+const READ = { CLIENT: 'clientRead', ARTIST: 'artistRead' } as const;
+
+/** What an item is stored as, read back from JSON. */
+type StoredItem = Pick<
+  ItemRow,
+  'id' | 'seq' | 'kind' | 'side' | 'text' | 'attachments' | 'data' | 'createdAt'
+>;
+
+/**
+ * The newest page of a conversation, or the page before an item. Both sides ask every few seconds, so it is one
+ * query, and it writes only when there is something new to mark as read.
+ */
+export async function readThread(
+  db: Database,
+  which: SQL | undefined,
+  side: Side,
+  before?: string,
+): Promise<Thread> {
+  const { id, seq, kind, text, attachments, data, createdAt, submissionId } = threadItems;
+  const older = before
+    ? sql`AND ${seq} < (SELECT seq FROM ${threadItems} WHERE id = ${before} AND submission_id = ${submissions.id})`
+    : sql``;
+  const [thread] = await db
+    .select({
+      id: submissions.id,
+      state: submissions.state,
+      lastRead: submissions[READ[side]],
+      title: projects.title,
+      zoneSlugs: projects.zoneSlugs,
+      styleSlugs: projects.styleSlugs,
+      clientName: sql<string | null>`coalesce(${projects.contactName}, ${users.name})`,
+      displayName: artists.displayName,
+      newestFirst: sql<StoredItem[]>`(
+        SELECT coalesce(json_agg(item), '[]') FROM (
+          SELECT ${id}, ${seq}, ${kind}, ${threadItems.side}, ${text}, ${attachments}, ${data}, ${createdAt} AS "createdAt"
+          FROM ${threadItems} WHERE ${submissionId} = ${submissions.id} ${older}
+          ORDER BY ${seq} DESC LIMIT ${PAGE + 1}
+        ) AS item)`,
+    })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(which);
+  if (!thread) throw new Refusal('NOT_FOUND');
+
+  const { state, newestFirst, title, zoneSlugs, styleSlugs } = thread;
+  const newest = newestFirst[0]?.seq ?? 0;
+  if (!before && newest > thread.lastRead) {
+    await db
+      .update(submissions)
+      .set({ [READ[side]]: sql`greatest(${submissions[READ[side]]}, ${newest})` })
+      .where(eq(submissions.id, thread.id));
+  }
+  return {
+    items: newestFirst
+      .slice(0, PAGE)
+      .reverse()
+      .map((item) => toItem(item, side)),
+    hasMore: newestFirst.length > PAGE,
+    closed: READINGS[stageOf(state, [])].closed,
+    project: { title, zones: zonesOf(zoneSlugs).map(({ name }) => name), styles: stylesOf(styleSlugs) },
+    ...(side === 'CLIENT'
+      ? { artist: { displayName: thread.displayName } }
+      : { client: shortClient(thread.clientName), state }),
+  };
+}
+
+function toItem(
+  { id, kind, side, text, attachments, createdAt, data }: StoredItem,
+  reader: Side,
+): ThreadItem {
+  return {
+    ...{ id, kind, data },
+    // What an artist writes to the colleague who takes over stays between the two.
+    text: kind === 'PASSED' && reader === 'CLIENT' ? null : text,
+    mine: side === reader,
+    attachments: attachments.map((path) => pictureUrl(path)),
+    createdAt: new Date(createdAt).toISOString(),
+  };
+}
+
+export interface Message extends Pick<ThreadMessageBody, 'text' | 'clientMessageId'> {
+  /** Pictures as they are stored. */
+  readonly attachments: string[];
+}
+
+/** Stores a message once, however often it is sent, and tells the other side. */
+export function postMessage(
+  db: Database,
+  which: SQL | undefined,
+  side: Side,
+  message: Message,
+): Promise<ThreadItem> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, which);
+    const submissionId = exchange.submission.id;
+    const [known] = await tx
+      .select()
+      .from(threadItems)
+      .where(
+        and(
+          eq(threadItems.submissionId, submissionId),
+          eq(threadItems.side, side),
+          eq(threadItems.clientMessageId, message.clientMessageId),
+        ),
+      );
+    if (known) return toItem(known, side);
+    if (READINGS[exchange.stage].closed) throw new Refusal('CONVERSATION_CLOSED');
+    const [item] = await tx
+      .insert(threadItems)
+      .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })
+      .returning();
+    if (await opensBurst(tx, exchange, side)) await announce(tx, exchange, side, message.text);
+    return toItem(item, side);
+  });
+}
+
+const QUIET = 10 * MINUTE;
+
+/**
+ * Whether the newest message deserves a mail. While the other side hasn't read what it was told of, further
+ * messages are told of only every ten minutes.
+ */
+async function opensBurst(tx: Database, { submission }: Exchange, side: Side): Promise<boolean> {
+  const lastRead = submission[side === 'CLIENT' ? 'artistRead' : 'clientRead'];
+  const unread = await tx
+    .select({ createdAt: threadItems.createdAt })
+    .from(threadItems)
+    .where(
+      and(
+        eq(threadItems.submissionId, submission.id),
+        gt(threadItems.seq, lastRead),
+        eq(threadItems.side, side),
+        eq(threadItems.kind, 'TEXT'),
+      ),
+    )
+    .orderBy(asc(threadItems.seq));
+  return isAnnounced(unread.map(({ createdAt }) => Date.parse(createdAt)));
+}
+
+/** Of messages at these times, whether a mail goes out for the last one. */
+export function isAnnounced(times: readonly number[]): boolean {
+  let lastMail = -Infinity;
+  let announced = false;
+  for (const time of times) {
+    announced = time - lastMail >= QUIET;
+    if (announced) lastMail = time;
+  }
+  return announced;
+}
+
+async function announce(tx: Database, exchange: Exchange, side: Side, text: string): Promise<void> {
+  if (side === 'CLIENT') {
+    await tellArtist(tx, exchange, { template: 'client-message', data: { ...forArtist(exchange), text } });
+  } else {
+    const data = { ...forClient(exchange), slug: exchange.artist.slug, text };
+    await tellClient(tx, exchange, { template: 'message', data });
+  }
+}
