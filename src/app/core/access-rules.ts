@@ -1,0 +1,44 @@
+import type { StudioPermissions } from '../../../contract/studios.ts';
+import type { StudioGate } from './route-data.ts';
+import { pathOf } from './route-meta.ts';
+import { STORAGE_KEYS, type StorageService } from './storage.ts';
+
+/** The permission behind each gate; every member passes the hub's. */
+const GATE_PERMISSIONS: Readonly<Record<Exclude<StudioGate, 'hub'>, keyof StudioPermissions>> = {
+  requests: 'requests',
+  calendar: 'calendar',
+  team: 'team',
+  stations: 'stations',
+  guests: 'guests',
+  banco: 'banco',
+  consensi: 'consents',
+  profile: 'profile',
+  settings: 'settings',
+};
+
+export function gateAllows(permissions: StudioPermissions | null | undefined, gate?: StudioGate): boolean {
+  if (!gate) return true;
+  if (!permissions) return false;
+  return gate === 'hub' || permissions[GATE_PERMISSIONS[gate]] === true;
+}
+
+/** Whether a visitor without an account has a project on this device, sent or begun. */
+export function deviceHasProjects(storage: StorageService): boolean {
+  const tokens = storage.getJson<unknown>(STORAGE_KEYS.projectTokens);
+  if (Array.isArray(tokens) && tokens.length > 0) return true;
+  const draft = storage.getJson<unknown>(STORAGE_KEYS.projectLocal);
+  return isRecord(draft) && draft['empty'] !== true;
+}
+
+/** Addresses that only a signed-in user can open. */
+export function isProtectedPath(url: string): boolean {
+  return /^\/(app\/(appuntamenti|avvisi|account)|artista|studio)(\/|$)/.test(pathOf(url));
+}
+
+export function isProjectsListPath(url: string): boolean {
+  return /^\/app\/progetti\/?$/.test(pathOf(url));
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

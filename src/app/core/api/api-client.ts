@@ -1,0 +1,37 @@
+import { HttpClient } from '@angular/common/http';
+import { inject } from '@angular/core';
+import type { Observable } from 'rxjs';
+import { queryParams, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
+import { API_BASE } from '../platform.ts';
+
+/**
+ * What the clients of the API share. Nothing is sent until somebody subscribes, each subscription sends anew,
+ * and a failure reaches the caller as it came.
+ *
+ * The methods here speak for the session. Whatever is the same for everybody goes through `http` directly,
+ * so that answers which the server rendered a page with are taken over instead of being asked for again.
+ */
+export abstract class ApiClient {
+  protected readonly http = inject(HttpClient);
+  protected readonly apiBase = inject(API_BASE);
+
+  protected get<T>(path: string, query?: QueryRecord): Observable<T> {
+    return this.http.get<T>(this.apiBase + path, { ...WITH_CREDENTIALS, params: queryParams(query) });
+  }
+
+  protected post<T = void>(path: string, body: object = {}): Observable<T> {
+    return this.http.post<T>(this.apiBase + path, body, WITH_CREDENTIALS);
+  }
+
+  protected put<T>(path: string, body: object): Observable<T> {
+    return this.http.put<T>(this.apiBase + path, body, WITH_CREDENTIALS);
+  }
+
+  protected patch<T = void>(path: string, body: object, query?: QueryRecord): Observable<T> {
+    return this.http.patch<T>(this.apiBase + path, body, { ...WITH_CREDENTIALS, params: queryParams(query) });
+  }
+
+  protected delete<T = void>(path: string, query?: QueryRecord): Observable<T> {
+    return this.http.delete<T>(this.apiBase + path, { ...WITH_CREDENTIALS, params: queryParams(query) });
+  }
+}

@@ -1,0 +1,147 @@
+import { type HttpRequest, provideHttpClient } from '@angular/common/http';
+import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import { PLATFORM_ID, type Type } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { firstValueFrom, type Observable } from 'rxjs';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AccountApi } from './account-api.ts';
+import { AppointmentsApi } from './appointments-api.ts';
+import { ArtistApi } from './artist-api.ts';
+import { DiscoverApi } from './discover-api.ts';
+import { MediaApi } from './media-api.ts';
+import { ProjectsApi } from './projects-api.ts';
+import { PublicApi } from './public-api.ts';
+import { StudiosApi } from './studios-api.ts';
+
+const configure = (platformId = 'browser') =>
+  TestBed.configureTestingModule({
+    providers: [
+      provideHttpClient(),
+      provideHttpClientTesting(),
+      { provide: PLATFORM_ID, useValue: platformId },
+    ],
+  });
+
+/** The one request that a call sends. */
+function sent<T>(client: Type<T>, call: (api: T) => Observable<unknown>): HttpRequest<unknown> {
+  call(TestBed.inject(client)).subscribe();
+  return TestBed.inject(HttpTestingController).expectOne(() => true).request;
+}
+
+const tokens = Array.from({ length: 60 }, (_, index) => `t${index}`);
+
+describe('what the server is asked', () => {
+  beforeEach(() => configure());
+
+  it.each([
+    [
+      'the first fifty projects of a device',
+      sentUrl(ProjectsApi, (api) => api.myProjects(tokens)),
+      `/api/me/projects?tokens=${tokens.slice(0, 50).join(',')}`,
+    ],
+    ['no project of a device', sentUrl(ProjectsApi, (api) => api.myProjects()), '/api/me/projects'],
+    [
+      'artists nearby, whatever else was asked',
+      sentUrl(PublicApi, (api) => api.nearbyArtists({ style: '', pageSize: 3, availability: 'all' }, 12)),
+      '/api/artists?pageSize=12&availability=on_platform&sort=near',
+    ],
+    ['sold designs too', sentUrl(DiscoverApi, (api) => api.flash()), '/api/flash?includeSold=true'],
+    ['to hide a request', sentUrl(ArtistApi, (api) => api.removeRequest('r1')), '/api/studio/requests/r1'],
+    [
+      'to remove a request for good',
+      sentUrl(ArtistApi, (api) => api.removeRequest('r1', true)),
+      '/api/studio/requests/r1?definitivo=true',
+    ],
+    [
+      'an empty search at the counter',
+      sentUrl(StudiosApi, (api) => api.clients('s/1', '')),
+      '/api/studios/s%2F1/clients?q=',
+    ],
+  ])('%s', (_, urlOf, url) => {
+    expect(urlOf()).toBe(url);
+  });
+
+  it('leaves out an address that nobody gave, and keeps lists that are empty', () => {
+    expect(sent(DiscoverApi, (api) => api.notifyWhenBooksOpen('anna')).body).toEqual({
+      kind: 'ARTIST_BOOKS',
+      artistId: 'anna',
+    });
+    expect(sent(ArtistApi, (api) => api.offerOpenSlot('o1', ['r1'])).body).toEqual({
+      submissionIds: ['r1'],
+      waitlistIds: [],
+    });
+  });
+
+  it('confirms the end of an account in the body of the request', () => {
+    const request = sent(AccountApi, (api) => api.deleteAccount({ confirm: 'ELIMINA' }));
+    expect([request.method, request.url, request.body]).toEqual([
+      'DELETE',
+      '/api/me',
+      { confirm: 'ELIMINA' },
+    ]);
+  });
+
+  it('uploads a picture under a name', () => {
+    const nameOf = (picture: Blob, name?: string) => {
+      const { body } = sent(MediaApi, (api) => api.upload(picture, 'flash', name));
+      return ((body as FormData).get('file') as File).name;
+    };
+    const file = new File([''], 'rosa.png');
+    expect([nameOf(file), nameOf(file, 'reference'), nameOf(new Blob())]).toEqual([
+      'rosa.png',
+      'reference',
+      'image',
+    ]);
+  });
+
+  it('names the exported data even when the server does not', async () => {
+    const exported = firstValueFrom(TestBed.inject(AccountApi).exportData());
+    TestBed.inject(HttpTestingController).expectOne('/api/me/export').flush(null);
+    const { blob, filename } = await exported;
+    expect([filename, blob.size, blob.type]).toEqual(['vellora-dati.json', 0, 'application/json']);
+  });
+
+  it('builds the addresses that open outside the application', () => {
+    const appointments = TestBed.inject(AppointmentsApi);
+    const studios = TestBed.inject(StudiosApi);
+    expect([
+      appointments.icsUrl('a1'),
+      appointments.icsUrl('a1', 'k/1'),
+      studios.consentPrintUrl('s1', 'c1'),
+      studios.consentPrintUrl('s1', 'c1', true),
+    ]).toEqual([
+      '/api/me/appointments/a1/ics',
+      '/api/me/appointments/a1/ics?t=k%2F1',
+      '/api/studios/s1/consents/c1/print',
+      '/api/studios/s1/consents/c1/print?autoprint=1',
+    ]);
+  });
+});
+
+describe('requests that outlive the page', () => {
+  const fetched = vi.fn(() => Promise.reject(new Error('offline')));
+  beforeEach(() => vi.stubGlobal('fetch', fetched));
+  afterEach(() => {
+    vi.unstubAllGlobals();
+    fetched.mockClear();
+  });
+
+  it('are kept alive and never complain', () => {
+    configure();
+    TestBed.inject(ProjectsApi).withdrawOnUnload('t/1', 'anna');
+    expect(fetched).toHaveBeenCalledExactlyOnceWith(
+      '/api/me/projects/t%2F1/artists/anna/withdraw',
+      expect.objectContaining({ method: 'POST', keepalive: true, credentials: 'include', body: '{}' }),
+    );
+  });
+
+  it('are not sent by the server that renders a page', () => {
+    configure('server');
+    TestBed.inject(ProjectsApi).deleteDraftOnUnload('t1');
+    expect(fetched).not.toHaveBeenCalled();
+  });
+});
+
+function sentUrl<T>(client: Type<T>, call: (api: T) => Observable<unknown>): () => string {
+  return () => sent(client, call).urlWithParams;
+}

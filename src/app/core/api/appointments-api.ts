@@ -1,0 +1,24 @@
+import { Injectable } from '@angular/core';
+import type { Observable } from 'rxjs';
+import type { AppointmentList, RescheduleRequestBody } from '../../../../contract/projects.ts';
+import { encodeSegment, path } from '../http.ts';
+import { ApiClient } from './api-client.ts';
+import { MAX_DEVICE_TOKENS } from './projects-api.ts';
+
+/** A client's appointments. */
+@Injectable({ providedIn: 'root' })
+export class AppointmentsApi extends ApiClient {
+  appointments(deviceTokens: readonly string[] = []): Observable<AppointmentList> {
+    return this.get('/me/appointments', { tokens: deviceTokens.slice(0, MAX_DEVICE_TOKENS) });
+  }
+
+  /** The address of an appointment's calendar file; with the key it opens without a session. */
+  icsUrl(id: string, key?: string | null): string {
+    const query = key ? `?t=${encodeSegment(key)}` : '';
+    return this.apiBase + path`/me/appointments/${id}/ics` + query;
+  }
+
+  requestReschedule(id: string, body: RescheduleRequestBody = {}): Observable<void> {
+    return this.post(path`/me/appointments/${id}/reschedule-request`, body);
+  }
+}

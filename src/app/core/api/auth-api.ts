@@ -1,0 +1,32 @@
+import { Injectable } from '@angular/core';
+import type { Observable } from 'rxjs';
+import type {
+  AuthResponse,
+  ConfirmEmailBody,
+  ForgotPasswordBody,
+  ResetLinkStatus,
+  ResetPasswordBody,
+  User,
+} from '../../../../contract/auth.ts';
+import { path } from '../http.ts';
+import { ApiClient } from './api-client.ts';
+
+/** Password recovery and the confirmation of an address. Signing in and out is the session's own business. */
+@Injectable({ providedIn: 'root' })
+export class AuthApi extends ApiClient {
+  requestPasswordReset(body: ForgotPasswordBody): Observable<void> {
+    return this.http.post<void>(`${this.apiBase}/auth/password/forgot`, body);
+  }
+
+  resetLinkStatus(token: string): Observable<ResetLinkStatus> {
+    return this.http.get<ResetLinkStatus>(this.apiBase + path`/auth/password/reset/${token}`);
+  }
+
+  resetPassword(body: ResetPasswordBody): Observable<AuthResponse> {
+    return this.post('/auth/password/reset', body);
+  }
+
+  confirmEmailChange(body: ConfirmEmailBody): Observable<User> {
+    return this.post('/auth/email/confirm', body);
+  }
+}

@@ -1,0 +1,126 @@
+import { inject, Injectable } from '@angular/core';
+import type { Observable } from 'rxjs';
+import type {
+  AcceptDateBody,
+  AcceptResult,
+  AnswerBody,
+  ClaimedProjects,
+  DraftCreateBody,
+  DraftPatch,
+  Match,
+  Project,
+  ProjectDetail,
+  ProjectFit,
+  ReferenceBody,
+  Reply,
+  SendRequest,
+  SendResult,
+  SuggestedArtist,
+} from '../../../../contract/projects.ts';
+import { path } from '../http.ts';
+import { PlatformService } from '../platform.ts';
+import { AuthService } from '../session/auth.ts';
+import { ApiClient } from './api-client.ts';
+
+/** How many projects remembered by a device the server looks at. */
+export const MAX_DEVICE_TOKENS = 50;
+
+/** A client's projects, from the first answer to the replies of the artists. */
+@Injectable({ providedIn: 'root' })
+export class ProjectsApi extends ApiClient {
+  private readonly platform = inject(PlatformService);
+  private readonly auth = inject(AuthService);
+
+  createDraft(body: DraftCreateBody = {}): Observable<Project> {
+    return this.post('/projects', body);
+  }
+
+  draft(token: string): Observable<Project> {
+    return this.get(path`/projects/${token}`);
+  }
+
+  updateDraft(token: string, patch: DraftPatch): Observable<Project> {
+    return this.patch(path`/projects/${token}`, patch);
+  }
+
+  addReference(token: string, body: ReferenceBody): Observable<Project> {
+    return this.post(path`/projects/${token}/references`, body);
+  }
+
+  removeReference(token: string, referenceId: string): Observable<Project> {
+    return this.delete(path`/projects/${token}/references/${referenceId}`);
+  }
+
+  duplicate(token: string): Observable<Project> {
+    return this.post(path`/projects/${token}/duplicate`);
+  }
+
+  deleteDraft(token: string): Observable<void> {
+    return this.delete(path`/projects/${token}`);
+  }
+
+  matches(token: string): Observable<Match[]> {
+    return this.get(path`/projects/${token}/matches`);
+  }
+
+  fit(token: string, artistSlug: string): Observable<ProjectFit> {
+    return this.get(path`/projects/${token}/fit/${artistSlug}`);
+  }
+
+  send(token: string, body: SendRequest = {}): Observable<SendResult> {
+    return this.post(path`/projects/${token}/send`, body);
+  }
+
+  myProjects(deviceTokens: readonly string[] = []): Observable<Project[]> {
+    return this.get('/me/projects', { tokens: deviceTokens.slice(0, MAX_DEVICE_TOKENS) });
+  }
+
+  claimDrafts(deviceTokens: readonly string[]): Observable<ClaimedProjects> {
+    return this.post('/me/projects/claim', { tokens: deviceTokens.slice(0, MAX_DEVICE_TOKENS) });
+  }
+
+  project(token: string): Observable<ProjectDetail> {
+    return this.get(path`/me/projects/${token}`);
+  }
+
+  suggestions(token: string, limit = 3): Observable<SuggestedArtist[]> {
+    return this.get(path`/me/projects/${token}/suggestions`, { limit });
+  }
+
+  answerQuestion(token: string, artistSlug: string, body: AnswerBody): Observable<Reply> {
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/answer`, body);
+  }
+
+  acceptDate(token: string, artistSlug: string, body: AcceptDateBody): Observable<AcceptResult> {
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/accept`, body);
+  }
+
+  requestChange(token: string, artistSlug: string): Observable<Reply> {
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/change-request`);
+  }
+
+  withdraw(token: string, artistSlug: string): Observable<Reply> {
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/withdraw`);
+  }
+
+  withdrawOnUnload(token: string, artistSlug: string): void {
+    this.sendOnUnload('POST', path`/me/projects/${token}/artists/${artistSlug}/withdraw`, {});
+  }
+
+  deleteDraftOnUnload(token: string): void {
+    this.sendOnUnload('DELETE', path`/projects/${token}`);
+  }
+
+  /** Outlives the page, which is why nobody hears what becomes of it. */
+  private sendOnUnload(method: string, url: string, body?: object): void {
+    if (this.platform.isServer || typeof fetch !== 'function') return;
+    const type: HeadersInit = body ? { 'Content-Type': 'application/json' } : {};
+    fetch(this.apiBase + url, {
+      method,
+      keepalive: true,
+      credentials: this.platform.isNative() ? 'omit' : 'include',
+      headers: { ...type, ...this.auth.authHeaders() },
+      body: body && JSON.stringify(body),
+    }).catch(() => undefined);
+  }
+}

@@ -1,0 +1,47 @@
+import { provideHttpClient, withFetch, withInterceptors } from '@angular/common/http';
+import {
+  type EnvironmentProviders,
+  type Provider,
+  provideAppInitializer,
+  provideBrowserGlobalErrorListeners,
+} from '@angular/core';
+import { provideClientHydration, withEventReplay } from '@angular/platform-browser';
+import {
+  provideRouter,
+  withComponentInputBinding,
+  withEnabledBlockingInitialNavigation,
+  withRouterConfig,
+} from '@angular/router';
+import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
+import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
+import { authInterceptor } from './auth-interceptor.ts';
+import { hapticTap } from './platform.ts';
+import { ROUTES } from './routes.ts';
+import { SheetRegistry } from './sheet-registry.ts';
+import { startUp } from './start-up.ts';
+
+interface StartOptions {
+  /** Holds the first view back until the first navigation has passed its guards. */
+  readonly blockingNavigation: boolean;
+}
+
+export function appProviders({ blockingNavigation }: StartOptions): (Provider | EnvironmentProviders)[] {
+  return [
+    provideBrowserGlobalErrorListeners(),
+    provideAppInitializer(startUp),
+    provideRouter(
+      ROUTES,
+      withRouterConfig({ paramsInheritanceStrategy: 'always' }),
+      withComponentInputBinding(),
+      ...(blockingNavigation ? [withEnabledBlockingInitialNavigation()] : []),
+    ),
+    provideHttpClient(withFetch(), withInterceptors([authInterceptor])),
+    { provide: OPEN_SHEETS, useExisting: SheetRegistry },
+    { provide: HAPTIC_TAP, useValue: hapticTap },
+  ];
+}
+
+/** For pages that the server has drawn: the browser takes them over as they stand. */
+export function hydratingProviders(): (Provider | EnvironmentProviders)[] {
+  return [appProviders({ blockingNavigation: false }), provideClientHydration(withEventReplay())];
+}

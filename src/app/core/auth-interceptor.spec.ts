@@ -1,0 +1,177 @@
+import {
+  HttpClient,
+  type HttpErrorResponse,
+  provideHttpClient,
+  withInterceptors,
+} from '@angular/common/http';
+import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import { PLATFORM_ID } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { authInterceptor } from './auth-interceptor.ts';
+import { Environment } from './platform.ts';
+import { AuthService } from './session/auth.ts';
+import { DEVICE_STORE, STORAGE_KEYS, StorageService } from './storage.ts';
+
+const EXPIRED = { status: 401, statusText: 'Unauthorized' };
+const user = { id: 'u1', email: 'a@example.org', name: 'Anna', studios: [] };
+
+let server: HttpTestingController;
+
+function start(platformId = 'browser'): void {
+  TestBed.configureTestingModule({
+    providers: [
+      provideHttpClient(withInterceptors([authInterceptor])),
+      provideHttpClientTesting(),
+      { provide: PLATFORM_ID, useValue: platformId },
+      { provide: DEVICE_STORE, useValue: () => Promise.resolve(emptyDeviceStore()) },
+    ],
+  });
+  server = TestBed.inject(HttpTestingController);
+}
+
+function emptyDeviceStore() {
+  return {
+    get: () => Promise.resolve(null),
+    set: () => Promise.resolve(),
+    remove: () => Promise.resolve(),
+  };
+}
+
+/** Asks and remembers what comes back: the answer, or the status and code of the failure. */
+function ask(url: string): { outcome?: unknown } {
+  const asked: { outcome?: unknown } = {};
+  TestBed.inject(HttpClient)
+    .get(url)
+    .subscribe({
+      next: (answer) => (asked.outcome = answer),
+      error: ({ status, error }: HttpErrorResponse) => (asked.outcome = [status, error?.code]),
+    });
+  return asked;
+}
+
+const refuse = (url: string, code = 'SIGN_IN_REQUIRED') => server.expectOne(url).flush({ code }, EXPIRED);
+
+/** Lets the steps between a refusal and its renewal happen. */
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+afterEach(() => server.verify());
+
+describe('in a browser', () => {
+  beforeEach(() => start());
+
+  it('renews an expired session once for all who wait, and sends each request once more', async () => {
+    const urls = ['/api/me/account', '/api/auth/locale', '/api/studio/today'];
+    const asked = urls.map(ask);
+    urls.forEach((url) => refuse(url));
+    await settle();
+    server.expectOne('/api/auth/refresh').flush({ user });
+    await settle();
+    urls.forEach((url) => server.expectOne(url).flush({ from: url }));
+    expect(asked.map(({ outcome }) => outcome)).toEqual(urls.map((url) => ({ from: url })));
+  });
+
+  it('gives each its own refusal when the session is over, and then asks no more', async () => {
+    const asked = [ask('/api/me/account'), ask('/api/me/sessions')];
+    refuse('/api/me/account', 'FIRST');
+    refuse('/api/me/sessions', 'SECOND');
+    await settle();
+    refuse('/api/auth/refresh');
+    await settle();
+    expect(asked.map(({ outcome }) => outcome)).toEqual([
+      [401, 'FIRST'],
+      [401, 'SECOND'],
+    ]);
+    expect(TestBed.inject(AuthService).state()).toBe('anonymous');
+
+    const later = ask('/api/me/account');
+    refuse('/api/me/account');
+    await settle();
+    expect(later.outcome).toEqual([401, 'SIGN_IN_REQUIRED']);
+  });
+
+  it('never renews twice for one request', async () => {
+    const asked = ask('/api/me/account');
+    refuse('/api/me/account');
+    await settle();
+    server.expectOne('/api/auth/refresh').flush({ user });
+    await settle();
+    refuse('/api/me/account', 'AGAIN');
+    await settle();
+    expect(asked.outcome).toEqual([401, 'AGAIN']);
+  });
+
+  it.each([
+    ['a wrong password', '/api/me/password', 'WRONG_PASSWORD'],
+    ['a failed sign-in', '/api/auth/login', 'LOGIN_FAILED'],
+    ['the session probe', '/api/auth/session', 'X'],
+    ['a link to a new password', '/api/auth/password/reset/t0', 'X'],
+    ['somebody else’s server', 'https://elsewhere.example/api/me', 'X'],
+  ])('passes on the refusal of %s', async (_, url, code) => {
+    const asked = ask(url);
+    refuse(url, code);
+    await settle();
+    expect(asked.outcome).toEqual([401, code]);
+  });
+
+  it('leaves credentials alone, so that rendered answers are taken over', () => {
+    ask('/api/artists/anna');
+    expect(server.expectOne('/api/artists/anna').request.withCredentials).toBe(false);
+  });
+});
+
+describe('in the native shell', () => {
+  const api = `${Environment.apiOrigin}/api`;
+
+  beforeEach(async () => {
+    vi.stubGlobal('Capacitor', { getPlatform: () => 'android' });
+    start();
+    await TestBed.inject(StorageService).init();
+  });
+
+  afterEach(() => vi.unstubAllGlobals());
+
+  it('carries the token that a renewal has just brought', async () => {
+    const storage = TestBed.inject(StorageService);
+    storage.set(STORAGE_KEYS.access, 'old');
+    storage.set(STORAGE_KEYS.refresh, 'r1');
+    const asked = ask(`${api}/me/account`);
+
+    const first = server.expectOne(`${api}/me/account`);
+    expect(first.request.headers.get('Authorization')).toBe('Bearer old');
+    first.flush({}, EXPIRED);
+    await settle();
+    const renewal = server.expectOne(`${api}/auth/refresh`);
+    expect(renewal.request.body).toEqual({ refreshToken: 'r1' });
+    renewal.flush({ accessToken: 'new', refreshToken: 'r2', user });
+    await settle();
+    const second = server.expectOne(`${api}/me/account`);
+    expect(second.request.headers.get('Authorization')).toBe('Bearer new');
+    second.flush('done');
+    expect(asked.outcome).toBe('done');
+  });
+
+  it('neither invents a token nor renews without one', async () => {
+    const asked = ask(`${api}/wanted`);
+    const request = server.expectOne(`${api}/wanted`);
+    expect(request.request.headers.has('Authorization')).toBe(false);
+    request.flush({ code: 'X' }, EXPIRED);
+    await settle();
+    expect(asked.outcome).toEqual([401, 'X']);
+  });
+
+  it('shows the token to nobody else', () => {
+    TestBed.inject(StorageService).set(STORAGE_KEYS.access, 'secret');
+    ask(`${Environment.apiOrigin}/img/a.webp`);
+    const { request } = server.expectOne(`${Environment.apiOrigin}/img/a.webp`);
+    expect(request.headers.has('Authorization')).toBe(false);
+  });
+});
+
+it('renews nothing while the server renders a page', async () => {
+  start('server');
+  const asked = ask('/api/artists/anna');
+  refuse('/api/artists/anna', 'X');
+  await settle();
+  expect(asked.outcome).toEqual([401, 'X']);
+});

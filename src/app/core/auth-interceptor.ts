@@ -1,0 +1,32 @@
+import type { HttpEvent, HttpInterceptorFn } from '@angular/common/http';
+import { inject } from '@angular/core';
+import { catchError, from, type Observable, switchMap, throwError } from 'rxjs';
+import { httpStatus, isWrongPasswordError } from './http.ts';
+import { API_BASE, isApiUrl, PlatformService } from './platform.ts';
+import { AuthService } from './session/auth.ts';
+
+/** Here a refusal speaks of the sign-in itself, and renewing the session would not help. */
+export const AUTH_PATH_PATTERN =
+  /\/auth\/(login|register|refresh|logout|logout-all|me|session|google|password)([/?]|$)/;
+
+/**
+ * Sends the session along with every request to the API. One that is refused because the session has expired
+ * is sent once more after a renewal, which all that fail meanwhile share.
+ *
+ * In a browser the API lies on the page's own origin, so the cookies go by themselves. Asking for them here
+ * would keep the browser from taking over the answers with which the server rendered the page.
+ */
+export const authInterceptor: HttpInterceptorFn = (request, next) => {
+  if (inject(PlatformService).isServer || !isApiUrl(request.url, inject(API_BASE))) return next(request);
+
+  const auth = inject(AuthService);
+  const send = () => next(request.clone({ setHeaders: auth.authHeaders() }));
+  if (AUTH_PATH_PATTERN.test(request.url)) return send();
+
+  const renewAndRetry = (error: unknown): Observable<HttpEvent<unknown>> => {
+    const expired = httpStatus(error) === 401 && !isWrongPasswordError(error);
+    if (!expired || !auth.mayRefresh()) return throwError(() => error);
+    return from(auth.refresh()).pipe(switchMap((renewed) => (renewed ? send() : throwError(() => error))));
+  };
+  return send().pipe(catchError(renewAndRetry));
+};

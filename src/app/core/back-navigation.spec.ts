@@ -1,0 +1,144 @@
+import { Location } from '@angular/common';
+import { provideLocationMocks } from '@angular/common/testing';
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { BACK_NAVIGATION, BackNavigationService, fillBackPattern } from './back-navigation.ts';
+import { fakeVisit } from './fake-visit.ts';
+import { fakePhone } from './native/fake-phone.ts';
+import { AuthService } from './session/auth.ts';
+
+const CLIENT = { id: 'c1', artistSlug: null };
+
+/** Opens the app at the first address and follows links to the others. */
+async function visit(user: object | null, first: string, ...links: string[]) {
+  TestBed.configureTestingModule({ providers: [fakeVisit(user, []), provideLocationMocks()] });
+  const navigation = TestBed.inject(BackNavigationService);
+  const router = TestBed.inject(Router);
+  await TestBed.inject(AuthService).restore();
+  router.initialNavigation();
+  await router.navigateByUrl(first, { replaceUrl: true });
+  for (const link of links) await router.navigateByUrl(link);
+  /** Where one step back leads, or null when there is nowhere to go. */
+  const back = async (...trigger: Parameters<BackNavigationService['back']>) => {
+    const before = router.url;
+    if (!navigation.back(...trigger)) return null;
+    await vi.waitFor(() => expect(router.url).not.toBe(before));
+    return router.url;
+  };
+  return { navigation, router, back };
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.unstubAllGlobals());
+
+describe('back', () => {
+  it.each([
+    ['the page before', CLIENT, ['/artisti', '/funzioni'], '/artisti'],
+    [
+      'the address that a link names',
+      CLIENT,
+      ['/demo', '/artisti/x?da=%2Fstile%2Fblackwork'],
+      '/stile/blackwork',
+    ],
+    ['the page above, filled in', null, ['/app/progetti/abc/xyz'], '/app/progetti/abc'],
+    ['the directory from an artist opened directly', null, ['/artisti/x'], '/artisti'],
+    ['the root of the public site', null, ['/artisti'], '/'],
+    ['the root of the client area', CLIENT, ['/app/progetti'], '/app/cerca'],
+    ['past an origin on the page itself', CLIENT, ['/artisti', '/artisti/x?da=%2Fartisti%2Fx'], '/artisti'],
+    [
+      'past an origin that only users may open',
+      null,
+      ['/artisti', '/artisti/x?da=%2Fapp%2Faccount'],
+      '/artisti',
+    ],
+    ['past an origin outside the app', null, ['/artisti/x?da=https%3A%2F%2Fevil.example'], '/artisti'],
+    ['past the sign-in page', CLIENT, ['/accedi/recupera', '/artisti'], '/'],
+  ])('leads to %s', async (_, user, [first, ...links], expected) => {
+    const { back } = await visit(user, first, ...links);
+    expect(await back()).toBe(expected);
+  });
+
+  it('leads nowhere from a root without a way before it', async () => {
+    const { back, navigation } = await visit(CLIENT, '/app/cerca');
+    expect(navigation.canBack()).toBe(false);
+    expect(await back()).toBeNull();
+  });
+
+  it('offers the list of projects only to a device that has some', async () => {
+    const { navigation } = await visit(null, '/artisti/x?da=%2Fapp%2Fprogetti');
+    expect(navigation.origin()).toBeNull();
+    localStorage.setItem('vellora.project.tokens', '["t1"]');
+    expect(navigation.origin()).toBe('/app/progetti');
+  });
+
+  it('keeps the way in step with the browser’s history', async () => {
+    const { navigation, router, back } = await visit(CLIENT, '/demo', '/artisti', '/artisti/x', '/funzioni');
+    expect(await back()).toBe('/artisti/x');
+    expect(navigation.previous()).toBe('/artisti');
+
+    TestBed.inject(Location).back();
+    await vi.waitFor(() => expect(router.url).toBe('/artisti'));
+    expect(navigation.previous()).toBe('/demo');
+
+    await router.navigateByUrl('/scarica', { replaceUrl: true, info: BACK_NAVIGATION });
+    expect(navigation.previous()).toBe('/demo');
+  });
+
+  it.each([
+    ['steps back where the history holds the page above', '/app/cerca', 'forward', '/app/walk-in'],
+    ['puts the page above in its place otherwise', '/demo', 'back', '/demo'],
+  ] as const)('%s', async (_, before, move, expected) => {
+    const { router, back } = await visit(CLIENT, before, '/app/walk-in');
+    expect(await back()).toBe('/app/cerca');
+    TestBed.inject(Location)[move]();
+    await vi.waitFor(() => expect(router.url).toBe(expected));
+  });
+});
+
+describe('a jump', () => {
+  it('forgets the way before it', async () => {
+    const { navigation, router } = await visit(CLIENT, '/app/cerca', '/app/flash');
+    navigation.markJump();
+    await router.navigateByUrl('/app/progetti');
+    expect(navigation.previous()).toBeNull();
+  });
+
+  it('lapses when the click led nowhere', async () => {
+    const { navigation, router } = await visit(CLIENT, '/app/cerca');
+    navigation.markJump();
+    await new Promise((resolve) => setTimeout(resolve));
+    await router.navigateByUrl('/app/progetti');
+    expect(navigation.previous()).toBe('/app/cerca');
+  });
+});
+
+describe('a page’s own steps', () => {
+  it('are undone newest first, those of the phone’s button by that button alone', async () => {
+    const { navigation } = await visit(CLIENT, '/app/cerca');
+    const undone: string[] = [];
+    const undo = (name: string, taken: boolean) => () => undone.push(name) > 0 && taken;
+    navigation.register(undo('first', true));
+    navigation.register(undo('passes on', false));
+    const remove = navigation.register(undo('phone only', true), { chevron: false });
+
+    expect(navigation.canBack()).toBe(true);
+    navigation.back();
+    navigation.back('hardware');
+    remove();
+    navigation.back('hardware');
+    expect(undone).toEqual(['passes on', 'first', 'phone only', 'passes on', 'first']);
+  });
+
+  it('are skipped by the header’s button on an iPhone', async () => {
+    TestBed.configureTestingModule({ providers: [fakePhone('ios').providers] });
+    const { navigation, back } = await visit(null, '/artisti', '/funzioni');
+    navigation.register(() => true);
+    expect(await back()).toBe('/artisti');
+  });
+});
+
+it('fills a pattern only when every parameter is known', () => {
+  expect(fillBackPattern('/studio/:id/team', { id: 'a/b' })).toBe('/studio/a%2Fb/team');
+  expect(fillBackPattern('/studio/:id/team', { id: '' })).toBeNull();
+});

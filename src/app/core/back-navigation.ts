@@ -1,0 +1,236 @@
+import { Location } from '@angular/common';
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+import { type Event, NavigationEnd, NavigationSkipped, NavigationStart, Router } from '@angular/router';
+import { deviceHasProjects, isProjectsListPath, isProtectedPath } from './access-rules.ts';
+import { type NavigationKind, recordNavigation, replaceNewest } from './back-stack.ts';
+import { PlatformService } from './platform.ts';
+import { isAuthPath, safeReturnPath } from './return-paths.ts';
+import { type RouteMeta, RouteMetaService, pathOf } from './route-meta.ts';
+import { AuthService } from './session/auth.ts';
+import { StorageService } from './storage.ts';
+
+/** The query key that carries the address a page was opened from. */
+export const ORIGIN_PARAM = 'da';
+
+interface NavigationMark {
+  readonly vl: 'jump' | 'back';
+}
+
+/** Marks a navigation into another section: going back doesn't cross it. */
+export const JUMP_NAVIGATION: NavigationMark = { vl: 'jump' };
+export const BACK_NAVIGATION: NavigationMark = { vl: 'back' };
+
+export type BackTrigger = 'chevron' | 'hardware';
+
+interface BackHandler {
+  /** Answers true when it has taken the step back itself. */
+  readonly run: () => boolean;
+  readonly chevron: boolean;
+}
+
+interface HandlerOptions {
+  /** False for a handler that only the phone's own back button runs. */
+  chevron?: boolean;
+}
+
+/** Public pages that lead back to the directory when somebody opened them directly. */
+const PUBLIC_BACK_FALLBACKS: Readonly<Record<string, string>> = {
+  artista: '/artisti',
+  'studio-pub': '/artisti',
+};
+
+/**
+ * Decides where "back" leads. The browser's own history is no guide after a push notification, a reload or a
+ * change of section, so the app keeps its own list of the addresses that the user went through.
+ */
+@Injectable({ providedIn: 'root' })
+export class BackNavigationService {
+  private readonly router = inject(Router);
+  private readonly location = inject(Location);
+  private readonly platform = inject(PlatformService);
+  private readonly auth = inject(AuthService);
+  private readonly storage = inject(StorageService);
+  private readonly meta = inject(RouteMetaService).meta;
+
+  private readonly stack = signal<readonly string[]>(this.router.navigated ? [this.router.url] : []);
+  private readonly handlers = signal<readonly BackHandler[]>([]);
+  private pending: { readonly id: number; readonly kind: NavigationKind } | null = null;
+  private nextKind: NavigationKind | null = null;
+
+  readonly canBack = computed(
+    () =>
+      this.handlers().some((handler) => handler.chevron) ||
+      (this.origin() ?? this.routeFallback() ?? this.previous() ?? this.publicFallback()) !== null,
+  );
+
+  constructor() {
+    this.router.events.subscribe((event) => this.follow(event));
+  }
+
+  /** Lets a page undo an inner state before the page itself is left; the answer removes the handler. */
+  register(run: () => boolean, { chevron = true }: HandlerOptions = {}): () => void {
+    const handler: BackHandler = { run, chevron };
+    this.handlers.update((handlers) => [...handlers, handler]);
+    return () => this.handlers.update((handlers) => handlers.filter((other) => other !== handler));
+  }
+
+  /** `register` for as long as the component that is being created lives. */
+  useHandler(run: () => boolean, options?: HandlerOptions): void {
+    inject(DestroyRef).onDestroy(this.register(run, options));
+  }
+
+  /** One step back; false when there was nowhere to go. */
+  back(trigger: BackTrigger = 'chevron'): boolean {
+    if (this.runHandlers(trigger)) return true;
+
+    const known = this.origin() ?? this.routeFallback();
+    if (known !== null) return this.goBackTo(known);
+    if (this.previous() !== null) return this.stepBackInHistory();
+    const fallback = this.publicFallback();
+    if (fallback !== null) return this.goBackTo(fallback);
+
+    const root = this.shellRoot();
+    if (root === this.meta().path) return false;
+    void this.jump(root, { replaceUrl: true });
+    return true;
+  }
+
+  /** The query of a link into another page whose back button should return here. */
+  from(): Record<typeof ORIGIN_PARAM, string> {
+    return { [ORIGIN_PARAM]: this.currentUrl() };
+  }
+
+  /** Where the current page was opened from, when its address says so and the visitor may go there. */
+  origin(): string | null {
+    const { url, path } = this.meta();
+    const value: unknown = this.router.parseUrl(url).queryParams[ORIGIN_PARAM];
+    const target = safeReturnPath(value, { allowAuth: isAuthPath(path) });
+    return target !== null && this.leadsAway(target) ? target : null;
+  }
+
+  /** The page before this one, when the visitor may still go there. */
+  previous(): string | null {
+    const entry = this.stack().at(-2);
+    if (entry === undefined || !this.reachable(entry)) return null;
+    return isAuthPath(entry) && !isAuthPath(this.meta().path) ? null : entry;
+  }
+
+  /** Goes to another section, or out of a flow that must not be returned to. */
+  jump(url: string, options: { replaceUrl?: boolean } = {}): Promise<boolean> {
+    return this.router.navigateByUrl(url, { ...options, info: JUMP_NAVIGATION });
+  }
+
+  /** Makes a jump of the navigation that the current click is about to start. */
+  markJump(): void {
+    this.nextKind = 'jump';
+    setTimeout(() => {
+      if (this.nextKind === 'jump') this.nextKind = null;
+    });
+  }
+
+  /** For a page that has rewritten its own address without a navigation. */
+  replaced(url: string): void {
+    this.stack.update((stack) => replaceNewest(stack, url));
+  }
+
+  resetHistory(): void {
+    this.stack.set([this.currentUrl()]);
+  }
+
+  private follow(event: Event): void {
+    if (event instanceof NavigationStart) {
+      this.pending = { id: event.id, kind: this.nextKind ?? this.kindOfCurrentNavigation() };
+      this.nextKind = null;
+    } else if (event instanceof NavigationSkipped) {
+      // A step between two history entries of the same page has used up the mark.
+      this.nextKind = null;
+    } else if (event instanceof NavigationEnd) {
+      const kind = this.pending?.id === event.id ? this.pending.kind : 'push';
+      this.pending = null;
+      this.stack.update((stack) => recordNavigation(stack, kind, event.urlAfterRedirects));
+    }
+  }
+
+  private kindOfCurrentNavigation(): NavigationKind {
+    const navigation = this.router.currentNavigation();
+    const mark = (navigation?.extras.info as Partial<NavigationMark> | undefined)?.vl;
+    if (mark === 'jump' || mark === 'back') return mark;
+    if (navigation && navigation.trigger !== 'imperative') return 'pop';
+    return navigation?.extras.replaceUrl ? 'replace' : 'push';
+  }
+
+  private runHandlers(trigger: BackTrigger): boolean {
+    const fromChevron = trigger === 'chevron';
+    if (fromChevron && this.platform.isIOS()) return false;
+    return this.handlers()
+      .toReversed()
+      .some((handler) => (handler.chevron || !fromChevron) && handler.run());
+  }
+
+  private routeFallback(): string | null {
+    const { back, params } = this.meta();
+    const target = back === undefined ? null : fillBackPattern(back, params);
+    return target !== null && this.leadsAway(target) ? target : null;
+  }
+
+  private publicFallback(): string | null {
+    const { shell, screen, path } = this.meta();
+    const target = shell === 'pub' ? PUBLIC_BACK_FALLBACKS[screen] : undefined;
+    return target === undefined || target === path ? null : target;
+  }
+
+  private shellRoot(): string {
+    return shellRoot(this.meta(), this.auth.isArtist());
+  }
+
+  private leadsAway(target: string): boolean {
+    return pathOf(target) !== this.meta().path && this.reachable(target);
+  }
+
+  private reachable(url: string): boolean {
+    if (this.auth.user()) return true;
+    if (isProtectedPath(url)) return false;
+    return !isProjectsListPath(url) || deviceHasProjects(this.storage);
+  }
+
+  /** Steps back in the browser's history where it agrees, so that both stay aligned. */
+  private goBackTo(target: string): boolean {
+    if (this.stack().at(-2) === target) return this.stepBackInHistory();
+    void this.router.navigateByUrl(target, { replaceUrl: true, info: BACK_NAVIGATION });
+    return true;
+  }
+
+  private stepBackInHistory(): boolean {
+    this.nextKind = 'pop';
+    this.location.back();
+    return true;
+  }
+
+  private currentUrl(): string {
+    return this.stack().at(-1) ?? this.router.url;
+  }
+}
+
+/** The page that a shell opens with. */
+export function shellRoot({ shell, params }: RouteMeta, isArtist: boolean): string {
+  switch (shell) {
+    case 'cli':
+      return '/app/cerca';
+    case 'art':
+      return isArtist ? '/artista' : '/app/cerca';
+    case 'std':
+      return params['id'] ? `/studio/${encodeURIComponent(params['id'])}` : '/studio';
+    case 'pub':
+      return '/';
+  }
+}
+
+/** The pattern with its ":name" segments filled in; null when a parameter is missing. */
+export function fillBackPattern(pattern: string, params: Readonly<Record<string, string>>): string | null {
+  const segments = pattern
+    .split('/')
+    .map((segment) =>
+      segment.startsWith(':') ? encodeURIComponent(params[segment.slice(1)] ?? '') : segment,
+    );
+  return segments.includes('', 1) ? null : segments.join('/');
+}

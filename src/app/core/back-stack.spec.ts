@@ -1,0 +1,20 @@
+import { describe, expect, it } from 'vitest';
+import { type NavigationKind, recordNavigation } from './back-stack.ts';
+
+describe('recordNavigation', () => {
+  it.each<[string, string[], NavigationKind, string, string[]]>([
+    ['a link to another page', ['/a', '/b', '/c'], 'push', '/d', ['/a', '/b', '/c', '/d']],
+    ['a link to the same page', ['/a', '/b', '/c'], 'push', '/c?x=1#y', ['/a', '/b', '/c?x=1#y']],
+    ['the first page', [], 'push', '/a', ['/a']],
+    ['a replaced address', ['/a', '/b'], 'replace', '/x', ['/a', '/x']],
+    ['the browser’s back button', ['/a', '/b', '/c'], 'pop', '/b', ['/a', '/b']],
+    ['a longer way back', ['/a', '/b', '/a', '/c'], 'pop', '/a', ['/a', '/b', '/a']],
+    ['a move to a page that was forgotten', ['/a', '/b', '/c'], 'pop', '/x', ['/a', '/x']],
+    ['a move away from the only page', ['/c'], 'pop', '/x', ['/x']],
+    ['a step back to an earlier page', ['/a', '/b', '/c'], 'back', '/a', ['/a']],
+    ['a step back to a page never visited', ['/a', '/b', '/c'], 'back', '/x', ['/a', '/b', '/x']],
+    ['another section', ['/a', '/b', '/c'], 'jump', '/b', ['/b']],
+  ])('keeps the way after %s', (_, stack, kind, url, expected) => {
+    expect(recordNavigation(stack, kind, url)).toEqual(expected);
+  });
+});

@@ -1,0 +1,32 @@
+import { Component } from '@angular/core';
+import { type Routes, provideRouter, withComponentInputBinding, withRouterConfig } from '@angular/router';
+import type { User } from '../../../contract/auth.ts';
+import { FakeServer } from './fake-server.ts';
+import { ROUTES } from './routes.ts';
+
+@Component({ template: '' })
+class BlankPage {}
+
+/**
+ * The app's own routes with blank pages behind them, visited by this user or by nobody. Every list of studios
+ * is one answer of the server, in order.
+ */
+export function fakeVisit(user: Partial<User> | null, ...studioLists: object[][]) {
+  const server = new FakeServer()
+    .on('GET /auth/session', { user, refreshable: false })
+    .on('GET /studios/mine', ...studioLists.map((studios) => ({ studios })));
+  const router = provideRouter(
+    withoutPages(ROUTES),
+    withComponentInputBinding(),
+    withRouterConfig({ paramsInheritanceStrategy: 'always' }),
+  );
+  return [server.providers, router];
+}
+
+function withoutPages(routes: Routes): Routes {
+  return routes.map(({ loadComponent, children, ...route }) => ({
+    ...route,
+    ...(loadComponent && { component: BlankPage }),
+    ...(children && { children: withoutPages(children) }),
+  }));
+}

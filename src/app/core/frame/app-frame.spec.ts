@@ -1,0 +1,146 @@
+import { HttpClient } from '@angular/common/http';
+import { Component, DestroyRef, inject, signal } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { NavigationStart, Router, provideRouter } from '@angular/router';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { BackNavigationService } from '../back-navigation.ts';
+import { FakeServer } from '../fake-server.ts';
+import { fakeVisit } from '../fake-visit.ts';
+import { publicRouteData } from '../route-data.ts';
+import { RouteMetaService } from '../route-meta.ts';
+import { ScrollService } from '../scroll.ts';
+import { SheetRegistry } from '../sheet-registry.ts';
+import { AppFrame } from './app-frame.ts';
+
+const still = () => document.querySelector('.vl-pull-still');
+const destroyed = vi.fn();
+
+@Component({ selector: 'vl-page-news', template: '{{ news() }}' })
+class NewsPage {
+  protected readonly news = signal('…');
+
+  constructor() {
+    inject(DestroyRef).onDestroy(destroyed);
+    inject(HttpClient)
+      .get<string>('/api/news')
+      .subscribe((news) => this.news.set(news));
+  }
+}
+
+afterEach(() => {
+  destroyed.mockClear();
+  localStorage.clear();
+});
+
+describe('a page that is made anew', () => {
+  /** Shows the page with its first news; the second ones arrive when `arrive` is called. */
+  async function showNews() {
+    const later = Promise.withResolvers<string>();
+    const server = new FakeServer().on('GET /news', 'uno', later.promise);
+    const data = publicRouteData('news', 'Notizie');
+    const routes = ['news', 'other'].map((path) => ({ path, component: NewsPage, data }));
+    TestBed.configureTestingModule({ providers: [server.providers, provideRouter(routes)] });
+    const fixture = TestBed.createComponent(AppFrame);
+    const router = TestBed.inject(Router);
+    await router.navigateByUrl('/news');
+    await fixture.whenStable();
+    const page = () => fixture.nativeElement.querySelector('vl-page-news') as HTMLElement;
+    return { frame: fixture.componentInstance, router, page, arrive: () => later.resolve('due') };
+  }
+
+  it('stays behind a still of the old one until it has loaded, without a navigation', async () => {
+    const { frame, router, page, arrive } = await showNews();
+    const oldPage = page();
+    const navigations = vi.fn();
+    router.events.subscribe(navigations);
+
+    const done = frame.recreatePage();
+    await vi.waitFor(() => expect(still()?.textContent).toBe('uno'));
+    expect(still()?.contains(oldPage)).toBe(true);
+    expect(oldPage.inert).toBe(true);
+    expect(page().textContent).toBe('…');
+    expect(destroyed).not.toHaveBeenCalled();
+
+    arrive();
+    await done;
+    expect(still()).toBeNull();
+    expect(page().textContent).toBe('due');
+    expect(destroyed).toHaveBeenCalledTimes(1);
+    expect(navigations).not.toHaveBeenCalled();
+  });
+
+  it('drops the still as soon as the user goes elsewhere', async () => {
+    const { frame, router, arrive } = await showNews();
+    const done = frame.recreatePage();
+    await vi.waitFor(() => expect(still()).not.toBeNull());
+    const started = vi.fn(() => expect(still()).toBeNull());
+    router.events.subscribe((event) => event instanceof NavigationStart && started());
+    await router.navigateByUrl('/other');
+    expect(started).toHaveBeenCalled();
+    arrive();
+    await done;
+  });
+});
+
+describe('the bars around a page', () => {
+  async function openSearch() {
+    TestBed.configureTestingModule({ providers: [fakeVisit({ id: 'c1', artistSlug: null }, [])] });
+    const fixture = TestBed.createComponent(AppFrame);
+    fixture.componentRef.setInput('shell', 'cli');
+    fixture.componentRef.setInput('tabs', true);
+    const router = TestBed.inject(Router);
+    const navigation = TestBed.inject(BackNavigationService);
+    await router.navigateByUrl('/app/flash');
+    await router.navigateByUrl('/app/cerca');
+    await fixture.whenStable();
+    const tab = (link: string) =>
+      vi.waitFor(() => fixture.nativeElement.querySelector(`vl-tab-bar a[href="${link}"]`) as HTMLElement);
+    return { fixture, router, navigation, tab };
+  }
+
+  it('rest while a sheet is open, and the page does not', async () => {
+    const { fixture } = await openSearch();
+    const elements = [...fixture.nativeElement.querySelectorAll('*')] as HTMLElement[];
+    const inert = () => elements.filter((element) => element.inert).map((element) => element.className);
+    const close = TestBed.inject(SheetRegistry).register(() => undefined);
+    await fixture.whenStable();
+    expect(inert()).toEqual(['rail', 'tabs']);
+    close();
+    await fixture.whenStable();
+    expect(inert()).toEqual([]);
+  });
+
+  it('lead to the top of the section that is shown, or into another one without a way back', async () => {
+    const { router, navigation, tab } = await openSearch();
+    const scrollToTop = vi.spyOn(TestBed.inject(ScrollService), 'scrollToTop').mockReturnValue();
+    expect(navigation.previous()).toBe('/app/flash');
+    (await tab('/app/cerca')).click();
+    expect(scrollToTop).toHaveBeenCalled();
+    expect(navigation.previous()).toBeNull();
+
+    await router.navigateByUrl('/app/flash');
+    (await tab('/app/progetti')).click();
+    await vi.waitFor(() => expect(router.url).toBe('/app/progetti'));
+    expect(navigation.previous()).toBeNull();
+  });
+
+  it.each([
+    ['/funzioni', 'header on phones, footer on phones'],
+    ['/artisti', 'header, footer on phones'],
+    ['/accedi', 'header, footer'],
+    ['/qr', ''],
+    ['/app/cerca', ''],
+  ])('are those of the public site on %s', async (url, expected) => {
+    TestBed.configureTestingModule({ providers: [fakeVisit(null)] });
+    const fixture = TestBed.createComponent(AppFrame);
+    await TestBed.inject(Router).navigateByUrl(url);
+    fixture.componentRef.setInput('shell', TestBed.inject(RouteMetaService).shell());
+    await fixture.whenStable();
+    const bars = [
+      ...fixture.nativeElement.querySelectorAll('vl-site-header, vl-site-footer'),
+    ] as HTMLElement[];
+    const name = (bar: HTMLElement) => bar.localName.slice('vl-site-'.length);
+    const place = (bar: HTMLElement) => (bar.classList.contains('on-phone') ? ' on phones' : '');
+    expect(bars.map((bar) => name(bar) + place(bar)).join(', ')).toBe(expected);
+  });
+});

@@ -1,0 +1,129 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { RouterLink, RouterOutlet } from '@angular/router';
+import { translate } from '../../domain/translate.ts';
+import { Tr } from '../../ui/tr.ts';
+import { BackNavigationService } from '../back-navigation.ts';
+import { HeaderTitleService } from '../header-title.ts';
+import { Environment, PlatformService } from '../platform.ts';
+import { RefreshCoordinator } from '../refresh-coordinator.ts';
+import type { Shell } from '../route-data.ts';
+import { RouteMetaService } from '../route-meta.ts';
+import { ScrollService } from '../scroll.ts';
+import { AuthService } from '../session/auth.ts';
+import { SheetRegistry } from '../sheet-registry.ts';
+import { AppHeader } from './app-header.ts';
+import { AreaNavigation } from './area-navigation.ts';
+import { isPlainClick } from './plain-click.ts';
+import { PullIndicator } from './pull-indicator.ts';
+import { SiteFooter } from './site-footer.ts';
+import { type SiteCta, SiteHeader } from './site-header.ts';
+
+/** The site's section that a screen belongs to. */
+const SITE_SECTIONS: Readonly<Record<string, string>> = {
+  artisti: 'artisti',
+  artista: 'artisti',
+  funzioni: 'funzioni',
+  'per-artisti': 'per-artisti',
+  scarica: 'scarica',
+};
+
+/** Screens that end in the site's footer on phones too. */
+const PHONE_FOOTER_SCREENS = new Set(['artisti', 'artista', 'studio-pub']);
+
+/** Everything around the page: the bars of its area, the scroll container and the way to refresh it. */
+@Component({
+  selector: 'vl-app-frame',
+  imports: [AppHeader, AreaNavigation, PullIndicator, RouterLink, RouterOutlet, SiteFooter, SiteHeader, Tr],
+  templateUrl: './app-frame.html',
+  styleUrl: './app-frame.css',
+  host: { '[attr.data-shell]': 'shell()' },
+})
+export class AppFrame {
+  readonly shell = input<Shell>('pub');
+  readonly header = input(false);
+  readonly tabs = input(false);
+
+  private readonly auth = inject(AuthService);
+  private readonly injector = inject(Injector);
+  private readonly scroll = inject(ScrollService);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef);
+  private readonly meta = inject(RouteMetaService).meta;
+  protected readonly platform = inject(PlatformService);
+  protected readonly headerTitle = inject(HeaderTitleService);
+  protected readonly back = inject(BackNavigationService);
+  protected readonly chromeInert = inject(SheetRegistry).isOpen;
+
+  private readonly outlet = viewChild.required(RouterOutlet);
+  private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
+  private readonly body = viewChild.required<ElementRef<HTMLElement>>('body');
+
+  /** Only a finger pulls. */
+  protected readonly canPull = signal(false);
+
+  protected readonly screen = computed(() => this.meta().screen);
+  protected readonly isPub = computed(() => this.shell() === 'pub' && this.screen() !== '');
+  protected readonly bare = computed(() => this.meta().bare === true);
+  protected readonly narrow = computed(() => this.meta().narrow === true);
+  protected readonly isPreReg = computed(() => this.screen() === 'preregistrazione');
+  protected readonly section = computed<string | undefined>(() => SITE_SECTIONS[this.screen()]);
+  protected readonly headerOnPhone = computed(() => this.meta().footer === true && !this.platform.isNative());
+  protected readonly footerOnPhone = computed(
+    () => this.meta().footer === true || PHONE_FOOTER_SCREENS.has(this.screen()),
+  );
+  protected readonly demoBand = computed(
+    () => Environment.demoMode && !this.platform.isNative() && this.screen() !== '' && !this.bare(),
+  );
+  protected readonly siteCta = computed<SiteCta | null>(() =>
+    this.isPreReg() ? { label: translate('Pre-registrati'), anchor: 'pre-registrazione' } : null,
+  );
+  protected readonly account = computed(() =>
+    this.auth.user()
+      ? { label: translate('La tua area'), link: '/accedi/smista' }
+      : { label: translate('Accedi'), link: '/accedi' },
+  );
+
+  constructor() {
+    const destroyed = inject(DestroyRef);
+    destroyed.onDestroy(inject(RefreshCoordinator).setFallback(() => this.recreatePage()));
+    afterNextRender(() => {
+      void this.auth.restore();
+      destroyed.onDestroy(this.scroll.attach(this.container().nativeElement));
+      this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
+      if (this.platform.isTouchPrimary()) this.preparePull();
+    });
+  }
+
+  async recreatePage(): Promise<void> {
+    const { recreatePage } = await import('./recreate-page.ts');
+    const [body, container] = [this.body().nativeElement, this.container().nativeElement];
+    await recreatePage({ outlet: this.outlet(), body, container }, this.injector);
+  }
+
+  protected skipToContent(event: Event): void {
+    event.preventDefault();
+    this.container().nativeElement.focus();
+  }
+
+  /** A public page loads without it: the first touch there is hardly ever a pull. */
+  private preparePull(): void {
+    const prepare = () => this.canPull.set(true);
+    if (this.shell() !== 'pub') prepare();
+    else this.host.nativeElement.addEventListener('touchstart', prepare, { once: true, passive: true });
+  }
+
+  private markSectionSwitch(event: MouseEvent): void {
+    if (!isPlainClick(event) || !(event.target instanceof Element)) return;
+    if (event.target.closest('a[href]')?.closest('[data-vl-jump]')) this.back.markJump();
+  }
+}

@@ -1,0 +1,33 @@
+import { Component, booleanAttribute, input, output } from '@angular/core';
+import { BackButton } from '../back-button.ts';
+import type { HeadingLevel } from '../header-title.ts';
+
+/** The bar above a page: the way back and the page's title. */
+@Component({
+  selector: 'vl-app-header',
+  imports: [BackButton],
+  template: `
+    <header>
+      @if (canBack()) {
+        <vl-back-button [label]="backLabel()" (pressed)="back.emit()" />
+      }
+      @if (headingLevel() === 'h1') {
+        <h1 class="vl-header-title">{{ title() }}</h1>
+      } @else {
+        <div class="vl-header-title">{{ title() }}</div>
+      }
+    </header>
+  `,
+  styleUrl: './app-header.css',
+  host: { '[class.is-wide]': 'wide()', '[class.is-narrow]': 'narrow()' },
+})
+export class AppHeader {
+  /** In the shown language. */
+  readonly title = input('');
+  readonly canBack = input(false);
+  readonly headingLevel = input<HeadingLevel>('h1');
+  readonly backLabel = input<string>();
+  readonly wide = input(false, { transform: booleanAttribute });
+  readonly narrow = input(false, { transform: booleanAttribute });
+  readonly back = output<void>();
+}

@@ -1,0 +1,46 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { BackNavigationService } from '../back-navigation.ts';
+import { type NavEntry, navigationModel } from '../navigation-model.ts';
+import { PlatformService } from '../platform.ts';
+import { RouteMetaService } from '../route-meta.ts';
+import { ScrollService } from '../scroll.ts';
+import { AuthService } from '../session/auth.ts';
+import { Rail } from './rail.ts';
+import { TabBar } from './tab-bar.ts';
+
+/** The sections of the signed-in area, as a rail or as a bar of tabs. The public site never loads it. */
+@Component({
+  selector: 'vl-area-navigation',
+  imports: [Rail, TabBar],
+  template: `
+    @if (kind() === 'rail') {
+      <vl-rail [groups]="nav().groups" [bottom]="nav().bottom" [homeLink]="nav().home" />
+    } @else {
+      <vl-tab-bar [items]="nav().tabs" [android]="platform.isAndroid()" (selected)="selectTab($event)" />
+    }
+  `,
+  styles: ':host { display: contents; }',
+})
+export class AreaNavigation {
+  readonly kind = input.required<'rail' | 'tabs'>();
+
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly scroll = inject(ScrollService);
+  private readonly meta = inject(RouteMetaService).meta;
+  protected readonly platform = inject(PlatformService);
+
+  protected readonly nav = computed(() => {
+    const { shell, screen, tab, params } = this.meta();
+    const studioId = shell === 'std' ? params['id'] : undefined;
+    const membership = this.auth.studios()?.find((studio) => studio.id === studioId);
+    return navigationModel({ shell, screen, tab, studioId, permissions: membership?.permissions ?? null });
+  });
+
+  /** The tab of the page that is shown leads back to its top. */
+  protected selectTab({ link }: NavEntry): void {
+    if (link !== this.meta().path) return;
+    this.back.resetHistory();
+    this.scroll.scrollToTop();
+  }
+}

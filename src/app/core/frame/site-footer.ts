@@ -1,0 +1,22 @@
+import { Component, booleanAttribute, input } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { Logo } from '../../ui/logo.ts';
+import { Tr } from '../../ui/tr.ts';
+
+/** The foot of the public site's pages; inside the native shell a short one. */
+@Component({
+  selector: 'vl-site-footer',
+  imports: [Logo, RouterLink, Tr],
+  templateUrl: './site-footer.html',
+  styleUrl: './site-footer.css',
+  host: { '[class.on-phone]': 'phone()', '[class.is-compact]': 'compact()' },
+})
+export class SiteFooter {
+  /** Shown on phones too. */
+  readonly phone = input(false, { transform: booleanAttribute });
+  readonly compact = input(false, { transform: booleanAttribute });
+  readonly accountLabel = input<string>();
+  readonly accountLink = input('/accedi');
+
+  protected readonly year = new Date().getFullYear();
+}

@@ -1,0 +1,112 @@
+import { inject } from '@angular/core';
+import {
+  type ActivatedRouteSnapshot,
+  type CanActivateChildFn,
+  type CanActivateFn,
+  type CanMatchFn,
+  Router,
+  type RouterStateSnapshot,
+  type UrlTree,
+} from '@angular/router';
+import { deviceHasProjects, gateAllows } from './access-rules.ts';
+import { PlatformService } from './platform.ts';
+import { RETURN_PARAM, returnParamOf } from './return-paths.ts';
+import type { ClientAccess, RouteData } from './route-data.ts';
+import { AuthService } from './session/auth.ts';
+import { StorageService } from './storage.ts';
+
+export const nativeHomeMatch: CanMatchFn = () => inject(PlatformService).isNative();
+
+export const nativeHomeGuard: CanActivateFn = async () => {
+  const router = inject(Router);
+  const auth = inject(AuthService);
+  return (await auth.restore()) ? router.parseUrl(await auth.landingUrl()) : true;
+};
+
+/** Whoever is signed in has no business on the sign-in page. */
+export const loginPageGuard: CanActivateFn = async (route) => {
+  const router = inject(Router);
+  const auth = inject(AuthService);
+  if (inject(PlatformService).isServer) return true;
+  if (!(await auth.restore())) return true;
+  return router.parseUrl(await auth.landingUrl({ ritorno: returnParamOf(route.queryParams) }));
+};
+
+/** Where a sign-in that happened elsewhere comes back to: it only sends on. */
+export const signInDispatchGuard: CanActivateFn = async (route) => {
+  const router = inject(Router);
+  const auth = inject(AuthService);
+  if (inject(PlatformService).isServer) return router.parseUrl('/accedi');
+  const ritorno = returnParamOf(route.queryParams);
+  if (await auth.refreshSession()) return router.parseUrl(await auth.landingUrl({ ritorno }));
+  return router.createUrlTree(['/accedi'], { queryParams: { [RETURN_PARAM]: ritorno } });
+};
+
+/** Keeps artists out of the client area, and asks for an account only where a page needs one. */
+export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
+  const router = inject(Router);
+  const auth = inject(AuthService);
+  const storage = inject(StorageService);
+  const user = await auth.restore();
+  if (user?.artistSlug) return router.parseUrl('/artista');
+  const isOpen = user !== null || opensWithoutAccount(dataOf(route).access, route, storage);
+  return isOpen || loginRedirect(router, state);
+};
+
+/** Wants an artist who has finished the first steps; those steps themselves are open to any signed-in user. */
+export const artistAreaGuard: CanActivateChildFn = async (route, state) => {
+  const router = inject(Router);
+  const auth = inject(AuthService);
+  const user = await auth.restore();
+  if (!user) return loginRedirect(router, state);
+
+  const isArtist = Boolean(user.artistSlug);
+  if (dataOf(route).screen === 'a-benvenuto') {
+    return isArtist && user.artistOnboarded === true ? router.parseUrl('/artista') : true;
+  }
+  if (!isArtist) return router.parseUrl(await auth.landingUrl());
+  return user.artistOnboarded === false ? router.parseUrl('/artista/benvenuto') : true;
+};
+
+/** Wants a member of the studio in the address, with the permission that the page asks for. */
+export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
+  const router = inject(Router);
+  const auth = inject(AuthService);
+  if (!(await auth.restore())) return loginRedirect(router, state);
+
+  const id = route.paramMap.get('id');
+  if (id === null) return true;
+  const isThisStudio = (studio: { id: string }) => studio.id === id;
+  // The list may be older than a studio that was created or joined a moment ago.
+  const membership =
+    (await auth.loadStudios()).find(isThisStudio) ?? (await auth.loadStudios(true)).find(isThisStudio);
+  if (!membership) return router.parseUrl('/studio');
+  return gateAllows(membership.permissions, dataOf(route).gate) || router.createUrlTree(['/studio', id]);
+};
+
+function opensWithoutAccount(
+  access: ClientAccess = 'anon',
+  route: ActivatedRouteSnapshot,
+  storage: StorageService,
+): boolean {
+  switch (access) {
+    case 'anon':
+    case 'token':
+      return true;
+    case 'projects':
+      return deviceHasProjects(storage);
+    case 'alertLink':
+      return Boolean(route.queryParamMap.get('email') && route.queryParamMap.get('t'));
+    case 'account':
+      return false;
+  }
+}
+
+/** The sign-in page, which leads back to the refused address. */
+function loginRedirect(router: Router, { url }: RouterStateSnapshot): UrlTree {
+  return router.createUrlTree(['/accedi'], { queryParams: { [RETURN_PARAM]: url } });
+}
+
+function dataOf(route: ActivatedRouteSnapshot): Partial<RouteData> {
+  return route.data;
+}

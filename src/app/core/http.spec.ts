@@ -1,0 +1,100 @@
+import { HttpErrorResponse } from '@angular/common/http';
+import { afterEach, describe, expect, it } from 'vitest';
+import { ITALIAN, setMessageSource } from '../domain/translate.ts';
+import {
+  briefIncompleteError,
+  calendarConflictError,
+  errorCode,
+  errorText,
+  fileNameFromDisposition,
+  httpStatus,
+  isWrongPasswordError,
+  path,
+  queryParams,
+  studioConflictsError,
+} from './http.ts';
+
+const failure = (status: number, error?: unknown) => new HttpErrorResponse({ status, error });
+const refusal = (code: string, details = {}) =>
+  failure(409, { code, statusCode: 409, message: 'No.', ...details });
+
+describe('what a request carries', () => {
+  it('sends no empty values and joins lists', () => {
+    const query = { none: null, missing: undefined, text: '', list: [], zero: 0, no: false, two: ['a', 'b'] };
+    expect(queryParams(query).toString()).toBe('zero=0&no=false&two=a,b');
+    expect(queryParams().toString()).toBe('');
+  });
+
+  it('keeps every value of a path within its segment', () => {
+    expect(path`/artists/${'a/b?c#d'}/claims/${'è'}`).toBe('/artists/a%2Fb%3Fc%23d/claims/%C3%A8');
+  });
+});
+
+describe('what a failure says', () => {
+  afterEach(() => setMessageSource(() => ITALIAN));
+
+  const english = new Map([
+    ['Risorsa non trovata', 'Not found'],
+    ['Riprova.', 'Try again.'],
+  ]);
+
+  it.each([
+    ['a sentence', failure(404, { message: 'Risorsa non trovata' }), 'Risorsa non trovata', 'Not found'],
+    [
+      'several sentences',
+      failure(400, { message: ['Risorsa non trovata', ' ', 7, 'Riprova.'] }),
+      'Risorsa non trovata Riprova.',
+      'Not found Try again.',
+    ],
+    [
+      'a sentence that nobody translated',
+      failure(400, { message: ['Risorsa non trovata', 'Solo in italiano'] }),
+      'Risorsa non trovata Solo in italiano',
+      'fallback',
+    ],
+    ['no sentence', failure(500, { message: '' }), 'fallback', 'fallback'],
+    ['a page of a proxy', failure(502, '<html>'), 'fallback', 'fallback'],
+    ['no answer', failure(0, { message: 'Risorsa non trovata' }), 'fallback', 'fallback'],
+    ['an error of our own', new Error('Risorsa non trovata'), 'fallback', 'fallback'],
+  ])('%s', (_, error, inItalian, inEnglish) => {
+    expect(errorText(error, 'fallback')).toBe(inItalian);
+    setMessageSource(() => ({ locale: 'en', messages: english }));
+    expect(errorText(error, 'fallback')).toBe(inEnglish);
+  });
+
+  it('tells the codes of the server from the errors of a framework', () => {
+    expect(errorCode(refusal('SLOT_TAKEN'))).toBe('SLOT_TAKEN');
+    expect(errorCode(failure(400, { error: 'Bad Request', statusCode: 400 }))).toBeNull();
+    expect(errorCode(failure(400, { code: 'SLOT_TAKEN' }))).toBeNull();
+    expect(errorCode(new Error())).toBeNull();
+    expect([httpStatus(failure(0)), httpStatus(new Error())]).toEqual([0, null]);
+    expect(isWrongPasswordError(failure(401, { code: 'WRONG_PASSWORD' }))).toBe(true);
+    expect(isWrongPasswordError(failure(401))).toBe(false);
+  });
+
+  it('finds the details of a clash and of an incomplete brief', () => {
+    const ofArtist = refusal('BOOKING_CONFLICT', { conflict: null, slotIndex: 1 });
+    const ofStudio = refusal('BOOKING_CONFLICT', { conflicts: [] });
+    const ofBrief = refusal('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
+    const found = [ofArtist, ofStudio, ofBrief].map((error) => [
+      calendarConflictError(error)?.slotIndex,
+      studioConflictsError(error)?.conflicts,
+      briefIncompleteError(error)?.missing,
+    ]);
+    expect(found).toEqual([
+      [1, undefined, undefined],
+      [undefined, [], undefined],
+      [undefined, undefined, ['ZONE']],
+    ]);
+  });
+});
+
+it.each([
+  [`attachment; filename="a.json"; filename*=UTF-8''i%20miei%20dati.json`, 'i miei dati.json'],
+  [`attachment; filename="a.json"; filename*=UTF-8''%E0%A4%A`, 'a.json'],
+  ['attachment; filename=a.json; size=3', 'a.json'],
+  ['attachment', 'fallback'],
+  [null, 'fallback'],
+])('names the file of %s', (header, name) => {
+  expect(fileNameFromDisposition(header, 'fallback')).toBe(name);
+});

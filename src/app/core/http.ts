@@ -1,0 +1,111 @@
+import { HttpErrorResponse, HttpParams } from '@angular/common/http';
+import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
+import { currentLocale, msg, translate } from '../domain/translate.ts';
+
+// Requests
+
+/** The request carries the session's cookies. */
+export const WITH_CREDENTIALS = { withCredentials: true } as const;
+
+/** Values by parameter name: a list travels as one parameter, joined by commas. */
+export type QueryRecord = Readonly<Record<string, unknown>>;
+
+/** The query of a request. Empty values are never sent. */
+export function queryParams(record: QueryRecord = {}): HttpParams {
+  return Object.entries(record).reduce((params, [name, value]) => {
+    const text = Array.isArray(value) ? value.join(',') : String(value ?? '');
+    return text === '' ? params : params.set(name, text);
+  }, new HttpParams());
+}
+
+export const encodeSegment = encodeURIComponent;
+
+/** A path in which every value stays one segment, whatever it holds. */
+export function path(texts: TemplateStringsArray, ...values: string[]): string {
+  return String.raw({ raw: texts }, ...values.map(encodeSegment));
+}
+
+// Failures
+
+/** A refused appointment, move or proposal of an artist, and what is in the way. */
+export type CalendarConflictError = Omit<ApiError, 'conflict'> & { conflict: CalendarConflict | null };
+export type StudioConflictsError = ApiError & { conflicts: BookingConflict[] };
+export type BriefIncompleteError = ApiError & { missing?: MissingItem[] };
+
+/** 0 when no answer arrived; null when the failure isn't that of a request. */
+export function httpStatus(error: unknown): number | null {
+  return error instanceof HttpErrorResponse ? error.status : null;
+}
+
+/** The server's own refusal; the answer of a proxy or of a framework is none. */
+export function errorBody(error: unknown): ApiError | null {
+  const body: unknown = error instanceof HttpErrorResponse ? error.error : null;
+  return isApiErrorBody(body) ? body : null;
+}
+
+export function isApiErrorBody(body: unknown): body is ApiError {
+  const { code, statusCode } = (body ?? {}) as Partial<Record<keyof ApiError, unknown>>;
+  return typeof code === 'string' && typeof statusCode === 'number';
+}
+
+export function errorCode(error: unknown): string | null {
+  return errorBody(error)?.code ?? null;
+}
+
+/** A wrong current password is answered like an expired session, but the session is fine. */
+export function isWrongPasswordError(error: unknown): boolean {
+  const body: unknown = error instanceof HttpErrorResponse ? error.error : null;
+  return (body as { code?: unknown } | null)?.code === 'WRONG_PASSWORD';
+}
+
+export function calendarConflictError(error: unknown): CalendarConflictError | null {
+  const body = errorBody(error);
+  return body?.code === 'BOOKING_CONFLICT' && 'conflict' in body ? (body as CalendarConflictError) : null;
+}
+
+export function studioConflictsError(error: unknown): StudioConflictsError | null {
+  const body = errorBody(error);
+  return body?.code === 'BOOKING_CONFLICT' && Array.isArray(body.conflicts)
+    ? (body as StudioConflictsError)
+    : null;
+}
+
+export function briefIncompleteError(error: unknown): BriefIncompleteError | null {
+  const body = errorBody(error);
+  return body?.code === 'BRIEF_INCOMPLETE' ? body : null;
+}
+
+const SOMETHING_FAILED = msg('Qualcosa non ha funzionato. Riprova.');
+
+/**
+ * What the person reads about a failure: the server's sentence, else the caller's own. Outside Italian a
+ * sentence without a translation gives way too, so that nobody reads half a message in another language.
+ */
+export function errorText(error: unknown, fallback = translate(SOMETHING_FAILED)): string {
+  const messages = httpStatus(error) ? serverMessages((error as HttpErrorResponse).error) : [];
+  const shown = messages.map((message) => translate(message));
+  const isForeign = currentLocale() !== 'it' && shown.some((text, index) => text === messages[index]);
+  return shown.length === 0 || isForeign ? fallback : shown.join(' ');
+}
+
+function serverMessages(body: unknown): string[] {
+  const message = (body as { message?: unknown } | null)?.message;
+  return [message].flat().filter((text): text is string => typeof text === 'string' && text.trim() !== '');
+}
+
+// Downloads
+
+/** The name that a Content-Disposition header gives to a file. */
+export function fileNameFromDisposition(header: string | null, fallback: string): string {
+  const extended = header?.match(/filename\*=(?:UTF-8'')?([^;]+)/i)?.[1];
+  const plain = header?.match(/filename="?([^";]+)/i)?.[1];
+  return decodedName(extended) || plain?.trim() || fallback;
+}
+
+function decodedName(name = ''): string | null {
+  try {
+    return decodeURIComponent(name.trim().replace(/^"|"$/g, ''));
+  } catch {
+    return null;
+  }
+}

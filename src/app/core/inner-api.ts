@@ -1,0 +1,29 @@
+import { FetchBackend, HttpBackend, type HttpEvent, type HttpRequest } from '@angular/common/http';
+import { inject, Injectable, InjectionToken, type Provider } from '@angular/core';
+import type { Observable } from 'rxjs';
+
+/** Where the page server reaches the API, such as "http://127.0.0.1:3000". */
+export const API_INNER_ORIGIN = new InjectionToken<string>('API_INNER_ORIGIN');
+
+/**
+ * Sends every request of a page that is being rendered to one fixed address. Angular would complete "/api/…"
+ * with the host that the visitor's request names, and so let a stranger choose whom this server talks to.
+ */
+@Injectable()
+export class InnerApiBackend implements HttpBackend {
+  private readonly backend = inject(FetchBackend);
+  private readonly origin = inject(API_INNER_ORIGIN);
+
+  handle(request: HttpRequest<unknown>): Observable<HttpEvent<unknown>> {
+    const { pathname, search } = new URL(request.url, this.origin);
+    return this.backend.handle(request.clone({ url: this.origin + pathname + search }));
+  }
+}
+
+/** For the providers of the page server, after those of the application. */
+export function provideInnerApi(origin: () => string): Provider[] {
+  return [
+    { provide: API_INNER_ORIGIN, useFactory: origin },
+    { provide: HttpBackend, useClass: InnerApiBackend },
+  ];
+}

@@ -1,0 +1,73 @@
+import { inject, Injectable, Injector } from '@angular/core';
+import { Router } from '@angular/router';
+import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
+import { inAppPath, RETURN_PARAM } from '../return-paths.ts';
+import { AuthService } from '../session/auth.ts';
+import { type GoogleIntent, googleSignInUrl } from '../session/google-sign-in.ts';
+import { attempt, NATIVE_PLUGINS } from './plugins.ts';
+
+/** Where the server sends the phone after a Google sign-in. */
+export const NATIVE_AUTH_CALLBACK = 'app.vellora://auth';
+
+/** Opens the links that the phone hands to the app, and carries the Google sign-in through its browser. */
+@Injectable({ providedIn: 'root' })
+export class NativeAuth {
+  private readonly platform = inject(PlatformService);
+  private readonly plugins = inject(NATIVE_PLUGINS);
+  private readonly apiBase = inject(API_BASE);
+  private readonly router = inject(Router);
+  private readonly injector = inject(Injector);
+  private pendingReturn?: string;
+  private started = false;
+
+  start(): void {
+    if (this.started || !this.platform.isNative()) return;
+    this.started = true;
+    void attempt(async () => {
+      const { App } = await this.plugins.app();
+      await App.addListener('appUrlOpen', ({ url }) => void this.handleUrl(url));
+    });
+  }
+
+  /** The return path must have been checked already. */
+  async openGoogle({ ritorno, intent }: { ritorno?: string; intent?: GoogleIntent } = {}): Promise<void> {
+    this.pendingReturn = ritorno;
+    await attempt(async () => {
+      const { Browser } = await this.plugins.browser();
+      const url = googleSignInUrl(this.apiBase, NATIVE_AUTH_CALLBACK, intent);
+      await Browser.open({ url, presentationStyle: 'popover' });
+    });
+  }
+
+  async handleUrl(url: string): Promise<void> {
+    if (url.startsWith(NATIVE_AUTH_CALLBACK)) return this.handleCallback(url);
+    const path = inAppPath(url, WEB_ORIGIN, { allowAuth: true });
+    if (path) await this.router.navigateByUrl(path);
+  }
+
+  async handleCallback(url: string): Promise<void> {
+    const query = new URLSearchParams(url.slice(NATIVE_AUTH_CALLBACK.length).replace(/^[^?]*|#.*$/g, ''));
+    await attempt(async () => {
+      const { Browser } = await this.plugins.browser();
+      await Browser.close();
+    });
+    if (query.has('error')) {
+      await this.leaveFor('/accedi', { errore: 'google' });
+      return;
+    }
+    const access = query.get('access');
+    const refresh = query.get('refresh');
+    if (!access || !refresh) return;
+    // Looked up this late because the session service is what loads this file.
+    const user = await this.injector.get(AuthService).acceptTokens(access, refresh);
+    if (user) await this.leaveFor('/accedi/smista');
+    else this.pendingReturn = undefined;
+  }
+
+  /** Goes on to a page of the sign-in flow, which gets the return path that the sign-in began with. */
+  private async leaveFor(path: string, query: Record<string, string> = {}): Promise<void> {
+    const queryParams = { ...query, [RETURN_PARAM]: this.pendingReturn };
+    this.pendingReturn = undefined;
+    await this.router.navigate([path], { queryParams, replaceUrl: true });
+  }
+}

@@ -1,0 +1,163 @@
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import type { User } from '../../../../contract/auth.ts';
+import { BackNavigationService } from '../back-navigation.ts';
+import { FakeServer } from '../fake-server.ts';
+import { WEB_ORIGIN } from '../platform.ts';
+import { ScrollService } from '../scroll.ts';
+import { AuthService } from '../session/auth.ts';
+import { SheetRegistry } from '../sheet-registry.ts';
+import { fakePhone, fakePlugin } from './fake-phone.ts';
+import { NativeAuth } from './native-auth.ts';
+import { NativeShellService } from './native-shell.ts';
+import { NATIVE_PLUGINS } from './plugins.ts';
+
+const root = document.documentElement;
+
+function start(kind: 'android' | 'ios' | 'web' = 'android') {
+  const phone = kind === 'web' ? undefined : fakePhone(kind);
+  const server = new FakeServer().on('POST /auth/logout', null);
+  const app = fakePlugin({ minimizeApp: vi.fn().mockRejectedValue(new Error('refused')) });
+  const keyboard = fakePlugin({});
+  const browser = {
+    open: vi.fn().mockResolvedValue(null),
+    close: vi.fn().mockRejectedValue(new Error('closed')),
+  };
+  const statusBar = { setStyle: vi.fn(), setBackgroundColor: vi.fn() };
+  const plugins = {
+    app: async () => ({ App: app }),
+    browser: async () => ({ Browser: browser }),
+    keyboard: async () => ({ Keyboard: keyboard }),
+    statusBar: async () => ({ StatusBar: statusBar, Style: { Dark: 'DARK' } }),
+  };
+  TestBed.configureTestingModule({
+    providers: [server.providers, phone?.providers ?? [], { provide: NATIVE_PLUGINS, useValue: plugins }],
+  });
+  TestBed.inject(NativeShellService).start();
+  TestBed.inject(NativeShellService).start();
+  const nativeAuth = TestBed.inject(NativeAuth);
+  nativeAuth.start();
+  const router = TestBed.inject(Router);
+  const visited: string[] = [];
+  vi.spyOn(router, 'navigateByUrl').mockImplementation(
+    async (url) =>
+      visited.push(router.serializeUrl(typeof url === 'string' ? router.parseUrl(url) : url)) > 0,
+  );
+  return { server, app, keyboard, browser, statusBar, nativeAuth, visited };
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  root.removeAttribute('class');
+  root.removeAttribute('style');
+});
+
+describe('the native shell', () => {
+  it('leaves a plain browser alone', async () => {
+    const { app, keyboard, statusBar } = start('web');
+    await settled();
+    expect([...app.listensTo(), ...keyboard.listensTo(), root.className]).toEqual(['']);
+    expect(statusBar.setStyle).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    { kind: 'android' as const, listens: ['backButton', 'appUrlOpen'], colours: [[{ color: '#090a08' }]] },
+    { kind: 'ios' as const, listens: ['appUrlOpen'], colours: [] },
+  ])('marks the page and colours the status bar on $kind', async ({ kind, listens, colours }) => {
+    const { app, statusBar } = start(kind);
+    await settled();
+    expect(root.className).toBe(`vl-native vl-${kind}`);
+    expect(statusBar.setStyle).toHaveBeenCalledExactlyOnceWith({ style: 'DARK' });
+    expect(statusBar.setBackgroundColor.mock.calls).toEqual(colours);
+    expect(app.listensTo()).toEqual(listens);
+  });
+
+  it('the back button closes a sheet, else goes back, else leaves the app', async () => {
+    const { app } = start();
+    await settled();
+    const closeSheet = vi.fn();
+    const back = vi.spyOn(TestBed.inject(BackNavigationService), 'back').mockReturnValue(true);
+    TestBed.inject(SheetRegistry).register(closeSheet);
+    app.emit('backButton');
+    expect([closeSheet.mock.calls.length, back.mock.calls.length]).toEqual([1, 0]);
+    app.emit('backButton');
+    expect(back).toHaveBeenCalledExactlyOnceWith('hardware');
+    expect(app.minimizeApp).not.toHaveBeenCalled();
+    back.mockReturnValue(false);
+    app.emit('backButton');
+    expect(app.minimizeApp).toHaveBeenCalledOnce();
+  });
+
+  it('tells the page about the keyboard', async () => {
+    const { keyboard } = start('ios');
+    const reveal = vi.spyOn(TestBed.inject(ScrollService), 'revealFocused');
+    await settled();
+    keyboard.emit('keyboardWillShow', { keyboardHeight: 291 });
+    expect([root.style.getPropertyValue('--vl-keyboard-height'), reveal.mock.calls.length]).toEqual([
+      '291px',
+      0,
+    ]);
+    expect(root.classList).toContain('vl-kb-open');
+    keyboard.emit('keyboardDidShow');
+    expect(reveal).toHaveBeenCalledOnce();
+    keyboard.emit('keyboardWillHide');
+    expect(root.style.getPropertyValue('--vl-keyboard-height')).toBe('0px');
+    expect(root.classList).not.toContain('vl-kb-open');
+  });
+});
+
+describe('a link that opens the app', () => {
+  it.each([
+    ['https://vellora.example/artisti/noa', []],
+    [`${WEB_ORIGIN.replace(/^https?/, 'https')}/artisti/noa?da=/a`, ['/artisti/noa?da=%2Fa']],
+    [
+      `${WEB_ORIGIN.replace(/^https?/, 'https')}/accedi/nuova-password?token=t`,
+      ['/accedi/nuova-password?token=t'],
+    ],
+    [`${WEB_ORIGIN.replace(/^https?/, 'http')}/artisti/noa`, []],
+    ['app.vellora://other', []],
+  ])('%s leads to %o', async (url, expected) => {
+    const { app, visited } = start();
+    await settled();
+    app.emit('appUrlOpen', { url });
+    await settled();
+    expect(visited).toEqual(expected);
+  });
+});
+
+describe('the Google sign-in of the phone', () => {
+  const user = { id: 'u1' } as User;
+
+  it.each([
+    { answer: 'access=a%2B1&refresh=r', me: user, visited: ['/accedi/smista?ritorno=%2Fapp%2Fprogetti'] },
+    { answer: 'access=a%2B1&refresh=r', me: 401, visited: [] },
+    { answer: 'access=a', me: user, visited: [] },
+    { answer: 'error=google', me: user, visited: ['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti'] },
+  ])('comes back with $answer', async ({ answer, me, visited }) => {
+    const phone = start();
+    phone.server.on('GET /auth/me', me);
+    await TestBed.inject(AuthService).loginWithGoogle({ ritorno: '/app/progetti', intent: 'ARTIST' });
+    expect(phone.browser.open).toHaveBeenCalledExactlyOnceWith({
+      url: expect.stringMatching(/\/api\/auth\/google\?returnTo=app\.vellora%3A%2F%2Fauth&intent=ARTIST$/),
+      presentationStyle: 'popover',
+    });
+    phone.app.emit('appUrlOpen', { url: `app.vellora://auth?${answer}` });
+    await settled();
+    expect(phone.browser.close).toHaveBeenCalledOnce();
+    expect(phone.visited).toEqual(visited);
+    expect(TestBed.inject(AuthService).isAuthenticated()).toBe(
+      visited[0]?.startsWith('/accedi/smista') ?? false,
+    );
+  });
+
+  it('forgets the way back once it was used', async () => {
+    const { nativeAuth, visited } = start();
+    await nativeAuth.openGoogle({ ritorno: '/app/progetti' });
+    await nativeAuth.handleUrl('app.vellora://auth?error=google');
+    await nativeAuth.handleUrl('app.vellora://auth?error=google');
+    expect(visited).toEqual(['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti', '/accedi?errore=google']);
+  });
+});

@@ -1,0 +1,39 @@
+import { encodeSegment } from '../http.ts';
+import { inAppPath } from '../return-paths.ts';
+
+/** The page that a tapped notification opens. What it carries is a stranger's word until it is checked. */
+export function pushTarget(
+  data: Readonly<Record<string, unknown>> | null | undefined,
+  webOrigin: string,
+): string {
+  const field = (...names: string[]) => names.map((name) => textOf(data?.[name])).find(Boolean);
+  const link = inAppPath(field('link', 'url', 'path'), webOrigin);
+  if (link) return link;
+
+  const kind = field('kind')?.toUpperCase() ?? '';
+  const isAbout = (...words: string[]) => words.some((word) => kind.includes(word));
+  const audience = field('audience');
+  const studio = field('studioId');
+  const request = field('requestId', 'submissionId');
+  const project = field('projectToken', 'token');
+  const artist = field('artistSlug');
+
+  if (studio) {
+    const home = `/studio/${encodeSegment(studio)}`;
+    if (request || isAbout('REQUEST')) return `${home}/richieste`;
+    if (isAbout('BOOKING', 'APPOINTMENT', 'CALENDAR')) return `${home}/agenda`;
+    return isAbout('CONSENT') ? `${home}/consensi` : home;
+  }
+  if (request && audience !== 'CLIENT') return `/artista/richieste/${encodeSegment(request)}`;
+  if (field('bookingId') && audience === 'ARTIST') return '/artista/calendario';
+  if (field('appointmentId') || isAbout('REMINDER', 'APPOINTMENT')) return '/app/appuntamenti';
+  if (project) {
+    const page = `/app/progetti/${encodeSegment(project)}`;
+    return artist ? `${page}/${encodeSegment(artist)}` : page;
+  }
+  return artist ? `/artisti/${encodeSegment(artist)}` : '/app/avvisi';
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : '';
+}

@@ -1,0 +1,142 @@
+import { HttpClient } from '@angular/common/http';
+import { inject, Injectable, InjectionToken } from '@angular/core';
+import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import type { DeviceRegistration } from '../../../../contract/auth.ts';
+import { encodeSegment } from '../http.ts';
+import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
+import { AuthService } from '../session/auth.ts';
+import { attempt, NATIVE_PLUGINS } from './plugins.ts';
+import { pushTarget } from './push-target.ts';
+
+/** The build writes it in; tests run without it. */
+declare const VELLORA_NATIVE_PUSH: boolean | undefined;
+
+/** Off until the app is registered with the phones' push services: asking them without that ends the app. */
+export const NATIVE_PUSH = new InjectionToken<boolean>('NATIVE_PUSH', {
+  factory: () => typeof VELLORA_NATIVE_PUSH === 'boolean' && VELLORA_NATIVE_PUSH,
+});
+
+export type PushPermission = 'unsupported' | 'denied' | 'granted';
+
+/** Tells the server which phone to notify for the signed-in user, and opens what a notification is about. */
+@Injectable({ providedIn: 'root' })
+export class PushService {
+  private readonly http = inject(HttpClient);
+  private readonly devicesUrl = `${inject(API_BASE)}/auth/devices`;
+  private readonly platform = inject(PlatformService);
+  private readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
+  private readonly plugins = inject(NATIVE_PLUGINS);
+  private readonly isOffered = inject(NATIVE_PUSH) && this.platform.isNative();
+
+  private started = false;
+  private registering = false;
+  private token?: string;
+  /** User and token of the last upload that succeeded, and of the one under way. */
+  private sentKey?: string;
+  private sendingKey?: string;
+  private removal?: Promise<void>;
+
+  constructor() {
+    this.auth.events.subscribe((event) => {
+      if (event === 'signed-out') this.withdrawToken();
+      else if (this.started) void this.announceDevice();
+    });
+  }
+
+  start(): void {
+    if (this.started || !this.isOffered) return;
+    this.started = true;
+    void attempt(async () => {
+      await this.listen();
+      if (this.auth.user()) await this.registerIfGranted();
+    });
+  }
+
+  /** Called after the user has asked to be told about something; may ask for the permission. */
+  async enable(): Promise<PushPermission> {
+    if (!this.isOffered) return 'unsupported';
+    try {
+      const { PushNotifications } = await this.plugins.push();
+      let { receive } = await PushNotifications.checkPermissions();
+      if (receive.startsWith('prompt')) ({ receive } = await PushNotifications.requestPermissions());
+      if (receive !== 'granted') return 'denied';
+      await this.register();
+      return 'granted';
+    } catch {
+      return 'denied';
+    }
+  }
+
+  private async listen(): Promise<void> {
+    const { PushNotifications } = await this.plugins.push();
+    await PushNotifications.addListener('registration', ({ value }) => {
+      this.token = value;
+      void this.uploadToken();
+    });
+    await PushNotifications.addListener('registrationError', () => (this.registering = false));
+    await PushNotifications.addListener('pushNotificationActionPerformed', ({ notification }) => {
+      void this.router.navigateByUrl(pushTarget(notification.data, WEB_ORIGIN));
+    });
+  }
+
+  private announceDevice(): Promise<void> {
+    return this.token ? this.uploadToken() : attempt(() => this.registerIfGranted());
+  }
+
+  private async registerIfGranted(): Promise<void> {
+    const { PushNotifications } = await this.plugins.push();
+    const { receive } = await PushNotifications.checkPermissions();
+    if (receive === 'granted') await this.register();
+  }
+
+  /** The token itself comes later, through the listener. */
+  private async register(): Promise<void> {
+    if (this.token) return this.uploadToken();
+    if (this.registering) return;
+    this.registering = true;
+    try {
+      const { PushNotifications } = await this.plugins.push();
+      await PushNotifications.register();
+    } finally {
+      this.registering = false;
+    }
+  }
+
+  private async uploadToken(): Promise<void> {
+    const user = this.auth.user();
+    if (!this.token || !user) return;
+    const key = `${user.id} ${this.token}`;
+    if (key === this.sentKey || key === this.sendingKey) return;
+
+    this.sendingKey = key;
+    const device: DeviceRegistration = {
+      platform: this.platform.isIOS() ? 'IOS' : 'ANDROID',
+      token: this.token,
+    };
+    try {
+      await this.removal;
+      await firstValueFrom(this.http.post(this.devicesUrl, device));
+      if (this.auth.user()?.id === user.id) this.sentKey = key;
+      else if (!this.auth.user()) this.withdrawToken();
+    } catch {
+      // The next sign-in or token tries again.
+    } finally {
+      if (this.sendingKey === key) this.sendingKey = undefined;
+    }
+  }
+
+  private withdrawToken(): void {
+    this.sentKey = undefined;
+    // An upload under way may reach the server before this: a sign-in that follows must send its own.
+    this.sendingKey = undefined;
+    if (!this.started || !this.token) return;
+    const removal = attempt(() =>
+      firstValueFrom(this.http.delete(`${this.devicesUrl}/${encodeSegment(this.token ?? '')}`)),
+    ).finally(() => {
+      if (this.removal === removal) this.removal = undefined;
+    });
+    this.removal = removal;
+  }
+}

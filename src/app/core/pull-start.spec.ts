@@ -1,0 +1,61 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { screenAllowsPull, touchAllowsPull } from './pull-start.ts';
+
+let container: HTMLElement;
+
+beforeEach(() => {
+  document.body.innerHTML = '<main></main><p id="outside"></p>';
+  container = document.body.querySelector('main')!;
+});
+
+/** Whether a touch on the element with the id "touched" may begin a pull. */
+function mayPull(page: string, prepare: (touched: HTMLElement) => void = () => undefined): boolean {
+  container.innerHTML = page;
+  const touched = document.getElementById('touched') ?? container;
+  prepare(touched);
+  return touchAllowsPull(touched, container);
+}
+
+describe('a pull', () => {
+  it.each([
+    ['on plain content', '<p id="touched">Ciao</p>'],
+    ['beside an empty field', '<p id="touched"></p><input value="  "><textarea></textarea>'],
+    ['beside a ticked box', '<p id="touched"></p><input type="CHECKBOX" value="on" checked>'],
+    ['beside a choice', '<p id="touched"></p><select><option selected>Roma</option></select>'],
+    ['beside text that is only shown', '<p id="touched"></p><div contenteditable="False">Ciao</div>'],
+  ])('begins %s', (_, page) => {
+    expect(mayPull(page)).toBe(true);
+  });
+
+  it.each([
+    ['beside typed text', '<p id="touched"></p><input type="email" value="a@b.it">'],
+    ['beside a written note', '<p id="touched"></p><div contenteditable>Ciao</div>'],
+    ['in a region that opts out', '<div data-vl-no-pull><p id="touched"></p></div>'],
+    ['in a dialog', '<div role="dialog"><p id="touched"></p></div>'],
+    ['behind a dialog', '<p id="touched"></p><div aria-modal="true"></div>'],
+  ])('never begins %s', (_, page) => {
+    expect(mayPull(page)).toBe(false);
+  });
+
+  it('never begins away from the top', () => {
+    const list = '<ul id="list"><li id="touched"></li></ul>';
+    const scrolledList = () => (document.getElementById('list')!.scrollTop = 1);
+    expect(mayPull(list, scrolledList)).toBe(false);
+    expect(mayPull(list, () => (container.scrollTop = 1))).toBe(false);
+  });
+
+  it('never begins while somebody writes', () => {
+    expect(
+      mayPull('<p id="touched"></p><input id="field">', () => document.getElementById('field')!.focus()),
+    ).toBe(false);
+  });
+
+  it('never begins outside the page', () => {
+    expect(touchAllowsPull(document.getElementById('outside'), container)).toBe(false);
+    expect(touchAllowsPull(null, container)).toBe(false);
+  });
+
+  it('is kept from screens that hold a draft, and from none at all', () => {
+    expect(['progetti', 'brief', 'thread', ''].map(screenAllowsPull)).toEqual([true, false, false, false]);
+  });
+});

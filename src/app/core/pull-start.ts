@@ -1,0 +1,64 @@
+/** Screens that hold something a refresh would lose: drafts, forms, conversations. */
+const NO_PULL_SCREENS = new Set([
+  '',
+  'brief',
+  'a-benvenuto',
+  's-nuovo',
+  'intake',
+  'accedi',
+  'recupera',
+  'nuovapw',
+  'conferma-email',
+  'consenso',
+  'thread',
+  'a-conversazione',
+  'a-modifica',
+  'a-impostazioni',
+  's-impostazioni',
+  's-banco',
+  '_ui',
+]);
+
+const NON_TEXT_INPUT_TYPES = [
+  'hidden',
+  'checkbox',
+  'radio',
+  'range',
+  'button',
+  'submit',
+  'reset',
+  'file',
+  'image',
+  'color',
+];
+
+const TEXT_FIELD = `textarea, input${NON_TEXT_INPUT_TYPES.map((type) => `:not([type="${type}" i])`).join('')}`;
+const EDITABLE = '[contenteditable]:not([contenteditable="false" i])';
+const CLOSED_REGION = '[role="dialog"], [aria-modal="true"], dialog, [data-vl-no-pull]';
+const OPEN_DIALOG = '[aria-modal="true"], dialog[open]';
+
+export function screenAllowsPull(screen: string): boolean {
+  return !NO_PULL_SCREENS.has(screen);
+}
+
+/** Whether a touch on `target` may become a pull: the page stands at its top and holds nothing to lose. */
+export function touchAllowsPull(target: EventTarget | null, container: HTMLElement): boolean {
+  const touched = target instanceof Element ? target : target instanceof Node ? target.parentElement : null;
+  if (!touched || !container.contains(touched) || container.scrollTop !== 0) return false;
+  if (touched.closest(CLOSED_REGION) || container.querySelector(OPEN_DIALOG)) return false;
+  for (let inner = touched; inner !== container && inner.parentElement; inner = inner.parentElement) {
+    if (inner.scrollTop > 0) return false;
+  }
+  const focused = container.ownerDocument.activeElement;
+  const isTyping = container.contains(focused) && focused?.matches(`${TEXT_FIELD}, select, ${EDITABLE}`);
+  return !isTyping && !holdsTypedText(container);
+}
+
+function holdsTypedText(container: HTMLElement): boolean {
+  const fields = container.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(TEXT_FIELD);
+  const editable = container.querySelectorAll(EDITABLE);
+  return (
+    [...fields].some((field) => field.value.trim() !== '') ||
+    [...editable].some((element) => element.textContent.trim() !== '')
+  );
+}

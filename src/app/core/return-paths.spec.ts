@@ -1,0 +1,75 @@
+import { describe, expect, it } from 'vitest';
+import { inAppPath, isAuthPath, returnParamOf, safeReturnPath } from './return-paths.ts';
+
+const longest = `/${'a'.repeat(1999)}`;
+
+describe('a return path', () => {
+  it.each([
+    ['/artista/richieste?tab=nuove#top', '/artista/richieste?tab=nuove#top'],
+    ['  /app/cerca ', '/app/cerca'],
+    ['/app/./progetti/../cerca', '/app/cerca'],
+    ['/artisti/noà?q=a b', '/artisti/no%C3%A0?q=a%20b'],
+    ['/accedimi', '/accedimi'],
+    [longest, longest],
+  ])('%s is followed', (value, path) => expect(safeReturnPath(value)).toBe(path));
+
+  it.each([
+    ['another site', 'https://evil.example/app'],
+    ['another site without scheme', '//evil.example'],
+    ['another site after a blank', ' //evil.example'],
+    ['a backslash that browsers read as a slash', '/\\evil.example'],
+    ['a backslash further on', '/app\\..\\\\evil.example'],
+    ['a second slash behind a dot segment', '/.//evil.example'],
+    ['a second slash behind a step up', '/app/..//evil.example'],
+    ['a second slash behind an encoded dot', '/%2e//evil.example'],
+    ['a tab that browsers drop', '/\t/evil.example'],
+    ['a line break', '/app\r\nLocation: https://evil.example'],
+    ['a script', 'javascript:alert(1)'],
+    ['no leading slash', 'app/cerca'],
+    ['a text that is too long', `${longest}a`],
+    ['nothing', ''],
+    ['no text', ['/app']],
+    ['a missing value', undefined],
+  ])('is refused: %s', (_, value) => {
+    expect(safeReturnPath(value)).toBeNull();
+    expect(safeReturnPath(value, { allowAuth: true })).toBeNull();
+  });
+
+  it.each(['/accedi', '/accedi/recupera', '/accedi?ritorno=/app', '/app/../accedi'])(
+    '%s is followed only where sign-in pages are allowed',
+    (value) => {
+      expect(safeReturnPath(value)).toBeNull();
+      expect(isAuthPath(safeReturnPath(value, { allowAuth: true }) ?? '')).toBe(true);
+    },
+  );
+});
+
+describe('a link from outside', () => {
+  it.each([
+    ['/app/progetti/abc', '/app/progetti/abc'],
+    ['https://vellora.example/artisti/noa?da=/a#b', '/artisti/noa?da=/a#b'],
+    ['https://www.vellora.example/artisti', '/artisti'],
+    ['HTTPS://VELLORA.example', '/'],
+    ['http://vellora.example/artisti', null],
+    ['https://vellora.example:8443/artisti', null],
+    ['https://evil.example/artisti', null],
+    ['https://vellora.example@evil.example/artisti', null],
+    ['https://vellora.example.evil.example/artisti', null],
+    ['https://vellora.example//evil.example', null],
+    ['https://vellora.example/accedi/nuova-password?token=t', null],
+    ['app.vellora://auth/app', null],
+    [' /app', null],
+    ['app', null],
+    ['', null],
+    [null, null],
+  ])('%s leads to %s', (value, path) => expect(inAppPath(value, 'https://vellora.example')).toBe(path));
+});
+
+describe('the return path in a query', () => {
+  it.each([
+    [{ ritorno: '/app', returnTo: '/studio' }, '/app'],
+    [{ returnTo: '/studio' }, '/studio'],
+    [{ ritorno: '', returnTo: '/studio' }, undefined],
+    [{}, undefined],
+  ])('of %o is %s', (query, path) => expect(returnParamOf(query)).toBe(path));
+});

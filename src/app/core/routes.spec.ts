@@ -1,0 +1,104 @@
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { User } from '../../../contract/auth.ts';
+import { fakeVisit } from './fake-visit.ts';
+import { RouteMetaService } from './route-meta.ts';
+
+const CLIENT: Partial<User> = { id: 'c1', artistSlug: null };
+const ARTIST: Partial<User> = { id: 'a1', artistSlug: 'anna', artistOnboarded: true };
+const NEW_ARTIST: Partial<User> = { ...ARTIST, artistOnboarded: false };
+const STUDIO = { id: 's1', name: 'Nero', role: 'OWNER' };
+const OWN_CHAIR = { ...STUDIO, role: 'ARTIST' };
+
+/** Opens an address and tells what is shown in the end. */
+async function open(url: string, user: Partial<User> | null, ...studioLists: object[][]) {
+  TestBed.configureTestingModule({ providers: [fakeVisit(user, ...studioLists)] });
+  const route = TestBed.inject(RouteMetaService);
+  await TestBed.inject(Router).navigateByUrl(url);
+  return route.meta();
+}
+
+beforeEach(() => localStorage.clear());
+
+describe('the route table', () => {
+  it.each([
+    ['/', null, 'preregistrazione', 'pub'],
+    ['/stile/blackwork', null, 'artisti', 'pub'],
+    ['/artisti/anna', null, 'artista', 'pub'],
+    ['/app/progetti/brief', null, 'brief', 'cli'],
+    ['/app/progetti/abc/anna', null, 'thread', 'cli'],
+    ['/artista/impostazioni/avvisi', ARTIST, 'a-impostazioni', 'art'],
+    ['/studio/nuovo', CLIENT, 's-nuovo', 'std'],
+    ['/studio/s1/team/m1', CLIENT, 's-membro', 'std'],
+    ['/admin', null, '404', 'pub'],
+    ['/app/nulla', null, '404', 'pub'],
+  ])('shows %s', async (url, user, screen, shell) => {
+    expect(await open(url, user, [STUDIO])).toMatchObject({ screen, shell, url });
+  });
+
+  it.each([
+    ['/app', null, '/app/cerca'],
+    ['/app/studio/richieste/r1', ARTIST, '/artista/richieste/r1'],
+    ['/artista/oggi/richieste/r1', ARTIST, '/artista/richieste/r1'],
+    ['/studio/calendario?giorno=2026-03-01', ARTIST, '/artista/calendario?giorno=2026-03-01'],
+    ['/accedi/artista', null, '/accedi'],
+  ])('leads on from %s', async (url, user, target) => {
+    expect((await open(url, user)).url).toBe(target);
+  });
+
+  it('gives a page the parameters and the rules of its row', async () => {
+    expect(await open('/studio/s1/team/m1?x=1#y', CLIENT, [STUDIO])).toMatchObject({
+      params: { id: 's1', memberId: 'm1' },
+      gate: 'team',
+      back: '/studio/:id/team',
+      path: '/studio/s1/team/m1',
+    });
+  });
+});
+
+describe('who may enter', () => {
+  const signIn = (refused: string) => `/accedi?ritorno=${encodeURIComponent(refused)}`;
+
+  it.each<[string, Partial<User> | null, string, string]>([
+    ['a guest, an account page', null, '/app/account?tab=x', signIn('/app/account?tab=x')],
+    ['a guest, the projects of a bare device', null, '/app/progetti', signIn('/app/progetti')],
+    ['a guest, half an alert link', null, '/app/avvisi?email=a', signIn('/app/avvisi?email=a')],
+    ['a guest, an alert link', null, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
+    ['a guest, the artist area', null, '/artista/richieste', signIn('/artista/richieste')],
+    ['a guest, the sign-in dispatch', null, '/accedi/smista?ritorno=%2Fartista', signIn('/artista')],
+    ['a client, the sign-in page', CLIENT, '/accedi?ritorno=%2Fapp%2Favvisi', '/app/avvisi'],
+    ['a client, a return into the sign-in', CLIENT, '/accedi?ritorno=%2Faccedi%2Frecupera', '/app/cerca'],
+    ['a client, the artist area', CLIENT, '/artista/richieste', '/app/cerca'],
+    ['a client, becoming an artist', CLIENT, '/artista/benvenuto', '/artista/benvenuto'],
+    ['a client, somebody’s studio', CLIENT, '/studio/s1', '/studio'],
+    ['an artist, the client area', ARTIST, '/app/cerca', '/artista'],
+    ['an artist, the first steps again', ARTIST, '/artista/benvenuto', '/artista'],
+    ['a new artist, past the first steps', NEW_ARTIST, '/artista/calendario', '/artista/benvenuto'],
+  ])('leads %s', async (_, user, url, target) => {
+    expect((await open(url, user)).url).toBe(target);
+  });
+
+  it.each([
+    ['the team without the right to it', OWN_CHAIR, '/studio/s1/team', '/studio/s1'],
+    ['the hub as any member', OWN_CHAIR, '/studio/s1/studio', '/studio/s1/studio'],
+    ['the consents by role alone', STUDIO, '/studio/s1/consensi', '/studio/s1'],
+    ['the team as its owner', STUDIO, '/studio/s1/team', '/studio/s1/team'],
+    ['the artist area as a studio’s member', STUDIO, '/artista', '/studio'],
+  ])('leads a member to %s', async (_, studio, url, target) => {
+    expect((await open(url, CLIENT, [studio])).url).toBe(target);
+  });
+
+  it('lets in the member of a studio that was created a moment ago', async () => {
+    expect((await open('/studio/s1/team', CLIENT, [], [STUDIO])).url).toBe('/studio/s1/team');
+  });
+
+  it.each([
+    ['a sent project', 'vellora.project.tokens', '["t1"]', '/app/progetti'],
+    ['a begun draft', 'vellora.project.local', '{"answers":{}}', '/app/progetti'],
+    ['an empty draft', 'vellora.project.local', '{"empty":true}', signIn('/app/progetti')],
+  ])('knows a guest by %s', async (_, key, value, target) => {
+    localStorage.setItem(key, value);
+    expect((await open('/app/progetti', null)).url).toBe(target);
+  });
+});

@@ -1,0 +1,409 @@
+import { inject } from '@angular/core';
+import { type RedirectFunction, Router, type Routes } from '@angular/router';
+import {
+  artistAreaGuard,
+  clientAreaGuard,
+  loginPageGuard,
+  nativeHomeGuard,
+  nativeHomeMatch,
+  signInDispatchGuard,
+  studioAreaGuard,
+} from './guards.ts';
+import {
+  STUDIO_HUB_PATH,
+  artistRouteData,
+  clientRouteData,
+  publicRouteData,
+  studioRouteData,
+} from './route-data.ts';
+
+/** Stands in for pages that are still being made. */
+const comingSoon = () => import('../pages/coming-soon.ts').then((m) => m.ComingSoonPage);
+
+const PUBLIC_ROUTES: Routes = [
+  {
+    path: '',
+    pathMatch: 'full',
+    canMatch: [nativeHomeMatch],
+    canActivate: [nativeHomeGuard],
+    loadComponent: comingSoon,
+    data: publicRouteData('home', 'Home', { header: false, footer: true }),
+  },
+  {
+    path: '',
+    pathMatch: 'full',
+    loadComponent: comingSoon,
+    data: publicRouteData('preregistrazione', 'Pre-registrazione tatuatori', { header: false, footer: true }),
+  },
+  {
+    path: 'demo',
+    loadComponent: comingSoon,
+    data: publicRouteData('home', 'Home', { header: false, footer: true }),
+  },
+  {
+    path: 'qr',
+    loadComponent: comingSoon,
+    data: publicRouteData('qr', 'QR fiera', { header: false, bare: true }),
+  },
+  {
+    path: 'artisti',
+    loadComponent: comingSoon,
+    data: publicRouteData('artisti', 'Directory', { header: false }),
+  },
+  { path: 'artisti/:slug', loadComponent: comingSoon, data: publicRouteData('artista', 'Pagina tatuatore') },
+  {
+    path: 'stile/:slug',
+    loadComponent: comingSoon,
+    data: publicRouteData('artisti', 'Directory', { header: false, facet: 'style' }),
+  },
+  {
+    path: 'citta/:slug',
+    loadComponent: comingSoon,
+    data: publicRouteData('artisti', 'Directory', { header: false, facet: 'city' }),
+  },
+  { path: 'studi/:slug', loadComponent: comingSoon, data: publicRouteData('studio-pub', 'Pagina studio') },
+  {
+    path: 'studi/:slug/richiesta',
+    loadComponent: comingSoon,
+    data: publicRouteData('intake', 'Intake studio', { back: '/studi/:slug', narrow: true }),
+  },
+  {
+    path: 'accedi',
+    canActivate: [loginPageGuard],
+    loadComponent: () => import('../pages/auth/login.ts').then((m) => m.LoginPage),
+    data: publicRouteData('accedi', 'Accesso', { header: false }),
+  },
+  {
+    path: 'accedi/recupera',
+    loadComponent: () => import('../pages/auth/recover.ts').then((m) => m.RecoverPage),
+    data: publicRouteData('recupera', 'Recupera password', { back: '/accedi', narrow: true }),
+  },
+  {
+    path: 'accedi/nuova-password',
+    loadComponent: () => import('../pages/auth/new-password.ts').then((m) => m.NewPasswordPage),
+    data: publicRouteData('nuovapw', 'Nuova password', { narrow: true }),
+  },
+  {
+    path: 'accedi/conferma-email',
+    loadComponent: () => import('../pages/auth/confirm-email.ts').then((m) => m.ConfirmEmailPage),
+    data: publicRouteData('conferma-email', 'Conferma email'),
+  },
+  { path: 'accedi/smista', canActivate: [signInDispatchGuard], children: [] },
+  { path: 'accedi/artista', pathMatch: 'full', redirectTo: '/accedi' },
+  { path: 'accedi/tatuatore', pathMatch: 'full', redirectTo: '/accedi' },
+  {
+    path: 'funzioni',
+    loadComponent: comingSoon,
+    data: publicRouteData('funzioni', 'Funzioni', { header: false, footer: true }),
+  },
+  {
+    path: 'per-artisti',
+    loadComponent: comingSoon,
+    data: publicRouteData('per-artisti', 'Per artisti', { header: false, footer: true }),
+  },
+  {
+    path: 'scarica',
+    loadComponent: comingSoon,
+    data: publicRouteData('scarica', 'Scarica', { header: false, footer: true }),
+  },
+  {
+    path: 'privacy',
+    loadComponent: comingSoon,
+    data: publicRouteData('legal', 'Privacy', { header: false, footer: true, doc: 'privacy' }),
+  },
+  {
+    path: 'termini',
+    loadComponent: comingSoon,
+    data: publicRouteData('legal', 'Termini', { header: false, footer: true, doc: 'terms' }),
+  },
+  {
+    path: 'consenso/:token',
+    loadComponent: comingSoon,
+    data: publicRouteData('consenso', 'Questionario di consenso', { header: false }),
+  },
+  {
+    path: '_ui',
+    loadComponent: () => import('../pages/gallery/ui-gallery.ts').then((m) => m.UiGallery),
+    data: publicRouteData('_ui', 'UI kit', { header: false }),
+  },
+];
+
+const CLIENT_ROUTES: Routes = [
+  { path: '', pathMatch: 'full', redirectTo: 'cerca' },
+  {
+    path: 'cerca',
+    loadComponent: comingSoon,
+    data: clientRouteData('cerca', 'Scopri', 'Cerca', { header: false }),
+  },
+  {
+    path: 'progetti/brief',
+    loadComponent: () => import('../pages/client-brief/wizard/brief.ts').then((m) => m.BriefPage),
+    data: clientRouteData('brief', 'Il tuo progetto', 'Progetti'),
+  },
+  {
+    path: 'progetti/inviato',
+    loadComponent: () => import('../pages/client-brief/sent/inviato.ts').then((m) => m.InviatoPage),
+    data: clientRouteData('inviato', 'Progetto inviato', 'Progetti', { header: false }),
+  },
+  {
+    path: 'risultati',
+    loadComponent: () => import('../pages/client-brief/results/risultati.ts').then((m) => m.RisultatiPage),
+    data: clientRouteData('risultati', 'Risultati', 'Progetti', { back: '/app/progetti/brief' }),
+  },
+  {
+    path: 'progetti',
+    loadComponent: () => import('../pages/client-brief/projects/progetti.ts').then((m) => m.ProgettiPage),
+    data: clientRouteData('progetti', 'I miei progetti', 'Progetti', { access: 'projects' }),
+  },
+  {
+    path: 'progetti/:token',
+    loadComponent: () => import('../pages/client-brief/project/progetto.ts').then((m) => m.ProgettoPage),
+    data: clientRouteData('progetto', 'Dettaglio progetto', 'Progetti', {
+      access: 'token',
+      back: '/app/progetti',
+    }),
+  },
+  {
+    path: 'progetti/:token/:artista',
+    loadComponent: () => import('../pages/client-brief/project/thread.ts').then((m) => m.ThreadPage),
+    data: clientRouteData('thread', 'Conversazione', 'Progetti', {
+      access: 'token',
+      back: '/app/progetti/:token',
+    }),
+  },
+  {
+    path: 'appuntamenti',
+    loadComponent: comingSoon,
+    data: clientRouteData('appuntamenti', 'I miei appuntamenti', 'Agenda', { access: 'account' }),
+  },
+  {
+    path: 'cerca-artista',
+    loadComponent: comingSoon,
+    data: clientRouteData('cerca-artista', 'Cerca per nome', 'Cerca', { back: '/app/cerca' }),
+  },
+  {
+    path: 'walk-in',
+    loadComponent: comingSoon,
+    data: clientRouteData('walkin', 'Walk-in vicino a me', 'Cerca', { back: '/app/cerca' }),
+  },
+  {
+    path: 'guest-spot',
+    loadComponent: comingSoon,
+    data: clientRouteData('guest', 'Guest spot', 'Cerca', { back: '/app/cerca' }),
+  },
+  {
+    path: 'convention',
+    loadComponent: comingSoon,
+    data: clientRouteData('convention', 'Convention', 'Cerca', { back: '/app/cerca' }),
+  },
+  {
+    path: 'flash',
+    loadComponent: comingSoon,
+    data: clientRouteData('flash', 'Flash', 'Cerca', { back: '/app/cerca' }),
+  },
+  {
+    path: 'wanted',
+    loadComponent: comingSoon,
+    data: clientRouteData('wanted', 'Wanted', 'Cerca', { back: '/app/cerca' }),
+  },
+  {
+    path: 'avvisi',
+    loadComponent: comingSoon,
+    data: clientRouteData('avvisi', 'Avvisi', 'Avvisi', { access: 'alertLink' }),
+  },
+  {
+    path: 'account',
+    loadComponent: comingSoon,
+    data: clientRouteData('account', 'Account', undefined, { access: 'account' }),
+  },
+  { path: 'richieste', pathMatch: 'full', redirectTo: 'progetti' },
+  { path: 'studio', pathMatch: 'full', redirectTo: '/artista' },
+  { path: 'studio/richieste', pathMatch: 'full', redirectTo: '/artista/richieste' },
+  { path: 'studio/richieste/:id', pathMatch: 'full', redirectTo: '/artista/richieste/:id' },
+  { path: 'studio/profilo', pathMatch: 'full', redirectTo: '/artista/profilo' },
+];
+
+const ARTIST_ROUTES: Routes = [
+  {
+    path: '',
+    pathMatch: 'full',
+    loadComponent: () => import('../pages/artist-requests/today/today.ts').then((m) => m.ArtistTodayPage),
+    data: artistRouteData('a-oggi', 'Oggi', 'Oggi', { header: false }),
+  },
+  {
+    path: 'benvenuto',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-benvenuto', 'Primo avvio', undefined, { tabs: false }),
+  },
+  {
+    path: 'richieste',
+    loadComponent: () =>
+      import('../pages/artist-requests/list/requests.ts').then((m) => m.ArtistRequestsPage),
+    data: artistRouteData('a-richieste', 'Richieste', 'Richieste'),
+  },
+  {
+    path: 'richieste/:id',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-richiesta', 'Dettaglio richiesta', 'Richieste', { back: '/artista/richieste' }),
+  },
+  {
+    path: 'richieste/:id/conversazione',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-conversazione', 'Conversazione', 'Richieste', {
+      back: '/artista/richieste/:id',
+    }),
+  },
+  {
+    path: 'calendario',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-calendario', 'Calendario', 'Calendario'),
+  },
+  { path: 'lavori', loadComponent: comingSoon, data: artistRouteData('a-lavori', 'Lavori', 'Lavori') },
+  { path: 'profilo', loadComponent: comingSoon, data: artistRouteData('a-profilo', 'Profilo', 'Profilo') },
+  {
+    path: 'profilo/modifica',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-modifica', 'Modifica profilo', 'Profilo', { back: '/artista/profilo' }),
+  },
+  {
+    path: 'wanted',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-wanted', 'I miei Wanted', 'Profilo', { back: '/artista/profilo' }),
+  },
+  {
+    path: 'lista-attesa',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-lista-attesa', 'Lista d’attesa', 'Profilo', { back: '/artista/profilo' }),
+  },
+  {
+    path: 'impostazioni',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-impostazioni', 'Impostazioni', 'Profilo', { back: '/artista/profilo' }),
+  },
+  {
+    path: 'impostazioni/:gruppo',
+    loadComponent: comingSoon,
+    data: artistRouteData('a-impostazioni', 'Impostazioni', 'Profilo', { back: '/artista/impostazioni' }),
+  },
+  { path: 'oggi', pathMatch: 'full', redirectTo: '/artista' },
+  { path: 'oggi/richieste/:id', pathMatch: 'full', redirectTo: '/artista/richieste/:id' },
+  { path: 'agenda', pathMatch: 'full', redirectTo: '/artista/calendario' },
+];
+
+/** The artist's own calendar, on the day that the address asks for. */
+const toArtistCalendar: RedirectFunction = ({ queryParams }) =>
+  inject(Router).createUrlTree(['/artista/calendario'], { queryParams });
+
+/** The fixed paths come first: none of them is a studio's id. */
+const STUDIO_ROUTES: Routes = [
+  {
+    path: '',
+    pathMatch: 'full',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-scelta', 'Selettore studio', undefined, { tabs: false }),
+  },
+  {
+    path: 'nuovo',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-nuovo', 'Crea studio', undefined, { tabs: false }),
+  },
+  { path: 'calendario', pathMatch: 'full', redirectTo: toArtistCalendar },
+  {
+    path: ':id',
+    pathMatch: 'full',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-oggi', 'Oggi', 'Oggi', { header: false }),
+  },
+  {
+    path: ':id/richieste',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-richieste', 'Richieste', 'Richieste', { gate: 'requests' }),
+  },
+  {
+    path: ':id/richieste/:requestId',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-richiesta', 'Dettaglio richiesta', 'Richieste', {
+      gate: 'requests',
+      back: '/studio/:id/richieste',
+    }),
+  },
+  {
+    path: ':id/agenda',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-agenda', 'Agenda condivisa', 'Agenda', { gate: 'calendar' }),
+  },
+  {
+    path: ':id/studio',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-hub', 'Studio', 'Studio', { gate: 'hub' }),
+  },
+  {
+    path: ':id/team',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-team', 'Team', 'Studio', { gate: 'team', back: STUDIO_HUB_PATH }),
+  },
+  {
+    path: ':id/team/:memberId',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-membro', 'Scheda membro', 'Studio', { gate: 'team', back: '/studio/:id/team' }),
+  },
+  {
+    path: ':id/postazioni',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-postazioni', 'Postazioni', 'Studio', {
+      gate: 'stations',
+      back: STUDIO_HUB_PATH,
+    }),
+  },
+  {
+    path: ':id/guest',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-guest', 'Guest', 'Studio', { gate: 'guests', back: STUDIO_HUB_PATH }),
+  },
+  {
+    path: ':id/banco',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-banco', 'Walk-in al bancone', 'Oggi', { gate: 'banco', back: STUDIO_HUB_PATH }),
+  },
+  {
+    path: ':id/consensi',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-consensi', 'Consensi', 'Oggi', { gate: 'consensi', back: STUDIO_HUB_PATH }),
+  },
+  {
+    path: ':id/profilo',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-profilo', 'Profilo pubblico', 'Profilo', { gate: 'profile' }),
+  },
+  {
+    path: ':id/impostazioni',
+    loadComponent: comingSoon,
+    data: studioRouteData('s-impostazioni', 'Impostazioni studio', 'Studio', {
+      gate: 'settings',
+      back: STUDIO_HUB_PATH,
+    }),
+  },
+];
+
+/** Every path of the app. The first route that matches wins. */
+export const ROUTES: Routes = [
+  ...PUBLIC_ROUTES,
+  { path: 'app', canActivateChild: [clientAreaGuard], children: CLIENT_ROUTES },
+  { path: 'artista', canActivateChild: [artistAreaGuard], children: ARTIST_ROUTES },
+  { path: 'studio', canActivateChild: [studioAreaGuard], children: STUDIO_ROUTES },
+  {
+    path: 'admin/rivendicazioni',
+    loadComponent: comingSoon,
+    data: publicRouteData('admin-rivendicazioni', 'Rivendicazioni', { narrow: true }),
+  },
+  {
+    path: 'admin/preregistrazioni',
+    loadComponent: comingSoon,
+    data: publicRouteData('admin-preregistrazioni', 'Pre-registrazioni', { narrow: true }),
+  },
+  {
+    path: '**',
+    loadComponent: () => import('../pages/website/not-found.ts').then((m) => m.NotFoundPage),
+    data: publicRouteData('404', 'Pagina non trovata', { header: false }),
+  },
+];

@@ -1,0 +1,137 @@
+import { DOCUMENT, Injectable, inject } from '@angular/core';
+import { Meta, Title } from '@angular/platform-browser';
+import { WEB_ORIGIN } from './platform.ts';
+
+export type JsonLd = Readonly<Record<string, unknown>>;
+
+export interface SeoMeta {
+  readonly title: string;
+  readonly description: string;
+  /** The page's path on the public site. */
+  readonly path: string;
+  /** Absolute address of the picture that a shared link shows. */
+  readonly image?: string;
+  readonly type?: string;
+  readonly noIndex?: boolean;
+  readonly jsonLd?: JsonLd | readonly JsonLd[];
+}
+
+export const DEFAULT_SEO_IMAGE = `${WEB_ORIGIN}/brand/vellora-logo.jpg`;
+
+const SCHEMA = 'https://schema.org';
+
+/** What search engines and shared links read of a public page. The last page that applies its own wins. */
+@Injectable({ providedIn: 'root' })
+export class SeoService {
+  private readonly title = inject(Title);
+  private readonly meta = inject(Meta);
+  private readonly head = inject(DOCUMENT).head;
+
+  apply({
+    title,
+    description,
+    path,
+    image = DEFAULT_SEO_IMAGE,
+    type = 'website',
+    noIndex,
+    jsonLd,
+  }: SeoMeta): void {
+    const url = WEB_ORIGIN + path;
+    this.title.setTitle(title);
+    const named = {
+      description,
+      robots: noIndex ? 'noindex, nofollow' : 'index, follow, max-image-preview:large',
+    };
+    const shared = {
+      'og:site_name': 'Vellora',
+      'og:type': type,
+      'og:title': title,
+      'og:description': description,
+      'og:url': url,
+      'og:image': image,
+      'og:locale': 'it_IT',
+    };
+    const card = {
+      'twitter:card': 'summary_large_image',
+      'twitter:title': title,
+      'twitter:description': description,
+      'twitter:image': image,
+    };
+    for (const [name, content] of Object.entries(named)) this.meta.updateTag({ name, content });
+    for (const [property, content] of Object.entries(shared)) this.meta.updateTag({ property, content });
+    for (const [name, content] of Object.entries(card)) this.meta.updateTag({ name, content });
+    this.setCanonical(url);
+    this.setJsonLd(jsonLd);
+  }
+
+  setCanonical(url: string): void {
+    const link =
+      this.head.querySelector<HTMLLinkElement>('link[rel="canonical"]') ??
+      this.append('link', { rel: 'canonical' });
+    link.setAttribute('href', url);
+  }
+
+  /** Replaces the documents of the page before; those of the host page stay. */
+  setJsonLd(jsonLd: SeoMeta['jsonLd'] = []): void {
+    for (const script of this.head.querySelectorAll('script[type="application/ld+json"][data-seo]'))
+      script.remove();
+    for (const item of [jsonLd].flat()) {
+      // Names that people choose must not be able to end the script.
+      const text = JSON.stringify(item).replaceAll('<', '\\u003c');
+      this.append('script', { type: 'application/ld+json', 'data-seo': '' }).textContent = text;
+    }
+  }
+
+  private append<K extends 'link' | 'script'>(
+    tag: K,
+    attributes: Readonly<Record<string, string>>,
+  ): HTMLElementTagNameMap[K] {
+    const element = this.head.ownerDocument.createElement(tag);
+    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+    this.head.appendChild(element);
+    return element;
+  }
+}
+
+export function webApplicationJsonLd(): JsonLd {
+  return {
+    '@context': SCHEMA,
+    '@type': 'WebApplication',
+    name: 'Vellora',
+    url: WEB_ORIGIN,
+    logo: DEFAULT_SEO_IMAGE,
+    image: DEFAULT_SEO_IMAGE,
+    applicationCategory: 'LifestyleApplication',
+    operatingSystem: 'iOS, Android, Web',
+    inLanguage: 'it-IT',
+    description:
+      'Vellora trova il tatuatore giusto per il tuo progetto e ti dice quando puoi prenotarlo: ' +
+      'books aperti, guest spot e convention in un posto solo.',
+    offers: { '@type': 'Offer', price: '0', priceCurrency: 'EUR' },
+  };
+}
+
+export function breadcrumbJsonLd(items: readonly { name: string; path: string }[]): JsonLd {
+  return {
+    '@context': SCHEMA,
+    '@type': 'BreadcrumbList',
+    itemListElement: items.map(({ name, path }, index) => ({
+      '@type': 'ListItem',
+      position: index + 1,
+      name,
+      item: WEB_ORIGIN + path,
+    })),
+  };
+}
+
+export function faqJsonLd(items: readonly { q: string; a: string }[]): JsonLd {
+  return {
+    '@context': SCHEMA,
+    '@type': 'FAQPage',
+    mainEntity: items.map(({ q, a }) => ({
+      '@type': 'Question',
+      name: q,
+      acceptedAnswer: { '@type': 'Answer', text: a },
+    })),
+  };
+}

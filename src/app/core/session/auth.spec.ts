@@ -1,0 +1,401 @@
+import { DOCUMENT, PLATFORM_ID } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { User } from '../../../../contract/auth.ts';
+import type { StudioMembership } from '../../../../contract/studios.ts';
+import { FakeServer } from '../fake-server.ts';
+import { fakePhone } from '../native/fake-phone.ts';
+import { StorageService } from '../storage.ts';
+import { permissionsForRole } from '../studio-permissions.ts';
+import { AuthService } from './auth.ts';
+
+const studio = {
+  id: 's1',
+  name: 'Ago Nero',
+  role: 'MANAGER',
+  permissions: { ...permissionsForRole('MANAGER'), consents: true },
+} as StudioMembership;
+
+const ada: User = {
+  id: 'u1',
+  email: 'ada@example.com',
+  name: 'Ada',
+  locale: null,
+  hasPassword: true,
+  role: 'CLIENT',
+  artistSlug: null,
+  artistOnboarded: false,
+  studios: [],
+};
+const bea: User = { ...ada, id: 'u2', name: 'Bea' };
+const artist: User = { ...ada, id: 'u3', role: 'ARTIST', artistSlug: 'noa', artistOnboarded: true };
+const tokens = { accessToken: 'access-2', refreshToken: 'refresh-2' };
+const phoneSession = { 'vellora.access': 'access-1', 'vellora.refresh': 'refresh-1' };
+
+let server: FakeServer;
+
+beforeEach(() => {
+  server = new FakeServer();
+  localStorage.clear();
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+function start(...providers: unknown[]) {
+  TestBed.configureTestingModule({ providers: [server.providers, providers] });
+  const auth = TestBed.inject(AuthService);
+  const events: string[] = [];
+  auth.events.subscribe((event) => events.push(event));
+  return { auth, events };
+}
+
+async function startAs(user: User, ...providers: unknown[]) {
+  server.on('GET /auth/session', { user, refreshable: true });
+  const session = start(...providers);
+  await session.auth.restore();
+  session.events.length = 0;
+  server.calls.length = 0;
+  return session;
+}
+
+/** A promise that the test settles itself. */
+function later<T>() {
+  let settle!: (value: T) => void;
+  const promise = new Promise<T>((resolve) => (settle = resolve));
+  return { promise, settle };
+}
+
+describe('finding out who is signed in, in a browser', () => {
+  it('asks once, however many want to know, and announces the user', async () => {
+    server.on('GET /auth/session', { user: ada, refreshable: true });
+    const { auth, events } = start();
+    expect(auth.state()).toBe('unknown');
+    expect(await Promise.all([auth.restore(), auth.restore()])).toEqual([ada, ada]);
+    await auth.restore();
+    expect(server.calls).toEqual(['GET /auth/session']);
+    expect(auth.state()).toBe('authenticated');
+    expect(events).toEqual(['signed-in']);
+  });
+
+  it('renews an expired session once', async () => {
+    server.on('GET /auth/session', { refreshable: true }).on('POST /auth/refresh', { user: ada });
+    const { auth } = start();
+    expect(await auth.restore()).toEqual(ada);
+    expect(server.calls).toEqual(['GET /auth/session', 'POST /auth/refresh']);
+    expect(server.bodies[1]).toEqual({});
+  });
+
+  it.each([
+    { when: 'nobody is signed in', answers: [{ refreshable: false }], tries: 1, user: null },
+    { when: 'the server is down for a moment', answers: [503, 0, { user: ada }], tries: 3, user: ada },
+    { when: 'the server stays down', answers: [503], tries: 4, user: null },
+    { when: 'the probe is refused', answers: [401], tries: 1, user: null },
+  ])('when $when', async ({ answers, tries, user }) => {
+    vi.useFakeTimers();
+    server.on('GET /auth/session', ...answers);
+    const { auth, events } = start();
+    const restored = auth.restore();
+    await vi.advanceTimersByTimeAsync(3899);
+    expect(auth.state() === 'unknown').toBe(tries === 4);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(await restored).toEqual(user);
+    expect(server.calls).toHaveLength(tries);
+    expect(auth.state()).toBe(user ? 'authenticated' : 'anonymous');
+    expect(events).toEqual(user ? ['signed-in'] : []);
+  });
+
+  it('asks nobody while a page is rendered on the server', async () => {
+    const { auth } = start({ provide: PLATFORM_ID, useValue: 'server' });
+    expect([await auth.restore(), await auth.refresh(), auth.mayRefresh()]).toEqual([null, false, false]);
+    expect(server.calls).toEqual([]);
+  });
+});
+
+describe('finding out who is signed in, on a phone', () => {
+  it.each([
+    { when: 'nothing is stored', stored: {}, calls: [], user: null, left: 0 },
+    {
+      when: 'the access token is good',
+      stored: phoneSession,
+      me: [ada],
+      calls: ['GET /auth/me'],
+      user: ada,
+      left: 3,
+    },
+    {
+      when: 'the access token has expired',
+      stored: phoneSession,
+      me: [401],
+      refresh: [{ ...tokens, user: ada }],
+      calls: ['GET /auth/me', 'POST /auth/refresh'],
+      user: ada,
+      left: 3,
+    },
+    {
+      when: 'there is no network: the last known user',
+      stored: { ...phoneSession, 'vellora.me': JSON.stringify(bea) },
+      me: [0],
+      refresh: [0],
+      calls: ['GET /auth/me', 'POST /auth/refresh'],
+      user: bea,
+      left: 3,
+    },
+    {
+      when: 'there is no network and no readable user',
+      stored: { ...phoneSession, 'vellora.me': '{' },
+      me: [0],
+      refresh: [0],
+      calls: ['GET /auth/me', 'POST /auth/refresh'],
+      user: null,
+      left: 3,
+    },
+    {
+      when: 'the session is over',
+      stored: { ...phoneSession, 'vellora.me': JSON.stringify(bea) },
+      me: [401],
+      refresh: [401],
+      calls: ['GET /auth/me', 'POST /auth/refresh'],
+      user: null,
+      left: 0,
+    },
+  ])('$when', async ({ stored, me = [], refresh = [], calls, user, left }) => {
+    const phone = fakePhone('ios', stored);
+    server.on('GET /auth/me', ...me).on('POST /auth/refresh', ...refresh);
+    const { auth } = start(phone.providers);
+    expect(await auth.restore()).toEqual(user);
+    expect(auth.state()).toBe(user ? 'authenticated' : 'anonymous');
+    expect(server.calls).toEqual(calls);
+    await vi.waitFor(() => expect(phone.values.size).toBe(left));
+  });
+});
+
+describe('renewing', () => {
+  it('shares one request and keeps the new tokens on a phone', async () => {
+    const phone = fakePhone('android', phoneSession);
+    server.on('GET /auth/me', ada).on('POST /auth/refresh', { ...tokens, user: ada });
+    const { auth } = start(phone.providers);
+    await auth.restore();
+    expect(await Promise.all([auth.refresh(), auth.refresh()])).toEqual([true, true]);
+    expect(server.calls).toEqual(['GET /auth/me', 'POST /auth/refresh']);
+    expect(server.bodies[1]).toEqual({ refreshToken: 'refresh-1' });
+    expect(auth.authHeaders()).toEqual({ Authorization: 'Bearer access-2' });
+    await auth.refresh();
+    expect(server.bodies[2]).toEqual({ refreshToken: 'refresh-2' });
+  });
+
+  it.each([
+    { status: 400, state: 'anonymous' },
+    { status: 401, state: 'anonymous' },
+    { status: 403, state: 'anonymous' },
+    { status: 0, state: 'authenticated' },
+    { status: 429, state: 'authenticated' },
+    { status: 503, state: 'authenticated' },
+  ])('refused with $status leaves the session $state', async ({ status, state }) => {
+    const { auth, events } = await startAs(ada);
+    server.on('POST /auth/refresh', status);
+    expect(await auth.refresh()).toBe(false);
+    expect(auth.state()).toBe(state);
+    expect(events).toEqual(state === 'anonymous' ? ['signed-out'] : []);
+    expect(auth.mayRefresh()).toBe(state === 'authenticated');
+  });
+
+  it('does not bring back a session that was ended meanwhile', async () => {
+    const phone = fakePhone('android', phoneSession);
+    const renewal = later<unknown>();
+    server.on('GET /auth/me', ada).on('POST /auth/refresh', renewal.promise);
+    const { auth } = start(phone.providers);
+    await auth.restore();
+    const renewed = auth.refresh();
+    await vi.waitFor(() => expect(server.calls).toContain('POST /auth/refresh'));
+    await auth.logout();
+    renewal.settle({ ...tokens, user: ada });
+    expect(await renewed).toBe(false);
+    expect(auth.user()).toBeNull();
+    expect(auth.authHeaders()).toEqual({});
+  });
+
+  it('does not end a session that was opened meanwhile', async () => {
+    const { auth } = await startAs(ada);
+    const renewal = later<unknown>();
+    server.on('POST /auth/refresh', renewal.promise).on('POST /auth/login', { user: bea });
+    const renewed = auth.refresh();
+    await auth.login('bea@example.com', 'segretissima');
+    renewal.settle(401);
+    expect(await renewed).toBe(true);
+    expect(auth.user()).toEqual(bea);
+  });
+});
+
+describe('signing in and out', () => {
+  it('adopts the session and greets the person the next time', async () => {
+    server.on('POST /auth/login', { user: ada });
+    const { auth, events } = start();
+    await auth.login('ada@example.com', 'segretissima');
+    expect(server.bodies[0]).toEqual({ email: 'ada@example.com', password: 'segretissima', native: false });
+    expect(auth.user()).toEqual(ada);
+    expect(events).toEqual(['signed-in']);
+    expect(localStorage.getItem('vellora.greeted')).toBe('1');
+    expect(localStorage.getItem('vellora.access')).toBeNull();
+
+    TestBed.resetTestingModule();
+    const next = await startAs(ada);
+    expect(next.auth.greeted()).toBe(true);
+  });
+
+  it('hands a refusal on and changes nothing', async () => {
+    server.on('POST /auth/login', 401);
+    const { auth, events } = start();
+    await expect(auth.login('ada@example.com', 'sbagliata')).rejects.toMatchObject({ status: 401 });
+    expect([auth.state(), auth.greeted(), events]).toEqual(['unknown', false, []]);
+  });
+
+  it('as somebody else drops the studios of the one before', async () => {
+    server.on('GET /studios/mine', { studios: [studio] }).on('POST /auth/login', { user: bea });
+    const { auth, events } = await startAs(ada);
+    await auth.loadStudios();
+    expect(auth.role()).toBe('studio');
+    await auth.login('bea@example.com', 'segretissima');
+    expect(auth.studios()).toBeNull();
+    expect(auth.role()).toBe('client');
+    expect(events).toEqual(['signed-in']);
+  });
+
+  it('signs a phone out without network, and tells the server which session it was', async () => {
+    const phone = fakePhone('ios', phoneSession);
+    server.on('GET /auth/me', ada).on('POST /auth/logout', 0);
+    const { auth, events } = start(phone.providers);
+    await auth.restore();
+    await auth.logout();
+    expect(server.bodies.at(-1)).toEqual({ refreshToken: 'refresh-1' });
+    expect([auth.state(), auth.user(), auth.mayRefresh()]).toEqual(['anonymous', null, false]);
+    expect(events).toEqual(['signed-in', 'signed-out']);
+    await vi.waitFor(() => expect(phone.values.size).toBe(0));
+  });
+
+  it('asking again announces only a change of person', async () => {
+    const { auth, events } = await startAs(ada);
+    const renamed = { ...ada, name: 'Ada B.' };
+    server.on('GET /auth/session', { user: renamed }, { user: bea }, { refreshable: false });
+    const asked = auth.refreshSession();
+    expect([auth.state(), auth.user()]).toEqual(['unknown', ada]);
+    expect(await asked).toEqual(renamed);
+    expect(events).toEqual([]);
+    await auth.refreshSession();
+    await auth.refreshSession();
+    expect(events).toEqual(['signed-in', 'signed-out']);
+  });
+
+  it.each([
+    { me: ada, user: ada, access: 'access-2', events: ['signed-in'] },
+    { me: 401, user: null, access: undefined, events: ['signed-out'] },
+  ])('takes over the tokens of a native Google sign-in, if the server knows them', async (expected) => {
+    const phone = fakePhone('android');
+    server.on('GET /auth/me', expected.me).on('POST /auth/logout', null);
+    const { auth, events } = start(phone.providers);
+    await TestBed.inject(StorageService).init();
+    expect(await auth.acceptTokens('access-2', 'refresh-2')).toEqual(expected.user);
+    expect(events).toEqual(expected.events);
+    await vi.waitFor(() => expect(phone.values.get('vellora.access')).toBe(expected.access));
+  });
+
+  it.each([
+    { options: {}, returnTo: '/accedi/smista', rest: '' },
+    {
+      options: { ritorno: '/artista/richieste' },
+      returnTo: '/accedi/smista?ritorno=%2Fartista%2Frichieste',
+      rest: '',
+    },
+    {
+      options: { ritorno: 'https://example.com', intent: 'ARTIST' as const },
+      returnTo: '/accedi/smista',
+      rest: '&intent=ARTIST',
+    },
+  ])('leaves for Google with the way back $returnTo', async ({ options, returnTo, rest }) => {
+    const assign = vi.fn();
+    const { auth } = start({ provide: DOCUMENT, useValue: { location: { assign } } });
+    await auth.loginWithGoogle(options);
+    expect(assign).toHaveBeenCalledWith(`/api/auth/google?returnTo=${encodeURIComponent(returnTo)}${rest}`);
+  });
+});
+
+describe('studios', () => {
+  it('are asked for once, and again only when forced', async () => {
+    const { auth } = await startAs(ada);
+    const { permissions, ...bare } = studio;
+    server.on('GET /studios/mine', { studios: [studio, { ...bare, id: 's2' }] });
+    const [first, second] = await Promise.all([auth.loadStudios(), auth.loadStudios()]);
+    await auth.loadStudios();
+    expect(second).toBe(first);
+    expect(server.calls).toEqual(['GET /studios/mine']);
+    expect(auth.membership('s1')?.permissions).toEqual(permissions);
+    expect(auth.membership('s2')?.permissions).toEqual(permissionsForRole('MANAGER'));
+    await auth.loadStudios(true);
+    expect(server.calls).toHaveLength(2);
+  });
+
+  it('fall back to those of the user record, with no more rights than the role gives', async () => {
+    server.on('GET /studios/mine', 503);
+    const { auth } = await startAs({ ...ada, studios: [studio] });
+    expect(await auth.loadStudios()).toEqual([{ ...studio, permissions: permissionsForRole('MANAGER') }]);
+  });
+
+  it('of an older load or of another user never win', async () => {
+    const { auth } = await startAs(ada);
+    const slow = later<unknown>();
+    server.on('GET /studios/mine', slow.promise, { studios: [studio] });
+    const older = auth.loadStudios();
+    const newer = auth.loadStudios(true);
+    await newer;
+    slow.settle({ studios: [] });
+    expect(await older).toEqual([studio]);
+    expect(auth.studios()).toEqual([studio]);
+
+    const orphan = later<unknown>();
+    server.on('GET /studios/mine', orphan.promise).on('POST /auth/logout', null);
+    const abandoned = auth.loadStudios(true);
+    await auth.logout();
+    orphan.settle({ studios: [studio] });
+    expect(await abandoned).toEqual([]);
+    expect(auth.studios()).toBeNull();
+  });
+});
+
+describe('where somebody lands', () => {
+  it.each([
+    { who: 'nobody', user: null, options: {}, url: '/app/cerca' },
+    { who: 'nobody, with a way back', user: null, options: { ritorno: '/studio' }, url: '/studio' },
+    { who: 'a client', user: ada, options: {}, url: '/app/cerca' },
+    {
+      who: 'a client sent by the sign-in page',
+      user: ada,
+      options: { ritorno: '/accedi' },
+      url: '/app/cerca',
+    },
+    { who: 'a studio member', user: { ...ada, studios: [studio] }, options: {}, url: '/studio' },
+    {
+      who: 'a new artist without a page',
+      user: ada,
+      options: { newArtist: true },
+      url: '/artista/benvenuto',
+    },
+    { who: 'an artist', user: artist, options: {}, url: '/artista' },
+    {
+      who: 'an artist, with a way back',
+      user: artist,
+      options: { ritorno: '/app/avvisi' },
+      url: '/app/avvisi',
+    },
+    {
+      who: 'an artist who has not finished the first steps',
+      user: { ...artist, artistOnboarded: false },
+      options: {},
+      url: '/artista/benvenuto',
+    },
+  ])('$who: $url', async ({ user, options, url }) => {
+    server.on('GET /studios/mine', 503);
+    const { auth } = user ? await startAs(user) : start();
+    expect(await auth.landingUrl(options)).toBe(url);
+  });
+});

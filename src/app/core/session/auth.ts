@@ -1,0 +1,351 @@
+import { HttpClient } from '@angular/common/http';
+import { computed, DOCUMENT, inject, Injectable, Injector, signal } from '@angular/core';
+import { firstValueFrom, type Observable, Subject } from 'rxjs';
+import type { AuthResponse, RegisterRequest, SessionProbe, User } from '../../../../contract/auth.ts';
+import type { StudioMembership } from '../../../../contract/studios.ts';
+import { httpStatus } from '../http.ts';
+import { API_BASE, PlatformService } from '../platform.ts';
+import { RETURN_PARAM, safeReturnPath } from '../return-paths.ts';
+import { STORAGE_KEYS, StorageService } from '../storage.ts';
+import { NO_PERMISSIONS, permissionsForRole } from '../studio-permissions.ts';
+import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';
+
+/** `unknown`: not resolved yet, or being resolved again. */
+export type SessionState = 'unknown' | 'authenticated' | 'anonymous';
+export type SessionEvent = 'signed-in' | 'signed-out';
+export type SessionRole = 'artist' | 'studio' | 'client';
+
+export interface LandingOptions {
+  /** A proposed return path, not yet checked. */
+  ritorno?: unknown;
+  /** The user has just signed up as an artist. */
+  newArtist?: boolean;
+}
+
+/** A membership as it may arrive: without its own permissions those of the role count. */
+type RawMembership = Omit<StudioMembership, 'permissions'> & Partial<Pick<StudioMembership, 'permissions'>>;
+
+interface StudioLoad {
+  userId: string;
+  result: Promise<StudioMembership[]>;
+}
+
+/** Milliseconds between the tries of the session probe. */
+const PROBE_PAUSES = [400, 1000, 2500];
+
+/** The answers to a renewal that mean that the session is over. */
+const SESSION_OVER = [400, 401, 403];
+
+/**
+ * Who is signed in. In a browser the session lives in cookies that the app never sees; in the native shell it
+ * is a pair of tokens in the phone's keystore.
+ */
+@Injectable({ providedIn: 'root' })
+export class AuthService {
+  private readonly http = inject(HttpClient);
+  private readonly apiBase = inject(API_BASE);
+  private readonly platform = inject(PlatformService);
+  private readonly storage = inject(StorageService);
+  private readonly injector = inject(Injector);
+  private readonly document = inject(DOCUMENT);
+
+  private readonly userRecord = signal<User | null>(null);
+  private readonly sessionState = signal<SessionState>('unknown');
+  private readonly studioList = signal<StudioMembership[] | null>(null);
+  private readonly greetedMark = signal(false);
+  private readonly eventStream = new Subject<SessionEvent>();
+
+  private restoring?: Promise<User | null>;
+  private renewing?: Promise<boolean>;
+  private studioLoad?: StudioLoad;
+
+  /**
+   * Counts sign-ins and sign-outs. A lookup or renewal that began before the latest one speaks of a session
+   * that is no longer the current one, and its answer is dropped.
+   */
+  private turn = 0;
+
+  readonly user = this.userRecord.asReadonly();
+  readonly state = this.sessionState.asReadonly();
+  /** Null until loaded. */
+  readonly studios = this.studioList.asReadonly();
+  /** A sign-in has succeeded on this device before. */
+  readonly greeted = this.greetedMark.asReadonly();
+  readonly events: Observable<SessionEvent> = this.eventStream.asObservable();
+  readonly isAuthenticated = computed(() => this.state() === 'authenticated');
+  readonly isArtist = computed(() => Boolean(this.user()?.artistSlug));
+  readonly role = computed<SessionRole | null>(() => {
+    const user = this.user();
+    if (!user) return null;
+    if (this.isArtist()) return 'artist';
+    return (this.studios() ?? user.studios ?? []).length > 0 ? 'studio' : 'client';
+  });
+
+  /** Resolves the session when something first needs it; everybody who asks meanwhile waits for the same. */
+  restore(): Promise<User | null> {
+    if (this.platform.isServer) return Promise.resolve(null);
+    if (this.state() !== 'unknown') return Promise.resolve(this.user());
+    return (this.restoring ??= this.lookUp());
+  }
+
+  /** Asks again who is signed in: after a sign-in elsewhere, or when the user's record has changed. */
+  refreshSession(): Promise<User | null> {
+    if (this.platform.isServer) return Promise.resolve(null);
+    this.restoring = undefined;
+    this.sessionState.set('unknown');
+    return this.restore();
+  }
+
+  /** Renews the expired session. True: the request that was refused may be sent again. */
+  refresh(): Promise<boolean> {
+    if (this.platform.isServer) return Promise.resolve(false);
+    return (this.renewing ??= this.renew().finally(() => (this.renewing = undefined)));
+  }
+
+  async login(email: string, password: string): Promise<User> {
+    const native = this.platform.isNative();
+    return this.adoptSession(await this.post<AuthResponse>('/auth/login', { email, password, native }));
+  }
+
+  async register(registration: Omit<RegisterRequest, 'native'>): Promise<User> {
+    const native = this.platform.isNative();
+    return this.adoptSession(await this.post<AuthResponse>('/auth/register', { ...registration, native }));
+  }
+
+  /** Takes over a session that another request has opened, such as the answer of a password reset. */
+  adoptSession(answer: AuthResponse): Promise<User> {
+    this.turn++;
+    this.persistTokens(answer.accessToken, answer.refreshToken);
+    this.markGreeted();
+    this.setUser(answer.user, true);
+    return Promise.resolve(answer.user);
+  }
+
+  /** Takes over the tokens that the native Google sign-in brings back. */
+  async acceptTokens(access: string, refresh: string): Promise<User | null> {
+    if (!this.platform.isNative()) return null;
+    this.turn++;
+    this.persistTokens(access, refresh);
+    this.markGreeted();
+    try {
+      const user = await this.fetchUser();
+      this.setUser(user, true);
+      return user;
+    } catch {
+      await this.logout();
+      return null;
+    }
+  }
+
+  /** Leaves the page for Google; the way back ends at the sign-in dispatch. */
+  async loginWithGoogle(options: { ritorno?: unknown; intent?: GoogleIntent } = {}): Promise<void> {
+    const ritorno = safeReturnPath(options.ritorno) ?? undefined;
+    if (this.platform.isNative()) {
+      this.markGreeted();
+      const { NativeAuth } = await import('../native/native-auth.ts');
+      await this.injector.get(NativeAuth).openGoogle({ ritorno, intent: options.intent });
+      return;
+    }
+    const query = ritorno ? `?${RETURN_PARAM}=${encodeURIComponent(ritorno)}` : '';
+    this.document.location.assign(googleSignInUrl(this.apiBase, `/accedi/smista${query}`, options.intent));
+  }
+
+  /** The device is signed out at once, whether or not the server can be reached. */
+  async logout(): Promise<void> {
+    const refreshToken = this.storedRefreshToken();
+    this.turn++;
+    this.forgetTokens();
+    this.becomeAnonymous(true);
+    try {
+      await this.post('/auth/logout', refreshToken ? { refreshToken } : {});
+    } catch {
+      // The server's own session runs out by itself.
+    }
+  }
+
+  loadStudios(force = false): Promise<StudioMembership[]> {
+    const user = this.user();
+    if (!user) return Promise.resolve([]);
+    const loaded = this.studios();
+    if (loaded && !force) return Promise.resolve(loaded);
+    if (this.studioLoad?.userId === user.id && !force) return this.studioLoad.result;
+
+    const load: StudioLoad = {
+      userId: user.id,
+      result: this.fetchStudios(user).then((list) => this.keepStudios(load, list)),
+    };
+    this.studioLoad = load;
+    return load.result;
+  }
+
+  membership(studioId: string): StudioMembership | undefined {
+    return this.studios()?.find((studio) => studio.id === studioId);
+  }
+
+  /** Where somebody goes after signing in. */
+  async landingUrl({ ritorno, newArtist = false }: LandingOptions = {}): Promise<string> {
+    const returnPath = safeReturnPath(ritorno);
+    const user = this.user();
+    if (returnPath) return returnPath;
+    if (!user) return '/app/cerca';
+    if (newArtist) return '/artista/benvenuto';
+    if (user.artistSlug) return user.artistOnboarded === false ? '/artista/benvenuto' : '/artista';
+    return (await this.loadStudios()).length > 0 ? '/studio' : '/app/cerca';
+  }
+
+  /** What a request must carry in the native shell; in a browser the cookies speak. */
+  authHeaders(): Record<string, string> {
+    const token = this.platform.isNative() ? this.storage.get(STORAGE_KEYS.access) : null;
+    return token ? { Authorization: `Bearer ${token}` } : {};
+  }
+
+  /** Whether a renewal could help a request that was refused. */
+  mayRefresh(): boolean {
+    if (this.platform.isServer) return false;
+    if (this.platform.isNative()) return this.storedRefreshToken() !== null;
+    return this.state() !== 'anonymous';
+  }
+
+  private async lookUp(): Promise<User | null> {
+    const turn = this.turn;
+    await this.storage.init();
+    if (this.storage.get(STORAGE_KEYS.greeted) === '1') this.greetedMark.set(true);
+    const found = await (this.platform.isNative() ? this.findNativeUser() : this.findBrowserUser());
+    if (turn !== this.turn) return this.user();
+    if (found) this.setUser(found);
+    else this.becomeAnonymous();
+    return found;
+  }
+
+  private async findNativeUser(): Promise<User | null> {
+    if (this.storage.get(STORAGE_KEYS.access)) {
+      try {
+        return await this.fetchUser();
+      } catch {
+        // Expired or out of reach: the renewal tells which.
+      }
+    }
+    return (await this.refresh()) ? this.user() : this.offlineUser();
+  }
+
+  private async findBrowserUser(): Promise<User | null> {
+    const probe = await this.probeSession();
+    if (probe?.user) return probe.user;
+    return probe?.refreshable && (await this.refresh()) ? this.user() : null;
+  }
+
+  /** Without network the app opens for the last known user; a renewal that was refused has removed them. */
+  private offlineUser(): User | null {
+    return this.storedRefreshToken() ? this.storage.getJson<User>(STORAGE_KEYS.me) : null;
+  }
+
+  private async probeSession(tries = 0): Promise<SessionProbe | null> {
+    try {
+      return await firstValueFrom(this.http.get<SessionProbe>(`${this.apiBase}/auth/session`));
+    } catch (error) {
+      const status = httpStatus(error);
+      const mayPass = status === 0 || (status !== null && status >= 500);
+      if (!mayPass || tries === PROBE_PAUSES.length) return null;
+      await new Promise((resolve) => setTimeout(resolve, PROBE_PAUSES[tries]));
+      return this.probeSession(tries + 1);
+    }
+  }
+
+  private async renew(): Promise<boolean> {
+    const turn = this.turn;
+    await this.storage.init();
+    const native = this.platform.isNative();
+    const refreshToken = this.storedRefreshToken();
+    if (native && !refreshToken) return false;
+    try {
+      const answer = await this.post<AuthResponse>('/auth/refresh', native ? { refreshToken } : {});
+      if (turn !== this.turn) return this.isAuthenticated();
+      this.persistTokens(answer.accessToken, answer.refreshToken);
+      this.setUser(answer.user);
+      return true;
+    } catch (error) {
+      if (turn !== this.turn) return this.isAuthenticated();
+      if (SESSION_OVER.includes(httpStatus(error) ?? 0)) {
+        this.forgetTokens();
+        this.becomeAnonymous(this.isAuthenticated());
+      }
+      return false;
+    }
+  }
+
+  private setUser(user: User, announce = false): void {
+    const isOther = user.id !== this.user()?.id;
+    this.userRecord.set(user);
+    if (this.platform.isNative()) this.storage.setJson(STORAGE_KEYS.me, user);
+    if (isOther) this.studioList.set(null);
+    this.sessionState.set('authenticated');
+    if (announce || isOther) this.eventStream.next('signed-in');
+  }
+
+  private becomeAnonymous(announce = false): void {
+    const hadUser = this.user() !== null;
+    this.userRecord.set(null);
+    this.studioList.set(null);
+    this.sessionState.set('anonymous');
+    if (announce || hadUser) this.eventStream.next('signed-out');
+  }
+
+  private storedRefreshToken(): string | null {
+    return this.platform.isNative() ? this.storage.get(STORAGE_KEYS.refresh) : null;
+  }
+
+  private persistTokens(access?: string, refresh?: string): void {
+    if (!this.platform.isNative() || !access || !refresh) return;
+    this.storage.set(STORAGE_KEYS.access, access);
+    this.storage.set(STORAGE_KEYS.refresh, refresh);
+  }
+
+  private forgetTokens(): void {
+    if (!this.platform.isNative()) return;
+    this.storage.remove(STORAGE_KEYS.access);
+    this.storage.remove(STORAGE_KEYS.refresh);
+    this.storage.remove(STORAGE_KEYS.me);
+  }
+
+  private markGreeted(): void {
+    if (this.greeted()) return;
+    this.greetedMark.set(true);
+    this.storage.set(STORAGE_KEYS.greeted, '1');
+  }
+
+  private async fetchStudios(user: User): Promise<StudioMembership[]> {
+    try {
+      const answer = await firstValueFrom(
+        this.http.get<{ studios: RawMembership[] }>(`${this.apiBase}/studios/mine`),
+      );
+      return answer.studios.map((studio) => withPermissions(studio, studio.permissions));
+    } catch {
+      return (user.studios ?? []).map((studio) => withPermissions(studio));
+    }
+  }
+
+  /** Only the newest load of the current user writes the list. */
+  private async keepStudios(load: StudioLoad, list: StudioMembership[]): Promise<StudioMembership[]> {
+    const isNewest = this.studioLoad === load;
+    if (isNewest) this.studioLoad = undefined;
+    if (this.user()?.id !== load.userId) return [];
+    if (!isNewest) return this.studioLoad?.result ?? this.studios() ?? list;
+    this.studioList.set(list);
+    return list;
+  }
+
+  private fetchUser(): Promise<User> {
+    return firstValueFrom(this.http.get<User>(`${this.apiBase}/auth/me`));
+  }
+
+  private post<T>(path: string, body: object): Promise<T> {
+    return firstValueFrom(this.http.post<T>(this.apiBase + path, body));
+  }
+}
+
+function withPermissions(
+  studio: RawMembership,
+  permissions = permissionsForRole(studio.role) ?? NO_PERMISSIONS,
+): StudioMembership {
+  return { ...studio, permissions };
+}

@@ -1,0 +1,44 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+import { NavigationStart, Router } from '@angular/router';
+
+interface OpenSheet {
+  readonly id: number;
+  readonly close: () => void;
+}
+
+/** The sheets that are open, newest last. Every navigation closes them all. */
+@Injectable({ providedIn: 'root' })
+export class SheetRegistry {
+  readonly isOpen = computed(() => this.sheets().length > 0);
+
+  private readonly sheets = signal<readonly OpenSheet[]>([]);
+  private lastId = 0;
+
+  constructor() {
+    inject(Router).events.subscribe((event) => {
+      if (event instanceof NavigationStart) this.closeAll();
+    });
+  }
+
+  /** Adds an open sheet; the answer takes it out again. */
+  register(close: () => void): () => void {
+    const id = ++this.lastId;
+    this.sheets.update((sheets) => [...sheets, { id, close }]);
+    return () => this.sheets.update((sheets) => sheets.filter((sheet) => sheet.id !== id));
+  }
+
+  closeTop(): boolean {
+    const top = this.sheets().at(-1);
+    if (!top) return false;
+    this.sheets.update((sheets) => sheets.slice(0, -1));
+    top.close();
+    return true;
+  }
+
+  closeAll(): void {
+    const open = this.sheets();
+    if (open.length === 0) return;
+    this.sheets.set([]);
+    for (const sheet of open.toReversed()) sheet.close();
+  }
+}

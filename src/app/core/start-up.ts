@@ -1,0 +1,38 @@
+import { Injector, inject } from '@angular/core';
+import { BackNavigationService } from './back-navigation.ts';
+import { LocaleService } from './locale.ts';
+import { PlatformService } from './platform.ts';
+import { RouteMetaService } from './route-meta.ts';
+import { ScrollService } from './scroll.ts';
+import { SheetRegistry } from './sheet-registry.ts';
+import { StorageService } from './storage.ts';
+
+/** Prepares storage, the native shell and the language. The first navigation runs beside it. */
+export async function startUp(): Promise<void> {
+  // Created before anything is waited for, so that each of them sees the first navigation.
+  inject(RouteMetaService);
+  inject(BackNavigationService);
+  inject(SheetRegistry);
+  inject(ScrollService);
+  const startNative = nativeStarters();
+  const locale = inject(LocaleService);
+
+  await inject(StorageService).init();
+  await startNative();
+  await locale.init();
+}
+
+/** What starts the phone's own services; in a browser none of their code is loaded. */
+function nativeStarters(): () => Promise<void> {
+  if (!inject(PlatformService).isNative()) return () => Promise.resolve();
+  const injector = inject(Injector);
+  return async () => {
+    const [{ NativeShellService }, { NativeAuth }, { PushService }] = await Promise.all([
+      import('./native/native-shell.ts'),
+      import('./native/native-auth.ts'),
+      import('./native/push.ts'),
+    ]);
+    const services = [injector.get(NativeShellService), injector.get(NativeAuth), injector.get(PushService)];
+    for (const service of services) service.start();
+  };
+}

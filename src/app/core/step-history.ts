@@ -1,0 +1,58 @@
+import { Location } from '@angular/common';
+import { DestroyRef, inject } from '@angular/core';
+import { PlatformService } from './platform.ts';
+
+const STEP_KEY = 'vlStep';
+
+type HistoryState = Readonly<Record<string, unknown>>;
+
+/**
+ * Keeps the inner steps of one page as entries of the browser's history, so that its back button and a reload
+ * respect them. Created while its page is being created.
+ */
+export class StepHistory {
+  private readonly location = inject(Location);
+  private readonly isBrowser = inject(PlatformService).isBrowser;
+  private pageUrl = this.location.path(true);
+
+  /** `moved` hears of every move between entries of the page; the step is null on the page's first entry. */
+  constructor(moved: (step: string | null, state: HistoryState) => void) {
+    if (!this.isBrowser) return;
+    const subscription = this.location.subscribe(({ url, state }) => {
+      if (url && url !== this.pageUrl) return;
+      const entry = (state ?? {}) as HistoryState;
+      moved(stepOf(entry), entry);
+    });
+    inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
+  }
+
+  /** The step to take up again after a reload or a return to the page. */
+  initial(): { step: string; data: HistoryState } | null {
+    if (!this.isBrowser || this.location.path(true) !== this.pageUrl) return null;
+    const data = this.state();
+    const step = stepOf(data);
+    return step === null ? null : { step, data };
+  }
+
+  push(step: string, data: HistoryState = {}): void {
+    if (!this.isBrowser) return;
+    this.pageUrl = this.location.path(true);
+    this.location.go(this.pageUrl, '', { ...this.state(), ...data, [STEP_KEY]: step });
+  }
+
+  /** False when the page is on its first entry. */
+  pop(): boolean {
+    if (!this.isBrowser || stepOf(this.state()) === null) return false;
+    this.location.back();
+    return true;
+  }
+
+  private state(): HistoryState {
+    return (this.location.getState() ?? {}) as HistoryState;
+  }
+}
+
+function stepOf(state: HistoryState): string | null {
+  const step = state[STEP_KEY];
+  return typeof step === 'string' ? step : null;
+}

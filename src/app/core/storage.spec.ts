@@ -1,0 +1,112 @@
+import { PLATFORM_ID } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { fakePhone } from './native/fake-phone.ts';
+import { DEVICE_STORE, STORAGE_KEYS, StorageService } from './storage.ts';
+
+function start(providers: unknown[] = []): StorageService {
+  TestBed.resetTestingModule();
+  TestBed.configureTestingModule({ providers });
+  return TestBed.inject(StorageService);
+}
+
+/** Everything that a page's script could read. */
+const readable = () =>
+  Array.from({ length: localStorage.length }, (_, index) =>
+    localStorage.getItem(localStorage.key(index) ?? ''),
+  );
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  localStorage.clear();
+});
+
+describe('on a phone', () => {
+  it('every key outlives a restart', async () => {
+    const phone = fakePhone('android');
+    const keys = [
+      ...Object.values(STORAGE_KEYS),
+      'vellora.calendar.tip',
+      'vellora.calendar.offered',
+      'vellora.prereg',
+    ];
+    const storage = start(phone.providers);
+    await storage.init();
+    keys.forEach((key) => storage.set(key, `value of ${key}`));
+    storage.remove(keys[0]);
+    expect(storage.get(keys[0])).toBeNull();
+    expect(storage.get(keys[1])).toBe(`value of ${keys[1]}`);
+    await vi.waitFor(() => expect(phone.values.size).toBe(keys.length - 1));
+
+    const next = start(phone.providers);
+    await next.init();
+    expect(keys.map((key) => next.get(key))).toEqual([
+      null,
+      ...keys.slice(1).map((key) => `value of ${key}`),
+    ]);
+  });
+
+  it('reads once, and a key that cannot be read is merely missing', async () => {
+    fakePhone('ios');
+    const get = vi.fn(async (key: string) => {
+      if (key === STORAGE_KEYS.locale) throw new Error('locked');
+      return 'x';
+    });
+    const set = vi.fn().mockRejectedValue(new Error('full'));
+    const storage = start([{ provide: DEVICE_STORE, useValue: async () => ({ get, set }) }]);
+    await Promise.all([storage.init(), storage.init()]);
+    expect(get).toHaveBeenCalledTimes(16);
+    expect([storage.get(STORAGE_KEYS.locale), storage.get(STORAGE_KEYS.me)]).toEqual([null, 'x']);
+    storage.set(STORAGE_KEYS.locale, 'de');
+    await vi.waitFor(() => expect(set).toHaveBeenCalled());
+    expect(storage.get(STORAGE_KEYS.locale)).toBe('de');
+  });
+
+  it('keeps the tokens out of the readable preferences', async () => {
+    const { deviceStore } = await import('./native/device-store.ts');
+    await deviceStore.set(STORAGE_KEYS.access, 'access-1');
+    await deviceStore.set(STORAGE_KEYS.refresh, 'refresh-1');
+    await deviceStore.set(STORAGE_KEYS.locale, 'de');
+    expect(readable()).toEqual(['de']);
+    expect(await deviceStore.get(STORAGE_KEYS.refresh)).toBe('refresh-1');
+    await deviceStore.remove(STORAGE_KEYS.refresh);
+    expect(await deviceStore.get(STORAGE_KEYS.refresh)).toBeNull();
+  });
+});
+
+describe('in a browser', () => {
+  it('keeps JSON, and leaves alone what is none', () => {
+    const storage = start();
+    storage.setJson('list', ['a']);
+    storage.set('broken', '{');
+    expect(storage.getJson('list')).toEqual(['a']);
+    expect(storage.getJson('broken')).toBeNull();
+    expect(storage.getJson('absent')).toBeNull();
+    expect(storage.get('broken')).toBe('{');
+  });
+
+  it('goes on without storage when it is blocked', () => {
+    const blocked = () => {
+      throw new DOMException('denied', 'SecurityError');
+    };
+    vi.stubGlobal('localStorage', {
+      getItem: blocked,
+      setItem: blocked,
+      removeItem: blocked,
+      clear: () => null,
+    });
+    const storage = start();
+    storage.set('key', 'value');
+    storage.remove('key');
+    expect(storage.get('key')).toBeNull();
+  });
+});
+
+it('stores nothing while a page is rendered on the server', () => {
+  localStorage.setItem('key', 'value');
+  const storage = start([{ provide: PLATFORM_ID, useValue: 'server' }]);
+  storage.set('other', 'value');
+  storage.remove('key');
+  expect(storage.get('key')).toBeNull();
+  expect(readable()).toEqual(['value']);
+});

@@ -1,0 +1,122 @@
+import { inject, Injectable, InjectionToken } from '@angular/core';
+import { once } from '../domain/once.ts';
+import { PlatformService } from './platform.ts';
+
+export const STORAGE_KEYS = {
+  access: 'vellora.access',
+  refresh: 'vellora.refresh',
+  me: 'vellora.me',
+  greeted: 'vellora.greeted',
+  locale: 'vellora.locale',
+  originCity: 'vellora.origin.city',
+  originAsked: 'vellora.origin.asked',
+  originSource: 'vellora.origin.source',
+  projectTokens: 'vellora.project.tokens',
+  projectActive: 'vellora.project.active',
+  projectLocal: 'vellora.project.local',
+  walkinAsked: 'vellora.walkin.asked',
+  wizardFindPassed: 'vellora.wizard.find-passed',
+} as const;
+
+/** Keys that single pages keep for themselves. A key missing here would be forgotten by the native shell. */
+const PAGE_KEYS = ['vellora.calendar.tip', 'vellora.calendar.offered', 'vellora.prereg'];
+
+/** The phone's own storage: slower than a page can wait for, so it is read once at start-up. */
+export interface DeviceStore {
+  get(key: string): Promise<string | null>;
+  set(key: string, value: string): Promise<void>;
+  remove(key: string): Promise<void>;
+}
+
+/** Loads the phone's storage; called only inside the native shell. */
+export const DEVICE_STORE = new InjectionToken<() => Promise<DeviceStore>>('DEVICE_STORE', {
+  factory: () => () => import('./native/device-store.ts').then((module) => module.deviceStore),
+});
+
+/**
+ * Texts that stay on the device. Reads are synchronous everywhere: in the native shell they come from a
+ * mirror that `init` fills. Nothing here ever fails: blocked storage reads as empty and loses what is written.
+ */
+@Injectable({ providedIn: 'root' })
+export class StorageService {
+  private readonly platform = inject(PlatformService);
+  private readonly deviceStore = once(inject(DEVICE_STORE));
+  private readonly mirror = new Map<string, string>();
+  private preload?: Promise<void>;
+
+  /** Must have settled before the first read. */
+  init(): Promise<void> {
+    if (!this.platform.isNative()) return Promise.resolve();
+    return (this.preload ??= this.fillMirror());
+  }
+
+  get(key: string): string | null {
+    if (this.platform.isServer) return null;
+    if (this.platform.isNative()) return this.mirror.get(key) ?? null;
+    try {
+      return localStorage.getItem(key);
+    } catch {
+      return null;
+    }
+  }
+
+  set(key: string, value: string): void {
+    if (this.platform.isNative()) {
+      this.mirror.set(key, value);
+      this.write((store) => store.set(key, value));
+    } else {
+      this.inBrowser(() => localStorage.setItem(key, value));
+    }
+  }
+
+  remove(key: string): void {
+    if (this.platform.isNative()) {
+      this.mirror.delete(key);
+      this.write((store) => store.remove(key));
+    } else {
+      this.inBrowser(() => localStorage.removeItem(key));
+    }
+  }
+
+  /** Null also for a text that is no JSON. The caller vouches for the shape of what it stored itself. */
+  getJson<T>(key: string): T | null {
+    const text = this.get(key);
+    if (text === null) return null;
+    try {
+      return JSON.parse(text) as T;
+    } catch {
+      return null;
+    }
+  }
+
+  setJson(key: string, value: unknown): void {
+    this.set(key, JSON.stringify(value));
+  }
+
+  private async fillMirror(): Promise<void> {
+    const keys = [...Object.values(STORAGE_KEYS), ...PAGE_KEYS];
+    await Promise.allSettled(
+      keys.map(async (key) => {
+        const store = await this.deviceStore();
+        const value = await store.get(key);
+        if (value !== null) this.mirror.set(key, value);
+      }),
+    );
+  }
+
+  /** Not awaited: the mirror already holds the new value. */
+  private write(change: (store: DeviceStore) => Promise<void>): void {
+    this.deviceStore()
+      .then(change)
+      .catch(() => undefined);
+  }
+
+  private inBrowser(change: () => void): void {
+    if (this.platform.isServer) return;
+    try {
+      change();
+    } catch {
+      // Full or blocked: the value lives no longer than the page.
+    }
+  }
+}
