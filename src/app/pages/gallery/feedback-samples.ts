@@ -1,0 +1,17 @@
+import { Component } from '@angular/core';
+import { Button } from '../../ui/button.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { LoadingRow } from '../../ui/loading-row.ts';
+import { UndoBar } from '../../ui/undo-bar.ts';
+import { CLIENT } from './sample-names.ts';
+
+/** Loading, nothing there, and a way back. */
+@Component({
+  selector: 'ui-feedback-samples',
+  imports: [Button, EmptyState, LoadingRow, UndoBar],
+  templateUrl: './feedback-samples.html',
+  styleUrl: './gallery.css',
+})
+export class FeedbackSamples {
+  protected readonly undoLabel = `Slot proposto a ${CLIENT} per giovedì 13 novembre`;
+}

@@ -1,0 +1,16 @@
+import { Component } from '@angular/core';
+import { SectionTitle } from '../../ui/section-title.ts';
+import { CLIENT_FIRST_NAME, OTHER_STUDIO, STUDIO } from './sample-names.ts';
+
+/** Section titles and the text classes. */
+@Component({
+  selector: 'ui-text-samples',
+  imports: [SectionTitle],
+  templateUrl: './text-samples.html',
+  styleUrl: './gallery.css',
+})
+export class TextSamples {
+  protected readonly studio = STUDIO;
+  protected readonly otherStudio = OTHER_STUDIO;
+  protected readonly firstName = CLIENT_FIRST_NAME;
+}

@@ -1,0 +1,46 @@
+import { Component, DOCUMENT, afterNextRender, inject, signal } from '@angular/core';
+import { Logo } from '../../ui/logo.ts';
+import { ButtonSamples } from './button-samples.ts';
+import { ChoiceSamples } from './choice-samples.ts';
+import { ChromeSamples, type SampleSheet } from './chrome-samples.ts';
+import { FeedbackSamples } from './feedback-samples.ts';
+import { FieldSamples } from './field-samples.ts';
+import { MediaSamples } from './media-samples.ts';
+import { SurfaceSamples } from './surface-samples.ts';
+import { TextSamples } from './text-samples.ts';
+import { WidgetSamples } from './widget-samples.ts';
+
+/** The fragments that open the gallery with one of its sheets. */
+const SHEET_LINKS: Readonly<Record<string, SampleSheet>> = {
+  '#sheet-lista': 'lista',
+  '#sheet-proposta': 'proposta',
+};
+
+/** Every widget in its kinds and states, at the width of a phone. */
+@Component({
+  selector: 'ui-gallery',
+  imports: [
+    ButtonSamples,
+    ChoiceSamples,
+    ChromeSamples,
+    FeedbackSamples,
+    FieldSamples,
+    Logo,
+    MediaSamples,
+    SurfaceSamples,
+    TextSamples,
+    WidgetSamples,
+  ],
+  templateUrl: './ui-gallery.html',
+  styleUrl: './ui-gallery.css',
+})
+export class UiGallery {
+  protected readonly sheet = signal<SampleSheet | null>(null);
+  protected readonly date = signal(0);
+  protected readonly check = signal(true);
+
+  constructor() {
+    const { location } = inject(DOCUMENT);
+    afterNextRender(() => this.sheet.set(SHEET_LINKS[location.hash] ?? null));
+  }
+}

@@ -1,0 +1,38 @@
+import { Component } from '@angular/core';
+import { ArtistGallery } from './artist-gallery.ts';
+import { AttentionGallery } from './attention-gallery.ts';
+import { BriefGallery } from './brief-gallery.ts';
+import { FitGallery } from './fit-gallery.ts';
+import { FlashGallery } from './flash-gallery.ts';
+import { ProfileGallery } from './profile-gallery.ts';
+import { SettingsGallery } from './settings-gallery.ts';
+import { StudioGallery } from './studio-gallery.ts';
+import { WizardGallery } from './wizard-gallery.ts';
+
+/** The widgets that know what an artist, a design or a setting is. */
+@Component({
+  selector: 'ui-widget-samples',
+  imports: [
+    ArtistGallery,
+    AttentionGallery,
+    BriefGallery,
+    FitGallery,
+    FlashGallery,
+    ProfileGallery,
+    SettingsGallery,
+    StudioGallery,
+    WizardGallery,
+  ],
+  template: `
+    <vl-artist-gallery />
+    <vl-fit-gallery />
+    <vl-attention-gallery />
+    <vl-flash-gallery />
+    <vl-profile-gallery />
+    <vl-brief-gallery />
+    <vl-wizard-gallery />
+    <vl-settings-gallery />
+    <vl-studio-gallery />
+  `,
+})
+export class WidgetSamples {}

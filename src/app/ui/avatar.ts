@@ -1,0 +1,82 @@
+import { booleanAttribute, Component, computed, input } from '@angular/core';
+import { AVATAR_PAIRS, avatarPairIndex, initials, initialsFontSize } from './initials.ts';
+import { numberOr } from './input-values.ts';
+import { failureOf, PictureFailure } from './picture-failure.ts';
+import { fallbackPhotoKey, stockThumbUrl, studioPhotoKey, type StyleText } from './stock-pictures.ts';
+
+type OptionalNumber = number | string | null | undefined;
+
+function isGiven(value: OptionalNumber): value is number | string {
+  return value !== null && value !== undefined && value !== '';
+}
+
+/** A person or a studio in a small round box: the photo, a stock drawing, or the initials. */
+@Component({
+  selector: 'vl-avatar',
+  imports: [PictureFailure],
+  template: `
+    @if (mode() === 'initials') {
+      <span
+        [attr.aria-hidden]="alt() ? null : 'true'"
+        [attr.role]="alt() ? 'img' : null"
+        [attr.aria-label]="alt() || null"
+        >{{ letters() }}</span
+      >
+    } @else {
+      <img
+        loading="lazy"
+        decoding="async"
+        [attr.src]="url()"
+        [attr.alt]="alt()"
+        [class.is-stock]="!working()"
+        (vlPictureFailed)="failed.set(true)"
+      />
+    }
+  `,
+  styleUrls: ['./avatar.css', './stock-tone.css'],
+  host: {
+    '[style.width.px]': 'size()',
+    '[style.height.px]': 'size()',
+    '[style.border-radius.px]': 'radius()',
+    '[style.background]': 'colours()?.[0]',
+    '[style.color]': 'colours()?.[1]',
+    '[style.font-size.px]': 'letterSize()',
+  },
+})
+export class Avatar {
+  readonly name = input('');
+  readonly styles = input<StyleText>('');
+  readonly src = input<string | null>();
+  readonly size = input(36, { transform: numberOr(36) });
+  readonly radius = input(999, { transform: numberOr(999) });
+  readonly mode = input<'photo' | 'initials'>('photo');
+  /** Which colours the initials take; the name decides when none is given. */
+  readonly pair = input<OptionalNumber>();
+  readonly fontSize = input<OptionalNumber>();
+  readonly studio = input(false, { transform: booleanAttribute });
+  readonly alt = input('');
+
+  protected readonly failed = failureOf(this.src);
+  protected readonly working = computed(() => (this.failed() ? undefined : this.src() || undefined));
+  protected readonly url = computed(
+    () =>
+      this.working() ??
+      stockThumbUrl(
+        this.studio() ? studioPhotoKey(this.name()) : fallbackPhotoKey(this.name(), this.styles()),
+      ),
+  );
+
+  protected readonly letters = computed(() => initials(this.name()));
+  protected readonly colours = computed(() => {
+    if (this.mode() !== 'initials') return undefined;
+    const pair = this.pair();
+    const index = isGiven(pair) ? Math.trunc(numberOr(0)(pair)) : avatarPairIndex(this.name());
+    return AVATAR_PAIRS.at(index % AVATAR_PAIRS.length);
+  });
+  protected readonly letterSize = computed(() => {
+    if (this.mode() !== 'initials') return undefined;
+    const automatic = initialsFontSize(this.size());
+    const size = this.fontSize();
+    return isGiven(size) ? numberOr(automatic)(size) : automatic;
+  });
+}

@@ -1,0 +1,35 @@
+import { Component, booleanAttribute, input } from '@angular/core';
+import { Tr } from './tr.ts';
+
+export type CalloutTone = 'danger' | 'warn' | 'info' | 'tip';
+
+/** An error, a warning, a short notice or a piece of advice, with an action beside or under it. */
+@Component({
+  selector: 'vl-callout',
+  imports: [Tr],
+  template: `
+    <div class="main">
+      @if (tone() === 'tip') {
+        <div class="kicker">{{ kicker() || ('SUGGERIMENTO' | tr) }}</div>
+      }
+      @if (heading(); as text) {
+        <div class="heading">{{ text }}</div>
+      }
+      <div class="body"><ng-content /></div>
+    </div>
+    <div class="action"><ng-content select="[callout-action]" /></div>
+  `,
+  styleUrl: './callout.css',
+  host: {
+    '[class]': "'t-' + tone()",
+    '[class.is-bar]': "layout() === 'bar' || tone() === 'info'",
+    '[attr.role]': "alert() ? 'alert' : null",
+  },
+})
+export class Callout {
+  readonly tone = input<CalloutTone>('danger');
+  readonly layout = input<'block' | 'bar'>('block');
+  readonly heading = input<string>();
+  readonly kicker = input<string>();
+  readonly alert = input(false, { transform: booleanAttribute });
+}

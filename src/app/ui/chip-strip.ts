@@ -1,0 +1,52 @@
+import { Component, computed, input, numberAttribute } from '@angular/core';
+import { RadioGroup } from './radio-group.ts';
+
+/** Lays chips out on as many lines as they need, or on one line that scrolls sideways. */
+@Component({
+  selector: 'vl-chip-strip',
+  template: '<ng-content />',
+  styles: `
+    @layer vl-ui {
+      :host {
+        display: flex;
+        flex-wrap: wrap;
+        align-items: center;
+      }
+      :host(.m-scroll) {
+        flex-wrap: nowrap;
+        min-height: var(--vl-medium);
+        overflow: auto hidden;
+      }
+    }
+  `,
+  host: {
+    '[class]': "'m-' + mode()",
+    '[class.sc]': "mode() === 'scroll'",
+    '[style.gap.px]': 'space()',
+    '[attr.role]': 'role()',
+    '[attr.aria-label]': 'label() || null',
+  },
+})
+export class ChipStrip extends RadioGroup {
+  readonly mode = input<'wrap' | 'scroll'>('wrap');
+  readonly gap = input(null, {
+    transform: (value: unknown) => (value == null || value === '' ? null : numberAttribute(value, 0)),
+  });
+  readonly role = input<string | null>(null);
+  readonly label = input<string>();
+
+  protected readonly space = computed(() => this.gap() ?? (this.mode() === 'scroll' ? 6 : 7));
+
+  protected override onKeydown(event: KeyboardEvent): void {
+    if (this.role() === 'radiogroup') super.onKeydown(event);
+  }
+
+  /** Scrolls just far enough sideways to show the whole chip; the page around never moves. */
+  reveal(chip: HTMLElement): void {
+    const strip = this.host.getBoundingClientRect();
+    const box = chip.getBoundingClientRect();
+    if (this.mode() !== 'scroll' || strip.width === 0 || box.width === 0) return;
+    if (box.left < strip.left) this.host.scrollLeft -= strip.left - box.left;
+    else if (box.right > strip.right) this.host.scrollLeft += box.right - strip.right;
+  }
+}

@@ -1,0 +1,26 @@
+import { Component, input } from '@angular/core';
+
+export type EmptyStateVariant = 'full' | 'inline' | 'search' | 'text' | 'text-sm';
+
+/** What a list or a page shows when it has nothing. */
+@Component({
+  selector: 'vl-empty-state',
+  template: `
+    @if (variant() === 'full') {
+      @if (heading(); as title) {
+        <h2 class="vl-title-sheet">{{ title }}</h2>
+      }
+      <p>{{ text() }}</p>
+    } @else {
+      <div>{{ text() }}</div>
+    }
+    <div class="action"><ng-content select="[empty-action]" /></div>
+  `,
+  styleUrl: './empty-state.css',
+  host: { '[class]': "'v-' + variant()" },
+})
+export class EmptyState {
+  readonly variant = input<EmptyStateVariant>('full');
+  readonly heading = input<string>();
+  readonly text = input('');
+}

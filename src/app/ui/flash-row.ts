@@ -1,0 +1,79 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { booleanAttribute, Component, computed, input, output } from '@angular/core';
+import { flashStatusBadge } from '../domain/badges.ts';
+import type { OwnFlashCard } from '../domain/flash-cards.ts';
+import { type FlashAction, flashAction } from '../domain/flash-status.ts';
+import { BadgeLabel } from './badge.ts';
+import { Button } from './button.ts';
+import { Photo } from './photo.ts';
+import { PhotoFrame } from './photo-frame.ts';
+
+/** A ready design as its own artist sees it, with the next step of its life. */
+@Component({
+  selector: 'vl-flash-row',
+  imports: [BadgeLabel, Button, NgTemplateOutlet, Photo, PhotoFrame],
+  template: `
+    @if (openable()) {
+      <button
+        type="button"
+        class="body"
+        aria-haspopup="dialog"
+        [attr.aria-label]="spoken()"
+        (click)="open.emit()"
+      >
+        <ng-container [ngTemplateOutlet]="body" />
+      </button>
+    } @else {
+      <div class="body"><ng-container [ngTemplateOutlet]="body" /></div>
+    }
+    <button
+      type="button"
+      vl-button="secondary-xs"
+      [disabled]="busy()"
+      [attr.aria-label]="button().label + ' ' + flash().title"
+      (click)="action.emit(button().action)"
+    >
+      {{ button().label }}
+    </button>
+    <ng-template #body>
+      <vl-photo-frame w="62">
+        <vl-photo
+          thumb
+          fallback="banner"
+          [src]="flash().imageUrl"
+          [fallbackSeed]="flash().seed"
+          [eager]="eager()"
+        />
+      </vl-photo-frame>
+      <span class="text">
+        <span class="status">
+          <vl-badge [tone]="badge().tone" [size]="badge().size">{{ badge().label }}</vl-badge>
+          @if (flash().until; as until) {
+            <span class="small">{{ until }}</span>
+          }
+        </span>
+        <span class="title">{{ flash().title }}</span>
+        <span class="small">{{ flash().price }}</span>
+      </span>
+    </ng-template>
+  `,
+  styleUrl: './flash-row.css',
+  host: { '[attr.aria-busy]': 'busy() || null' },
+})
+export class FlashRow {
+  readonly flash = input.required<OwnFlashCard>();
+  readonly busy = input(false, { transform: booleanAttribute });
+  readonly eager = input(false, { transform: booleanAttribute });
+  /** Picture and text open the design. */
+  readonly openable = input(false, { transform: booleanAttribute });
+
+  readonly action = output<FlashAction>();
+  readonly open = output();
+
+  protected readonly badge = computed(() => flashStatusBadge(this.flash().status));
+  protected readonly button = computed(() => flashAction(this.flash().status, 'artist'));
+  protected readonly spoken = computed(() => {
+    const { title, until, price } = this.flash();
+    return [title, this.badge().label, until, price].filter(Boolean).join(', ');
+  });
+}

@@ -1,0 +1,22 @@
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import { ImagePicker } from './image-picker.ts';
+
+it('the image picker hands on every choice, and nothing when the chooser is closed', async () => {
+  const fixture = TestBed.createComponent(ImagePicker);
+  const picked: string[] = [];
+  fixture.componentInstance.picked.subscribe((file) => picked.push(file.name));
+  await fixture.whenStable();
+  const chooser = (fixture.nativeElement as HTMLElement).querySelector('input') as HTMLInputElement;
+  const emptied: string[] = [];
+  Object.defineProperty(chooser, 'value', { set: (value: string) => emptied.push(value) });
+  const choose = (...files: File[]) => {
+    Object.defineProperty(chooser, 'files', { configurable: true, value: files });
+    chooser.dispatchEvent(new Event('change'));
+  };
+  choose(new File([], 'rosa.webp'));
+  choose(new File([], 'rosa.webp'));
+  choose();
+  expect(picked).toEqual(['rosa.webp', 'rosa.webp']);
+  expect(emptied).toEqual(['', '', '']);
+});

@@ -1,0 +1,24 @@
+import { seedHash } from './stock-pictures.ts';
+
+/** Background and foreground of the initials of somebody without a photo. */
+export const AVATAR_PAIRS: readonly (readonly [background: string, foreground: string])[] = [
+  ['var(--vl-lime-fill)', 'var(--vl-lime)'],
+  ['var(--vl-line-soft)', 'var(--vl-cream-soft)'],
+  ['var(--vl-violet-fill)', 'var(--vl-violet)'],
+  ['var(--vl-amber-fill)', 'var(--vl-amber)'],
+];
+
+/** The first letters of the first two words, or the first two letters of the only one. */
+export function initials(name: string): string {
+  const [first = '', second] = name.trim().split(/\s+/);
+  return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase();
+}
+
+export function avatarPairIndex(name: string): number {
+  return seedHash(name) % AVATAR_PAIRS.length;
+}
+
+/** Both in pixels. */
+export function initialsFontSize(avatarSize: number): number {
+  return Math.max(10, Math.round(avatarSize * 0.34));
+}

@@ -1,0 +1,40 @@
+import { Component, input } from '@angular/core';
+
+export interface LegendItem {
+  readonly label: string;
+  /** Any colour of the stylesheet's language. */
+  readonly color: string;
+}
+
+@Component({
+  selector: 'vl-legend',
+  template: `
+    @for (item of items(); track item.label) {
+      <span class="entry"><i aria-hidden="true" [style.background]="item.color"></i>{{ item.label }}</span>
+    }
+  `,
+  styles: `
+    @layer vl-ui {
+      :host {
+        display: flex;
+        flex-wrap: wrap;
+        gap: 8px 14px;
+      }
+      .entry {
+        display: inline-flex;
+        gap: 7px;
+        align-items: center;
+        color: var(--vl-muted);
+        font-size: var(--vl-size-note);
+      }
+      i {
+        width: 9px;
+        height: 9px;
+        border-radius: 2px;
+      }
+    }
+  `,
+})
+export class Legend {
+  readonly items = input<readonly LegendItem[]>([]);
+}

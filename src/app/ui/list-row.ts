@@ -1,0 +1,54 @@
+import { booleanAttribute, Component, input } from '@angular/core';
+import { numberOr } from './input-values.ts';
+
+/** Rows on one filled surface. */
+@Component({
+  selector: 'vl-list-group',
+  template: `<ng-content />`,
+  styles: `
+    @layer vl-ui {
+      :host {
+        display: block;
+        overflow: hidden;
+        border-radius: var(--vl-round-card);
+        background: var(--vl-deep);
+      }
+    }
+  `,
+})
+export class ListGroup {}
+
+/** A line of a group: a label on one side, a value on the other. The element it stands on gives it its meaning. */
+@Component({
+  selector: 'button[vl-list-row], a[vl-list-row], div[vl-list-row]',
+  template: `
+    <ng-content select="[row-lead]" />
+    @if (label()) {
+      <span class="label">{{ label() }}</span>
+    }
+    <ng-content />
+    @if (value()) {
+      <span class="value">{{ value() }}{{ chevron() ? ' ›' : '' }}</span>
+    }
+    <ng-content select="[row-trail]" />
+  `,
+  styleUrl: './list-row.css',
+  host: {
+    '[class]': '"p-" + pad()',
+    '[class.is-danger]': 'danger()',
+    '[class.is-truncated]': 'truncate()',
+    '[class.has-border]': '!noBorder()',
+    '[style.min-height.px]': 'minH()',
+  },
+})
+export class ListRow {
+  readonly label = input<string | null>();
+  readonly value = input<string | null>();
+  readonly minH = input(52, { transform: numberOr(52) });
+  readonly pad = input<'14' | '13x14' | '11x13'>('14');
+  readonly danger = input(false, { transform: booleanAttribute });
+  readonly chevron = input(false, { transform: booleanAttribute });
+  readonly noBorder = input(false, { transform: booleanAttribute });
+  /** Keeps the label whole and cuts the value to one line. */
+  readonly truncate = input(false, { transform: booleanAttribute });
+}

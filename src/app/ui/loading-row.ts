@@ -1,0 +1,36 @@
+import { Component, input } from '@angular/core';
+import { Spinner } from './spinner.ts';
+
+/** What stands in place of content while it loads. */
+@Component({
+  selector: 'vl-loading-row',
+  imports: [Spinner],
+  template: `
+    <vl-spinner />
+    <span class="text"><ng-content /></span>
+    @if (label(); as spoken) {
+      <span class="visually-hidden">{{ spoken }}</span>
+    }
+  `,
+  styles: `
+    @layer vl-ui {
+      :host {
+        position: relative;
+        display: flex;
+        gap: 10px;
+        align-items: center;
+        padding-block: 20px;
+        color: var(--vl-muted);
+        font-size: var(--vl-size-help);
+      }
+      .text:empty {
+        display: none;
+      }
+    }
+  `,
+  host: { role: 'status' },
+})
+export class LoadingRow {
+  /** Read aloud, not shown. */
+  readonly label = input<string>();
+}

@@ -1,0 +1,66 @@
+import { booleanAttribute, Component, computed, input, output } from '@angular/core';
+import { numberOr } from './input-values.ts';
+import { Photo, type PhotoFallback } from './photo.ts';
+import { Tr } from './tr.ts';
+
+export interface PhotoGridItem {
+  readonly src: string | null;
+  /** Picks the stock drawing of an item without a picture. */
+  readonly seed?: string;
+  readonly alt?: string;
+}
+
+/** Pictures in equal columns. What the page puts inside comes before them, as an add tile does. */
+@Component({
+  selector: 'vl-photo-grid',
+  imports: [Photo, Tr],
+  template: `
+    <ng-content />
+    @for (item of items(); track $index) {
+      @if (interactive()) {
+        <button
+          type="button"
+          class="tile"
+          [style.border-radius.px]="radius()"
+          [style.aspect-ratio]="ratio()"
+          [attr.aria-label]="item.alt || ('Foto {n}' | tr: { n: $index + 1 })"
+          (click)="open.emit($index)"
+        >
+          <vl-photo [src]="item.src" [fallbackSeed]="item.seed" [fallback]="fallback()" [sizes]="sizes()" />
+        </button>
+      } @else {
+        <div class="tile" [style.border-radius.px]="radius()" [style.aspect-ratio]="ratio()">
+          <vl-photo
+            [src]="item.src"
+            [fallbackSeed]="item.seed"
+            [fallback]="fallback()"
+            [sizes]="sizes()"
+            [alt]="item.alt ?? ''"
+          />
+        </div>
+      }
+    }
+  `,
+  styleUrl: './photo-grid.css',
+  host: {
+    '[style.grid-template-columns]': '"repeat(" + cols() + ", minmax(0, 1fr))"',
+    '[style.gap.px]': 'gap()',
+  },
+})
+export class PhotoGrid {
+  readonly items = input<readonly PhotoGridItem[]>([]);
+  readonly cols = input(3, { transform: numberOr(3) });
+  readonly gap = input(8, { transform: numberOr(8) });
+  readonly radius = input(8, { transform: numberOr(8) });
+  readonly ratio = input('1');
+  readonly fallback = input<PhotoFallback>('banner');
+  readonly interactive = input(false, { transform: booleanAttribute });
+
+  /** The index of the pressed tile. */
+  readonly open = output<number>();
+
+  protected readonly sizes = computed(() => {
+    const [pixels, percent] = [560, 100].map((whole) => Math.round(whole / this.cols()));
+    return `(min-width: 600px) ${pixels}px, ${percent}vw`;
+  });
+}

@@ -1,0 +1,83 @@
+import { booleanAttribute, Component, computed, input } from '@angular/core';
+import { failureOf, PictureFailure } from './picture-failure.ts';
+import {
+  bannerPhotoKey,
+  fallbackPhotoKey,
+  stockFocus,
+  stockImageUrl,
+  stockKeyOf,
+  stockSrcset,
+  stockThumbUrl,
+  studioPhotoKey,
+  type StyleText,
+} from './stock-pictures.ts';
+
+export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'none';
+
+/** A picture that fills its box. Without one, or when it fails, a stock drawing of the record takes its place. */
+@Component({
+  selector: 'vl-photo',
+  imports: [PictureFailure],
+  template: `
+    @if (url(); as address) {
+      <img
+        decoding="async"
+        [attr.loading]="eager() ? null : 'lazy'"
+        [attr.fetchpriority]="eager() ? 'high' : null"
+        [attr.sizes]="srcset() ? sizes() : null"
+        [attr.srcset]="srcset()"
+        [attr.src]="address"
+        [attr.alt]="alt()"
+        [class.is-stock]="key()"
+        [class.is-dim]="dim()"
+        [style.object-position]="focus()"
+        (vlPictureFailed)="failed.set(true)"
+      />
+    }
+  `,
+  styleUrls: ['./photo.css', './stock-tone.css'],
+})
+export class Photo {
+  readonly src = input<string | null>();
+  readonly fallbackSeed = input<string | null>();
+  readonly fallback = input<PhotoFallback>('photo');
+  readonly styles = input<StyleText>('');
+  readonly alt = input('');
+  readonly dim = input(false, { transform: booleanAttribute });
+  readonly sizes = input('(min-width: 600px) 240px, 50vw');
+  /** A small tile: the smallest stock file is enough. */
+  readonly thumb = input(false, { transform: booleanAttribute });
+  /** What must stay in sight when the box cuts the picture. */
+  readonly position = input<string>();
+  readonly eager = input(false, { transform: booleanAttribute });
+
+  protected readonly failed = failureOf(this.src);
+  private readonly working = computed(() => (this.failed() ? undefined : this.src() || undefined));
+
+  protected readonly key = computed(() => (this.working() ? stockKeyOf(this.working()) : this.fallbackKey()));
+  protected readonly url = computed(() => {
+    const key = this.key();
+    if (!key) return this.working();
+    return this.thumb() ? stockThumbUrl(key) : stockImageUrl(key);
+  });
+  protected readonly srcset = computed(() => {
+    const key = this.key();
+    return key && !this.thumb() ? stockSrcset(key) : null;
+  });
+
+  protected readonly focus = computed(() => this.position() ?? stockFocus(this.key()));
+
+  private fallbackKey() {
+    const seed = this.fallbackSeed();
+    switch (this.fallback()) {
+      case 'none':
+        return undefined;
+      case 'banner':
+        return bannerPhotoKey(seed);
+      case 'studio':
+        return studioPhotoKey(seed);
+      default:
+        return fallbackPhotoKey(seed, this.styles());
+    }
+  }
+}

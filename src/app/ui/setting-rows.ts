@@ -1,0 +1,155 @@
+import { weekdayLongName, weekdayShortName } from '../domain/calendar-names.ts';
+import { upperCase } from '../domain/platform-formats.ts';
+import { translate } from '../domain/translate.ts';
+import type { SegOption } from './seg.ts';
+
+interface RowOf<Kind extends string> {
+  readonly kind: Kind;
+  /** Unique in the list. */
+  readonly id: string;
+  readonly label: string;
+}
+
+interface Choice {
+  readonly options: readonly SegOption<string>[];
+  readonly value: string | null;
+}
+
+export interface SettingDay {
+  /** The weekday, "1" Monday to "7" Sunday. */
+  readonly id: string;
+  readonly name: string;
+  /** What the switch of the day is called. */
+  readonly fullName?: string;
+  readonly hours: string;
+  readonly on: boolean;
+  /** With it the hours are a button of this name. */
+  readonly editLabel?: string;
+}
+
+export interface SettingListItem {
+  readonly id: string;
+  readonly what: string;
+  readonly when: string;
+}
+
+export type HeadRow = RowOf<'head'>;
+export type ActionRow = RowOf<'action'>;
+export type DangerRow = RowOf<'danger'> & { readonly sub?: string };
+export type BigRow = RowOf<'big'> & Choice & { readonly sub: string };
+export type ToggleSettingRow = RowOf<'toggle'> & {
+  readonly on: boolean;
+  readonly sub?: string;
+  readonly blocked?: boolean;
+};
+export type TimingRow = RowOf<'timing'> & Choice & { readonly on: boolean; readonly blocked?: boolean };
+export type SelectRow = RowOf<'select'> & Choice & { readonly valueLabel?: string };
+export type SegRow = RowOf<'seg'> & Choice;
+/** An amount in whole euros. */
+export type MoneyRow = RowOf<'money'> & {
+  readonly value: number;
+  readonly min?: number;
+  readonly max?: number;
+  readonly step?: number;
+  readonly format?: (value: number) => string;
+};
+export type ChipsRow = RowOf<'chips'> & {
+  readonly items: readonly SegOption<string>[];
+  readonly sub?: string;
+  readonly addLabel?: string;
+};
+export type RequiredRow = RowOf<'req'> & { readonly required: boolean };
+export type DaysRow = RowOf<'days'> & { readonly days: readonly SettingDay[] };
+export type ConnectRow = RowOf<'connect'> & {
+  readonly linked: boolean;
+  readonly disabled?: boolean;
+  readonly status?: string;
+  readonly sub?: string;
+};
+export type ListSettingRow = RowOf<'list'> & {
+  readonly items: readonly SettingListItem[];
+  /** What is said without items. */
+  readonly empty: string;
+  /** There is never more than one item. */
+  readonly single?: boolean;
+};
+export type TextRow = RowOf<'text'> & { readonly value: string };
+export type RangeRow = RowOf<'range'> & { readonly value: string };
+
+export type SettingRow =
+  | HeadRow
+  | ActionRow
+  | DangerRow
+  | BigRow
+  | ToggleSettingRow
+  | TimingRow
+  | SelectRow
+  | SegRow
+  | MoneyRow
+  | ChipsRow
+  | RequiredRow
+  | DaysRow
+  | ConnectRow
+  | ListSettingRow
+  | TextRow
+  | RangeRow;
+
+export type SettingRowKind = SettingRow['kind'];
+
+export type SettingRowChange =
+  | { readonly kind: 'action' | 'danger' | 'chip-add' | 'list-add' | 'range'; readonly id: string }
+  | {
+      readonly kind: 'big' | 'timing' | 'select' | 'seg' | 'chip-remove';
+      readonly id: string;
+      readonly value: string;
+    }
+  | { readonly kind: 'toggle' | 'req'; readonly id: string; readonly value: boolean }
+  | { readonly kind: 'money'; readonly id: string; readonly value: number }
+  | { readonly kind: 'day'; readonly id: string; readonly day: string; readonly value: boolean }
+  | { readonly kind: 'day-hours'; readonly id: string; readonly day: string }
+  | { readonly kind: 'connect'; readonly id: string; readonly linked: boolean }
+  | { readonly kind: 'list-edit'; readonly id: string; readonly item: string };
+
+export interface SettingRowError {
+  /** The row it belongs to. */
+  readonly id: string;
+  readonly text: string;
+  readonly retry: boolean;
+}
+
+/** What the two states of the books mean to clients, by the Italian name of the state. */
+export const BOOKS_STATE_HELP: Readonly<Partial<Record<string, string>>> = {
+  get Aperti() {
+    return translate('Chiunque può mandarti un progetto.');
+  },
+  get Chiusi() {
+    return translate('Nessuno può prenotarti. Il profilo mostra quando riapri.');
+  },
+};
+
+/** The value of a closed select row. Only the label of an option is put in capitals. */
+export function selectText({ options, value, valueLabel }: SelectRow): string {
+  return valueLabel ?? upperCase(options.find((option) => option.value === value)?.label ?? value ?? '');
+}
+
+export function connectStatus({ linked, status }: ConnectRow): string {
+  return status ?? (linked ? translate('COLLEGATO') : translate('NON COLLEGATO'));
+}
+
+export function connectAction({ linked }: ConnectRow): string {
+  return linked ? translate('Gestisci') : translate('Collega{_verbo}', { _verbo: '' });
+}
+
+/** The seven days of a week that share their hours. */
+export function weekDayRows(openDays: readonly number[], from: string, to: string): SettingDay[] {
+  return [1, 2, 3, 4, 5, 6, 7].map((weekday) => {
+    const on = openDays.includes(weekday);
+    return {
+      id: String(weekday),
+      name: upperCase(weekdayShortName(weekday)),
+      fullName: weekdayLongName(weekday),
+      hours: on ? `${from} – ${to}` : translate('Chiuso'),
+      on,
+    };
+  });
+}

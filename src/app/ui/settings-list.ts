@@ -1,0 +1,79 @@
+import { Component, input, output } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { ListGroup, ListRow } from './list-row.ts';
+import { SectionTitle } from './section-title.ts';
+import { uniqueId } from './unique-id.ts';
+
+export interface SettingsLink {
+  /** Unique in its section. */
+  readonly id: string;
+  readonly label: string;
+  readonly value: string;
+  readonly danger?: boolean;
+  /** Where the row leads; without it the page is asked to open something. */
+  readonly link?: string;
+}
+
+export interface SettingsSection {
+  readonly id: string;
+  readonly name: string;
+  readonly rows: readonly SettingsLink[];
+}
+
+/** The index of a settings area. */
+@Component({
+  selector: 'vl-settings-list',
+  imports: [ListGroup, ListRow, RouterLink, SectionTitle],
+  template: `
+    @for (group of groups(); track group.id) {
+      <section [attr.aria-labelledby]="prefix + '-' + group.id">
+        <vl-section-title [headingId]="prefix + '-' + group.id">{{ group.name }}</vl-section-title>
+        <vl-list-group>
+          @for (row of group.rows; track row.id) {
+            @if (row.link) {
+              <a
+                vl-list-row
+                truncate
+                [label]="row.label"
+                [value]="row.value"
+                [danger]="row.danger"
+                [noBorder]="$last"
+                [routerLink]="row.link"
+              ></a>
+            } @else {
+              <button
+                type="button"
+                vl-list-row
+                truncate
+                [label]="row.label"
+                [value]="row.value"
+                [danger]="row.danger"
+                [noBorder]="$last"
+                (click)="open.emit(row.id)"
+              ></button>
+            }
+          }
+        </vl-list-group>
+      </section>
+    }
+  `,
+  styles: `
+    @layer vl-widget {
+      :host {
+        display: flex;
+        flex-direction: column;
+        gap: var(--vl-gap-section);
+      }
+      vl-section-title {
+        margin-bottom: 12px;
+      }
+    }
+  `,
+})
+export class SettingsList {
+  readonly groups = input.required<readonly SettingsSection[]>();
+  /** The id of a pressed row that has no link. */
+  readonly open = output<string>();
+
+  protected readonly prefix = uniqueId('sett-list');
+}

@@ -1,0 +1,106 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  model,
+  output,
+} from '@angular/core';
+import { translate } from '../domain/translate.ts';
+import { Button } from './button.ts';
+import { Callout } from './callout.ts';
+import { Card } from './card.ts';
+import { Chip } from './chip.ts';
+import { ChipStrip } from './chip-strip.ts';
+import { Seg, type SegOption } from './seg.ts';
+import {
+  connectAction,
+  connectStatus,
+  selectText,
+  type SettingRow,
+  type SettingRowChange,
+  type SettingRowError,
+} from './setting-rows.ts';
+import { depositText, Stepper } from './stepper.ts';
+import { SectionTitle } from './section-title.ts';
+import { Toggle, ToggleRow } from './toggle.ts';
+import { Tr } from './tr.ts';
+import { uniqueId } from './unique-id.ts';
+
+/**
+ * A group of settings drawn from plain descriptors. It never changes a setting itself: every touch becomes one
+ * event, which the page answers with new descriptors.
+ */
+@Component({
+  selector: 'vl-settings-rows',
+  imports: [
+    Button,
+    Callout,
+    Card,
+    Chip,
+    ChipStrip,
+    NgTemplateOutlet,
+    SectionTitle,
+    Seg,
+    Stepper,
+    Toggle,
+    ToggleRow,
+    Tr,
+  ],
+  templateUrl: './settings-rows.html',
+  styleUrl: './settings-rows.css',
+})
+export class SettingsRows {
+  readonly rows = input.required<readonly SettingRow[]>();
+  /** The select row whose options are shown. */
+  readonly expanded = model<string | null>(null);
+  readonly error = input<SettingRowError | null>(null);
+
+  readonly rowChange = output<SettingRowChange>();
+  readonly retry = output();
+
+  protected readonly prefix = uniqueId('sett');
+  protected readonly requiredOptions = computed<SegOption<boolean>[]>(() => [
+    { value: true, label: translate('Obbl.') },
+    { value: false, label: translate('Facolt.') },
+  ]);
+  protected readonly selectText = selectText;
+  protected readonly connectStatus = connectStatus;
+  protected readonly connectAction = connectAction;
+  protected readonly depositText = depositText;
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterRenderEffect(() => {
+      if (!this.error()) return;
+      const callout = host.querySelector('vl-callout');
+      const still = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
+      (callout?.closest('vl-card') ?? callout)?.scrollIntoView({
+        block: 'nearest',
+        behavior: still ? 'auto' : 'smooth',
+      });
+    });
+  }
+
+  protected toggleSelect(id: string): void {
+    this.expanded.update((open) => (open === id ? null : id));
+  }
+
+  protected choose(id: string, value: string, header: HTMLElement): void {
+    // the chosen option goes away with its list, and the focus would go with it
+    header.focus();
+    this.expanded.set(null);
+    this.rowChange.emit({ kind: 'select', id, value });
+  }
+
+  protected pick(kind: 'big' | 'timing' | 'seg', id: string, value: string | null): void {
+    if (value !== null) this.rowChange.emit({ kind, id, value });
+  }
+
+  protected require(id: string, value: boolean | null): void {
+    if (value !== null) this.rowChange.emit({ kind: 'req', id, value });
+  }
+}

@@ -1,0 +1,65 @@
+import { Component, inject, input } from '@angular/core';
+import { HAPTIC_TAP } from './haptic-tap.ts';
+
+export type SlotOptionState = 'off' | 'on' | 'pref';
+
+/** A free time that can be offered or not; `pref` marks one that suits a stated preference. */
+@Component({
+  selector: 'button[vl-slot-option]',
+  template: `
+    <span class="label">{{ label() }}</span>
+    @if (hint()) {
+      <span class="hint">{{ hint() }}</span>
+    }
+  `,
+  styles: `
+    @layer vl-ui {
+      :host {
+        display: flex;
+        gap: 10px;
+        align-items: center;
+        justify-content: space-between;
+        width: 100%;
+        min-height: 46px;
+        padding: 6px 14px;
+        border: 1px solid var(--vl-line);
+        border-radius: var(--vl-round);
+        background: var(--vl-surface);
+        color: var(--vl-cream);
+        font-size: var(--vl-size-row);
+        font-variant-numeric: tabular-nums;
+        text-align: start;
+      }
+      .label {
+        white-space: nowrap;
+      }
+      .hint {
+        font-size: 10.5px;
+        line-height: 1.3;
+        text-align: end;
+        opacity: 0.7;
+      }
+      :host(.s-pref) {
+        border-color: var(--vl-lime-edge);
+      }
+      :host(.s-on) {
+        border-color: var(--vl-lime);
+        background: var(--vl-lime-fill);
+        color: var(--vl-lime);
+      }
+    }
+  `,
+  host: {
+    type: 'button',
+    '[class]': "'s-' + state()",
+    '[attr.aria-pressed]': "state() === 'on'",
+    '(click)': 'hapticTap()',
+  },
+})
+export class SlotOption {
+  readonly label = input.required<string>();
+  readonly hint = input<string>();
+  readonly state = input<SlotOptionState>('off');
+
+  protected readonly hapticTap = inject(HAPTIC_TAP);
+}

@@ -1,0 +1,75 @@
+import { Component, computed, input, model } from '@angular/core';
+import { translate } from '../domain/translate.ts';
+import { IconButton } from './icon-button.ts';
+import { numberOr } from './input-values.ts';
+import { Tr } from './tr.ts';
+
+/** Changes a number by fixed steps. The usual wording is that of a deposit in whole euros. */
+@Component({
+  selector: 'vl-stepper',
+  imports: [IconButton, Tr],
+  template: `
+    <div class="what">
+      <ng-content />
+      <div class="value" aria-live="polite">{{ text() }}</div>
+    </div>
+    <button
+      type="button"
+      vl-icon-button="stepper"
+      glyph="−"
+      [label]="decLabel() ?? ('Diminuisci' | tr)"
+      (click)="press(-1)"
+    ></button>
+    <button
+      type="button"
+      vl-icon-button="stepper"
+      glyph="+"
+      [label]="incLabel() ?? ('Aumenta' | tr)"
+      (click)="press(1)"
+    ></button>
+  `,
+  styles: `
+    @layer vl-ui {
+      :host {
+        display: flex;
+        gap: 7px;
+        align-items: center;
+        color: var(--vl-cream);
+        font-size: var(--vl-size-row);
+      }
+      .what {
+        flex: 1;
+        min-width: 0;
+        margin-right: 5px;
+      }
+      .value {
+        margin-top: 4px;
+        color: var(--vl-lime);
+        font-size: 11px;
+        font-variant-numeric: tabular-nums;
+        font-weight: 600;
+        letter-spacing: 0.04em;
+      }
+    }
+  `,
+})
+export class Stepper {
+  readonly value = model(0);
+  readonly min = input(0, { transform: numberOr(0) });
+  readonly max = input(1000, { transform: numberOr(1000) });
+  readonly step = input(25, { transform: numberOr(25) });
+  readonly format = input<(value: number) => string>(depositText);
+  readonly decLabel = input<string>();
+  readonly incLabel = input<string>();
+
+  protected readonly text = computed(() => this.format()(this.value()));
+
+  protected press(direction: 1 | -1): void {
+    const next = this.value() + direction * this.step();
+    this.value.set(Math.min(Math.max(next, this.min()), this.max()));
+  }
+}
+
+export function depositText(euros: number): string {
+  return euros === 0 ? translate('NESSUNA CAPARRA') : translate('{n} €', { n: euros });
+}

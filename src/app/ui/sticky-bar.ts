@@ -1,0 +1,35 @@
+import { Component, input } from '@angular/core';
+
+/** Holds the main action of a page, or a message composer, at the bottom of what scrolls. */
+@Component({
+  selector: 'vl-sticky-bar',
+  template: '<ng-content />',
+  styles: `
+    @layer vl-ui {
+      :host {
+        position: sticky;
+        bottom: 0;
+        z-index: var(--vl-level-still);
+        display: block;
+        padding-block: 12px;
+        background: var(--vl-ground);
+      }
+      :host(.v-footer) {
+        margin-top: 20px;
+        border-top: 1px solid var(--vl-line-faint);
+      }
+      :host(.v-fade) {
+        padding-top: 30px;
+        background: linear-gradient(transparent, var(--vl-ground) 30%);
+      }
+      :host(.v-composer) {
+        flex: none;
+        border-top: 1px solid var(--vl-line-faint);
+      }
+    }
+  `,
+  host: { '[class]': "'v-' + variant()" },
+})
+export class StickyBar {
+  readonly variant = input<'footer' | 'fade' | 'composer'>('footer');
+}

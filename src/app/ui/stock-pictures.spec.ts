@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs';
+import { describe, expect, it } from 'vitest';
+import {
+  bannerPhotoKey,
+  fallbackPhotoKey,
+  seedHash,
+  STOCK_IMAGES,
+  stockKeyOf,
+  stockSrcset,
+  studioPhotoKey,
+} from './stock-pictures.ts';
+
+describe('the picture of a record without one', () => {
+  it.each([
+    ['', 0],
+    [null, 0],
+    ['abc', 96_354],
+    // a character outside the basic plane counts as its two halves
+    ['🐍', (0xd83d * 31 + 0xdc0d) % 99_991],
+  ])('hashes the seed %j to %i', (seed, hash) => {
+    expect(seedHash(seed)).toBe(hash);
+  });
+
+  it('follows the seed', () => {
+    expect([bannerPhotoKey('abc'), studioPhotoKey('abc'), bannerPhotoKey(''), studioPhotoKey(null)]).toEqual([
+      'corpse-bride',
+      'studio-sofa',
+      'panther-arm',
+      'studio-sofa',
+    ]);
+  });
+
+  it.each([
+    [[], 'sleeve-japanese-bw'],
+    ['Lettering', 'lettering-chest'],
+    [['Traditional', 'Lettering'], 'lettering-chest'],
+    ['Neo-traditional', 'panther-roses'],
+    ['Realismo a colori', 'eye-rose-bw'],
+    ['Fine line', 'sleeve-japanese-bw'],
+  ])('follows the styles %j first', (styles, key) => {
+    expect(fallbackPhotoKey('abc', styles)).toBe(key);
+  });
+});
+
+describe('the files of the stock pictures', () => {
+  it.each([
+    ['/img/panther-arm.webp', 'panther-arm'],
+    ['/img/panther-arm-320.webp', 'panther-arm'],
+    ['/img/eye-rose-bw-160.webp', 'eye-rose-bw'],
+    ['/img/constructor.webp', undefined],
+    ['/img/panther-arm.webp?v=2', undefined],
+    ['/img/Panther-arm.webp', undefined],
+    ['/media/panther-arm.webp', undefined],
+    [null, undefined],
+  ])('recognises %j as %j', (path, key) => {
+    expect(stockKeyOf(path)).toBe(key);
+  });
+
+  it('are there in every width that a source list names', () => {
+    const paths = Object.keys(STOCK_IMAGES)
+      .map((name) => stockKeyOf(`/img/${name}.webp`))
+      .flatMap((key) => (key ? stockSrcset(key).split(', ') : []))
+      .map((source) => source.split(' ')[0]);
+    expect(paths).toHaveLength(32);
+    expect(paths.filter((path) => !existsSync(`public${path}`))).toEqual([]);
+  });
+});

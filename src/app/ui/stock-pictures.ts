@@ -1,0 +1,129 @@
+/**
+ * The drawings that stand in where a record has no picture, with the width in pixels of each full-size file.
+ * Every key also has a 320 and a 160 pixel file.
+ */
+export const STOCK_IMAGES = {
+  'corpse-bride': 494,
+  'eye-rose-bw': 534,
+  'hannya-bw': 480,
+  'hannya-red': 538,
+  kitsune: 484,
+  'lettering-chest': 548,
+  'mermaid-rose': 504,
+  'panther-arm': 522,
+  'panther-roses': 532,
+  'shark-anchor': 492,
+  'sleeve-japanese-bw': 500,
+  'sleeve-red-black': 490,
+  'tiger-hourglass': 486,
+  'studio-sofa': 490,
+  'studio-tavolo': 506,
+  'studio-vetrina': 546,
+} as const;
+
+export type StockKey = keyof typeof STOCK_IMAGES;
+
+/** Style names as a record carries them: joined in one text, or as a list. */
+export type StyleText = string | readonly string[] | null | undefined;
+
+export const BANNER_PHOTO_KEYS: readonly StockKey[] = [
+  'panther-arm',
+  'tiger-hourglass',
+  'hannya-red',
+  'hannya-bw',
+  'kitsune',
+  'sleeve-red-black',
+  'shark-anchor',
+  'lettering-chest',
+  'eye-rose-bw',
+  'mermaid-rose',
+  'sleeve-japanese-bw',
+  'corpse-bride',
+  'panther-roses',
+];
+
+export const STUDIO_PHOTO_KEYS: readonly StockKey[] = ['studio-sofa', 'studio-vetrina', 'studio-tavolo'];
+
+/** The first family with a word in the style text lends its drawings. */
+const STYLE_FAMILIES: readonly { readonly words: readonly string[]; readonly keys: readonly StockKey[] }[] = [
+  { words: ['letter'], keys: ['lettering-chest', 'panther-roses'] },
+  {
+    words: ['traditional', 'nautico', 'siciliano', 'chicano', 'neo-trad'],
+    keys: ['panther-arm', 'shark-anchor', 'panther-roses', 'mermaid-rose'],
+  },
+  {
+    words: ['colore', 'acquerello', 'illustrativo', 'floreale'],
+    keys: ['tiger-hourglass', 'kitsune', 'hannya-red', 'sleeve-red-black'],
+  },
+  {
+    words: [
+      'fineline',
+      'minimal',
+      'handpoke',
+      'botanico',
+      'single',
+      'micro',
+      'sketch',
+      'realismo',
+      'ritratto',
+      'grey',
+    ],
+    keys: ['eye-rose-bw', 'corpse-bride', 'mermaid-rose'],
+  },
+];
+const OTHER_STYLES: readonly StockKey[] = ['sleeve-japanese-bw', 'hannya-bw', 'eye-rose-bw'];
+
+export function stockImageUrl(key: StockKey): string {
+  return `/img/${key}.webp`;
+}
+
+export function stockThumbUrl(key: StockKey): string {
+  return `/img/${key}-160.webp`;
+}
+
+export function stockSrcset(key: StockKey): string {
+  return `/img/${key}-320.webp 320w, ${stockImageUrl(key)} ${STOCK_IMAGES[key]}w`;
+}
+
+/** The drawing that a path leads to, in any of its widths. */
+export function stockKeyOf(path: string | null | undefined): StockKey | undefined {
+  const name = /^\/img\/([a-z-]+?)(?:-320|-160)?\.webp$/.exec(path ?? '')?.[1];
+  return name && Object.hasOwn(STOCK_IMAGES, name) ? (name as StockKey) : undefined;
+}
+
+/** What stays in sight of a picture that its box cuts: the upper middle, or the sign over the shop. */
+export function stockFocus(key: StockKey | undefined): string {
+  return key === 'studio-vetrina' ? '50% 22%' : '50% 38%';
+}
+
+/** 0 to 99990. The same text gives the same number on the server and in every browser. */
+export function seedHash(seed: string | null | undefined): number {
+  const text = seed ?? '';
+  let hash = 0;
+  for (let index = 0; index < text.length; index += 1) {
+    hash = (hash * 31 + text.charCodeAt(index)) % 99_991;
+  }
+  return hash;
+}
+
+export function fallbackPhotoKey(seed: string | null | undefined, styles: StyleText = ''): StockKey {
+  const text = [styles ?? ''].flat().join(' ').toLowerCase();
+  const family = STYLE_FAMILIES.find(({ words }) => words.some((word) => text.includes(word)));
+  return pick(family?.keys ?? OTHER_STYLES, seed);
+}
+
+export function fallbackPhotoUrl(seed: string | null | undefined, styles: StyleText = ''): string {
+  return stockImageUrl(fallbackPhotoKey(seed, styles));
+}
+
+export function bannerPhotoKey(seed: string | null | undefined): StockKey {
+  return pick(BANNER_PHOTO_KEYS, seed);
+}
+
+export function studioPhotoKey(seed: string | null | undefined): StockKey {
+  return pick(STUDIO_PHOTO_KEYS, seed);
+}
+
+function pick(keys: readonly StockKey[], seed: string | null | undefined): StockKey {
+  return keys[seedHash(seed) % keys.length];
+}

@@ -1,0 +1,27 @@
+import { Component, computed, input } from '@angular/core';
+import { failureOf, PictureFailure } from './picture-failure.ts';
+import { stockThumbUrl, studioPhotoKey } from './stock-pictures.ts';
+
+@Component({
+  selector: 'vl-studio-avatar',
+  imports: [PictureFailure],
+  template: `
+    <img
+      alt=""
+      loading="lazy"
+      decoding="async"
+      [attr.src]="working() ?? fallback()"
+      [class.is-stock]="!working()"
+      (vlPictureFailed)="failed.set(true)"
+    />
+  `,
+  styleUrls: ['./studio-avatar.css', './stock-tone.css'],
+})
+export class StudioAvatar {
+  readonly name = input('');
+  readonly src = input<string | null>();
+
+  protected readonly failed = failureOf(this.src);
+  protected readonly working = computed(() => (this.failed() ? undefined : this.src() || undefined));
+  protected readonly fallback = computed(() => stockThumbUrl(studioPhotoKey(this.name())));
+}

@@ -1,0 +1,39 @@
+import { DEFAULT_STUDIO_PREFERENCES, type StudioPreferences } from '../domain/studio-options.ts';
+import { msg, translate } from '../domain/translate.ts';
+import type { ToggleItem } from './toggle-list-card.ts';
+
+export type StudioSettingKey = keyof StudioPreferences;
+
+/** The switches of a studio, in display order. */
+export const STUDIO_SETTING_TOGGLES: readonly { readonly key: StudioSettingKey; readonly label: string }[] = [
+  { key: 'acceptsStudioRequests', label: msg('Richieste generiche') },
+  { key: 'autoSuggestArtist', label: msg('Suggerisci l’artista') },
+  { key: 'sharedCalendar', label: msg('Calendario condiviso') },
+  { key: 'stationsEnabled', label: msg('Postazioni') },
+  { key: 'guestManagement', label: msg('Guest') },
+  { key: 'preventConflicts', label: msg('Blocca i conflitti') },
+  { key: 'allowDirectArtistRequests', label: msg('Richieste dirette') },
+];
+
+type StoredPreferences = Readonly<Partial<Record<StudioSettingKey, boolean | null>>>;
+
+export function studioSettingToggles(
+  preferences?: StoredPreferences | null,
+  { blocked = false }: { readonly blocked?: boolean } = {},
+): ToggleItem[] {
+  return STUDIO_SETTING_TOGGLES.map(({ key, label }) => ({
+    id: key,
+    label: translate(label),
+    on: preferences?.[key] ?? DEFAULT_STUDIO_PREFERENCES[key],
+    blocked,
+  }));
+}
+
+export function isStudioSettingKey(key: string): key is StudioSettingKey {
+  return STUDIO_SETTING_TOGGLES.some((toggle) => toggle.key === key);
+}
+
+/** What to send when a switch is flipped; nothing for a switch that is none of the studio's. */
+export function studioSettingPatch(key: string, value: boolean): Partial<StudioPreferences> | null {
+  return isStudioSettingKey(key) ? { [key]: value } : null;
+}

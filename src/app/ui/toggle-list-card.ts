@@ -1,0 +1,67 @@
+import { Component, input, output } from '@angular/core';
+import { ListGroup, ListRow } from './list-row.ts';
+import { Toggle, ToggleRow } from './toggle.ts';
+
+export interface ToggleItem {
+  /** The key of the setting. */
+  readonly id: string;
+  readonly label: string;
+  readonly sub?: string;
+  readonly on: boolean;
+  /** Shown, but not to be changed. */
+  readonly blocked?: boolean;
+}
+
+export interface ToggleChange {
+  readonly id: string;
+  readonly value: boolean;
+}
+
+/** Settings that are on or off. The page owns the values and passes new items when one changes. */
+@Component({
+  selector: 'vl-toggle-list-card',
+  imports: [ListGroup, ListRow, Toggle, ToggleRow],
+  template: `
+    <vl-list-group>
+      @for (item of items(); track item.id) {
+        <div vl-list-row pad="13x14" minH="0" [noBorder]="$last || variant() === 'wizard'">
+          <vl-toggle-row font="studio" [label]="item.label" [sub]="item.sub" [blocked]="item.blocked">
+            <button
+              vl-toggle
+              [checked]="item.on"
+              (checkedChange)="toggle.emit({ id: item.id, value: $event })"
+            ></button>
+          </vl-toggle-row>
+        </div>
+      }
+    </vl-list-group>
+  `,
+  styles: `
+    @layer vl-widget {
+      vl-toggle-row {
+        flex: 1;
+        min-width: 0;
+      }
+      :host(.v-wizard) vl-list-group {
+        display: flex;
+        flex-direction: column;
+        gap: 2px;
+        background: none;
+      }
+      :host(.v-wizard) [vl-list-row] {
+        background: var(--vl-deep);
+      }
+    }
+  `,
+  host: { style: 'display: block', '[class]': '"v-" + variant()' },
+})
+export class ToggleListCard {
+  readonly items = input.required<readonly ToggleItem[]>();
+  readonly variant = input<'settings' | 'wizard'>('settings');
+  readonly toggle = output<ToggleChange>();
+}
+
+/** The list with one switch set; every other item stays the same object. */
+export function setToggleItem(items: readonly ToggleItem[], id: string, on: boolean): ToggleItem[] {
+  return items.map((item) => (item.id === id ? { ...item, on } : item));
+}

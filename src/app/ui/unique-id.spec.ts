@@ -1,0 +1,12 @@
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import { uniqueId } from './unique-id.ts';
+
+it('never repeats an id, and gives every rendering of a page the same ones', () => {
+  const render = () => {
+    TestBed.resetTestingModule();
+    return TestBed.runInInjectionContext(() => [uniqueId('pw'), uniqueId('label')]);
+  };
+  expect(render()).toEqual(['vl-pw-1', 'vl-label-2']);
+  expect(render()).toEqual(['vl-pw-1', 'vl-label-2']);
+});

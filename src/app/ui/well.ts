@@ -1,0 +1,15 @@
+import { Component, ViewEncapsulation, input } from '@angular/core';
+
+/** An inset panel for a few facts, a note or a short list of `well-row` elements. */
+@Component({
+  selector: 'vl-well',
+  template: '<ng-content />',
+  styleUrl: './well.css',
+  // The rows are the page's own elements.
+  encapsulation: ViewEncapsulation.None,
+  host: { '[class]': "'v-' + variant() + ' p-' + pad()" },
+})
+export class Well {
+  readonly variant = input<'default' | 'note' | 'list'>('default');
+  readonly pad = input<'12x14' | '13x14' | '14'>('12x14');
+}
