@@ -1,0 +1,75 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, test as base, type Page } from '@playwright/test';
+import { serve, type RunningServer } from '../server/serve.ts';
+import { readSettings, type Settings } from '../server/settings.ts';
+
+export { expect };
+
+interface World {
+  /** What this file's server does differently. */
+  settings: Partial<Settings>;
+  dataDir: string;
+  /** The product on a database of its own, shared by the journeys of one worker. */
+  server: RunningServer;
+}
+
+interface Mailboxes {
+  /** What was mailed to an address so far, oldest first: the link of each mail. */
+  mailedLinks: (address: string) => string[];
+}
+
+/** A journey: a browser and the whole server behind it, whose database can be read directly. */
+export const test = base.extend<Mailboxes, World>({
+  settings: [{}, { scope: 'worker', option: true }],
+  dataDir: [
+    async ({}, use) => {
+      const folder = mkdtempSync(join(tmpdir(), 'vellora-journey-'));
+      await use(folder);
+      rmSync(folder, { recursive: true, force: true });
+    },
+    { scope: 'worker' },
+  ],
+  server: [
+    async ({ settings, dataDir }, use) => {
+      const env = { DATA_DIR: dataDir, HOST: '127.0.0.1', PORT: '0', LOG_LEVEL: 'error' };
+      const port = await freePort();
+      const defaults = readSettings({ ...env, PORT: String(port), SAMPLE_DATA: 'off', RATE_LIMITS: 'off' });
+      const server = await serve({ ...defaults, ...settings });
+      await use(server);
+      await server.close();
+    },
+    { scope: 'worker' },
+  ],
+  baseURL: async ({ server }, use) => use(server.url),
+  mailedLinks: async ({ dataDir }, use) => use((address) => linksTo(address, join(dataDir, 'mail'))),
+});
+
+function linksTo(address: string, folder: string): string[] {
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder)
+    .sort()
+    .map((file) => readFileSync(join(folder, file), 'utf8'))
+    .filter((mail) => mail.includes(`\nTo: ${address}`))
+    .map((mail) => mail.replace(/=\r?\n/g, '').replaceAll('=3D', '='))
+    .map((mail) => mail.match(/^http\S+/m)?.[0] ?? '');
+}
+
+async function freePort(): Promise<number> {
+  const { createServer } = await import('node:net');
+  return new Promise((resolve, reject) => {
+    const probe = createServer().once('error', reject);
+    probe.listen(0, '127.0.0.1', () => {
+      const address = probe.address();
+      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
+    });
+  });
+}
+
+/** Nothing on the page keeps somebody out who hears it, or works it with a keyboard. */
+export async function expectNoBarriers(page: Page): Promise<void> {
+  const { violations } = await new AxeBuilder({ page }).include('main').analyze();
+  expect(violations.map(({ id, nodes }) => [id, nodes.map((node) => node.html)])).toEqual([]);
+}

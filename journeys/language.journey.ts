@@ -1,0 +1,79 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { eq } from 'drizzle-orm';
+import { users } from '../server/database/schema/accounts.ts';
+import { expect, test } from './journey.ts';
+
+const ada = { name: 'Ada Grün', email: 'ada@example.org', password: 'tatuaggio1' };
+
+/** Every Italian text that reads differently in English. */
+const folder = join(import.meta.dirname, '../public/i18n/en');
+const italian = new Set(
+  readdirSync(folder)
+    .flatMap((file) => Object.entries(JSON.parse(readFileSync(join(folder, file), 'utf8'))))
+    .filter(([source, translation]) => source !== translation)
+    .map(([source]) => source),
+);
+
+/** What the page still says in Italian, to the eye or to a screen reader. */
+async function leftInItalian(page: Page): Promise<string[]> {
+  const texts = await page.locator('body :not(:has(*))').allTextContents();
+  const names = await page
+    .locator('[aria-label], [placeholder]')
+    .evaluateAll((elements) =>
+      elements.flatMap((element) => ['aria-label', 'placeholder'].map((name) => element.getAttribute(name))),
+    );
+  return [...texts, ...names].filter((text) => italian.has(text?.trim() ?? '')).map(String);
+}
+
+test('the language of the address stays, and that of the account fills the gap', async ({
+  page,
+  browser,
+  server,
+}) => {
+  await page.request.post('/api/auth/register', { data: { ...ada, intent: 'CLIENT', native: false } });
+  await server.db.update(users).set({ locale: 'de' }).where(eq(users.email, ada.email));
+  await page.context().clearCookies();
+
+  await page.goto('/artisti?lang=en');
+  const root = page.locator('html');
+  await expect(root).toHaveAttribute('lang', 'en');
+  expect(await page.evaluate(() => localStorage.getItem('vellora.locale'))).toBe('en');
+
+  for (const path of ['/accedi/nuova-password', '/accedi/conferma-email', '/accedi/recupera', '/accedi']) {
+    await page.goto(path);
+    await expect(root).toHaveAttribute('lang', 'en');
+    await expect.poll(() => leftInItalian(page)).toEqual([]);
+  }
+  await page.getByPlaceholder('Email').fill(ada.email);
+  await page.getByPlaceholder('Password').fill(ada.password);
+  await page.getByRole('button', { name: 'Log in' }).click();
+  await expect(page).toHaveURL('/app/cerca');
+  await expect(root).toHaveAttribute('lang', 'en');
+
+  const fresh = await (await browser.newContext({ baseURL: server.url })).newPage();
+  await fresh.goto('/accedi');
+  await fresh.getByPlaceholder('Email').fill(ada.email);
+  await fresh.getByPlaceholder('Password').fill(ada.password);
+  await fresh.getByRole('button', { name: 'Entra', exact: true }).click();
+  await expect(fresh).toHaveURL('/app/cerca');
+  await expect(fresh.locator('html')).toHaveAttribute('lang', 'de');
+  await fresh.context().close();
+});
+
+test('a language picked before signing in is kept in the account', async ({ page, server }) => {
+  await page.goto('/accedi?registrati');
+  await page.getByRole('radio', { name: 'Français' }).click();
+  await page.getByPlaceholder('Nom', { exact: true }).fill('Léa Noir');
+  await page.getByPlaceholder('Email').fill('lea@example.org');
+  await page.getByPlaceholder('Mot de passe', { exact: true }).fill('tatuaggio1');
+  await page.getByPlaceholder('Répète le mot de passe').fill('tatuaggio1');
+  await page.getByRole('button', { name: 'Créer le compte' }).click();
+  await expect(page).toHaveURL('/app/cerca');
+  const localeOfLea = async () => {
+    const [lea] = await server.db.select().from(users).where(eq(users.email, 'lea@example.org'));
+    return lea.locale;
+  };
+  await expect.poll(localeOfLea).toBe('fr');
+});

@@ -1,0 +1,68 @@
+import type { APIRequestContext } from '@playwright/test';
+import { eq } from 'drizzle-orm';
+import { users } from '../server/database/schema/accounts.ts';
+import { expect, test } from './journey.ts';
+
+const OLD_PASSWORD = 'tatuaggio1';
+
+async function register(request: APIRequestContext, email: string) {
+  const data = { name: 'Eva Rossi', email, password: OLD_PASSWORD, intent: 'CLIENT', native: false };
+  expect((await request.post('/api/auth/register', { data })).ok()).toBe(true);
+}
+
+test('a forgotten password is replaced through a mailed link', async ({ page, request, mailedLinks }) => {
+  const email = 'eva@example.org';
+  await register(request, email);
+
+  await page.goto('/accedi');
+  await page.getByPlaceholder('Email').fill(email);
+  await page.getByRole('link', { name: 'Password dimenticata' }).click();
+  await expect(page.getByPlaceholder('Email')).toHaveValue(email);
+  await page.getByRole('button', { name: 'Mandami il link' }).click();
+
+  const sent = page.getByRole('heading', { name: 'Controlla la posta', level: 1 });
+  await expect(sent).toBeVisible();
+  await expect.poll(() => mailedLinks(email), { timeout: 15_000 }).toHaveLength(1);
+  await page.reload();
+  await expect(sent).toBeVisible();
+  await expect(page.getByText(email)).toBeVisible();
+  await page.goBack();
+  await expect(page.getByPlaceholder('Email')).toHaveValue(email);
+
+  // Asked a second time, the first link no longer counts.
+  await page.getByRole('button', { name: 'Mandami il link' }).click();
+  await expect.poll(() => mailedLinks(email), { timeout: 15_000 }).toHaveLength(2);
+  const [older, newer] = mailedLinks(email);
+  await page.goto(older);
+  await expect(page.getByRole('heading', { name: 'Link sostituito', level: 1 })).toBeVisible();
+
+  await page.goto(newer);
+  await page.getByPlaceholder('Nuova password').fill('un altro tatuaggio');
+  await page.getByPlaceholder('Ripeti la password').fill('un altro tatuaggio');
+  await page.getByRole('button', { name: 'Salva ed entra' }).click();
+  await expect(page).toHaveURL('/app/cerca');
+
+  await page.goto(newer);
+  await expect(page.getByRole('heading', { name: 'Link già usato', level: 1 })).toBeVisible();
+  const login = (password: string) =>
+    request.post('/api/auth/login', { data: { email, password, native: false } });
+  expect((await login(OLD_PASSWORD)).status()).toBe(401);
+  expect((await login('un altro tatuaggio')).status()).toBe(200);
+});
+
+test('a new address counts once its link is opened', async ({ page, server, mailedLinks }) => {
+  await register(page.request, 'before@example.org');
+  const change = { newEmail: 'after@example.org', password: OLD_PASSWORD };
+  await page.request.post('/api/me/email', { data: change });
+  await expect.poll(() => mailedLinks(change.newEmail), { timeout: 15_000 }).toHaveLength(1);
+
+  const [link] = mailedLinks(change.newEmail);
+  await page.goto(link);
+  await expect(page.getByRole('status')).toContainText('Da ora entri e ti scrivo a after@example.org.');
+  expect(await server.db.$count(users, eq(users.email, 'after@example.org'))).toBe(1);
+  await page.getByRole('link', { name: 'Torna al tuo account' }).click();
+  await expect(page).toHaveURL('/app/account');
+
+  await page.goto(link);
+  await expect(page.getByRole('heading', { name: 'Il link non funziona' })).toBeVisible();
+});

@@ -1,0 +1,37 @@
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import { FakeServer } from '../../core/fake-server.ts';
+import { ConfirmEmailPage } from './confirm-email.ts';
+import { openPage } from './page-under-test.ts';
+
+const CONFIRM = 'POST /auth/email/confirm';
+const eva = { id: 'u1', email: 'eva@example.org', role: 'ARTIST', studios: [] };
+
+it('uses a link once, however often its page is opened', async () => {
+  const server = new FakeServer()
+    .on('GET /auth/session', { user: eva, refreshable: true })
+    .on(CONFIRM, eva, { code: 'LINK_INVALID', statusCode: 400, message: 'Link non valido.' });
+  for (const visit of [1, 2]) {
+    TestBed.resetTestingModule();
+    const page = await openPage(ConfirmEmailPage, server, { token: 'once' });
+    expect([visit, page.textOf('p')]).toEqual([visit, 'Da ora entri e ti scrivo a eva@example.org.']);
+    expect(page.textOf('a')).toBe('Torna alle impostazioni');
+  }
+  expect(server.calls.filter((call) => call === CONFIRM)).toHaveLength(1);
+});
+
+it('tries again only while the link may still be good', async () => {
+  const gone = { code: 'GONE', statusCode: 410, message: '' };
+  const page = await openPage(ConfirmEmailPage, new FakeServer().on(CONFIRM, 503, 429, gone), {
+    token: 'busy',
+  });
+  expect(page.textOf('h2')).toBe('Non riesco a confermare adesso');
+  await page.press('Riprova');
+  expect(page.textOf('h2')).toBe('Non riesco a confermare adesso');
+  await page.press('Riprova');
+  expect([page.textOf('h2'), page.textOf('p'), page.textOf('a')]).toEqual([
+    'Il link non funziona',
+    'Link non valido.',
+    'Accedi',
+  ]);
+});

@@ -1,0 +1,101 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import { AuthApi } from '../../core/api/auth-api.ts';
+import { errorText, httpStatus } from '../../core/http.ts';
+import { PlatformService } from '../../core/platform.ts';
+import { SeoService } from '../../core/seo.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { translate } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { IconDisc } from '../../ui/icon-disc.ts';
+import { LoadingRow } from '../../ui/loading-row.ts';
+import { Tr } from '../../ui/tr.ts';
+import { confirmOnce, forgetOutcome, isRetryableConfirmFailure } from './confirm-once.ts';
+
+/** The bodies are in the shown language. */
+export type ConfirmState =
+  | { readonly kind: 'loading' }
+  | { readonly kind: 'done'; readonly email: string }
+  | { readonly kind: 'retry' | 'dead'; readonly body: string };
+
+/** Where the link leads that was mailed to a new address: opening it moves the account there. */
+@Component({
+  selector: 'vl-page-confirm-email',
+  imports: [Button, IconDisc, LoadingRow, RouterLink, Tr],
+  templateUrl: './confirm-email.html',
+  styleUrl: './auth-page.css',
+})
+export class ConfirmEmailPage {
+  readonly token = input<string>();
+
+  private readonly api = inject(AuthApi);
+  private readonly auth = inject(AuthService);
+  private readonly isBrowser = inject(PlatformService).isBrowser;
+
+  private readonly key = computed(() => this.token()?.trim() ?? '');
+  protected readonly state = signal<ConfirmState>({ kind: 'loading' });
+
+  /** What stands before and after the address. */
+  protected readonly sentence = computed(() =>
+    translate('Da ora entri e ti scrivo a {email}.').split('{email}'),
+  );
+  protected readonly next = computed(() => {
+    const user = this.auth.user();
+    if (!user) return { link: '/accedi', label: translate('Accedi') };
+    return user.role === 'ARTIST'
+      ? { link: '/artista/impostazioni', label: translate('Torna alle impostazioni') }
+      : { link: '/app/account', label: translate('Torna al tuo account') };
+  });
+
+  constructor() {
+    inject(SeoService).apply({
+      title: `${translate('Conferma email')} — Vellora`,
+      description: translate('Confermiamo il nuovo indirizzo del tuo account Vellora.'),
+      path: '/accedi/conferma-email',
+      noIndex: true,
+    });
+    effect(() => {
+      const key = this.key();
+      untracked(() => void this.confirm(key));
+    });
+  }
+
+  protected retry(): void {
+    void this.confirm(this.key());
+  }
+
+  private async confirm(token: string): Promise<void> {
+    if (!this.isBrowser) return;
+    if (!token) {
+      const body = translate('Link non valido. Chiedi di nuovo il cambio email dal tuo account.');
+      this.state.set({ kind: 'dead', body });
+      return;
+    }
+    this.state.set({ kind: 'loading' });
+    const before = await this.auth.restore().catch(() => null);
+    let state: ConfirmState;
+    try {
+      const user = await confirmOnce(token, () => firstValueFrom(this.api.confirmEmailChange({ token })));
+      state = { kind: 'done', email: user.email };
+      if (user.id === before?.id) void this.auth.refreshSession();
+    } catch (error) {
+      if (isRetryableConfirmFailure(error)) forgetOutcome(token);
+      state = failureState(error);
+    }
+    if (token === this.key()) this.state.set(state);
+  }
+}
+
+function failureState(error: unknown): ConfirmState {
+  if (!isRetryableConfirmFailure(error)) {
+    return { kind: 'dead', body: errorText(error, translate('Link non valido.')) };
+  }
+  const body =
+    httpStatus(error) === 0
+      ? translate(
+          'Non riesco a raggiungere Vellora. Controlla la connessione e riprova: il link vale ancora.',
+        )
+      : translate('Vellora non risponde, per un momento. Riprova tra poco: il link vale ancora.');
+  return { kind: 'retry', body };
+}

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import { FakeServer } from '../../core/fake-server.ts';
+import { LoginPage } from './login.ts';
+import { openPage } from './page-under-test.ts';
+import { AUTH_MESSAGES } from './sign-in-rules.ts';
+
+const refusal = (code: string, statusCode = 400, message = '') => ({ code, statusCode, message });
+
+it.each<[string, unknown, string | null, keyof typeof AUTH_MESSAGES]>([
+  ['signup', refusal('EMAIL_INVALID', 400, 'Il nome non va'), 'email', 'email'],
+  ['signup', refusal('NAME_INVALID'), 'name', 'name'],
+  ['signup', refusal('PASSWORD_WEAK'), 'password', 'weak'],
+  ['signup', refusal('EMAIL_TAKEN', 409), 'email', 'exists'],
+  ['signup', refusal('EMAIL_TAKEN', 400), 'email', 'exists'],
+  ['signup', refusal('OTHER', 400, 'Your EMAIL is odd'), 'email', 'email'],
+  ['signup', refusal('OTHER', 400, 'Il nome è strano'), 'name', 'name'],
+  ['signup', refusal('OTHER', 400, 'Richiesta non valida'), 'password', 'weak'],
+  ['signup', 401, null, 'generic'],
+  ['login', 401, 'password', 'credentials'],
+  ['login', 403, 'password', 'credentials'],
+  ['login', 400, 'password', 'credentials'],
+  ['login', refusal('OTHER', 400, 'Serve un indirizzo email valido.'), 'email', 'email'],
+  ['login', 429, null, 'tooMany'],
+  ['login', 503, null, 'generic'],
+  ['login', 0, null, 'network'],
+])('in mode %s, the refusal %j points at %s', async (mode, answer, field, message) => {
+  const isNew = mode === 'signup';
+  const server = new FakeServer().on(`POST /auth/${isNew ? 'register' : 'login'}`, answer);
+  const page = await openPage(LoginPage, server, isNew ? { registrati: '' } : {});
+  const password = 'tatuaggio1';
+  await page.submit({ email: 'a@b.it', password, ...(isNew && { name: 'Noa', repeat: password }) });
+  expect(page.problem()).toEqual({ text: AUTH_MESSAGES[message], field, focus: field });
+});

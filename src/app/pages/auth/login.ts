@@ -1,0 +1,229 @@
+import {
+  Component,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+} from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { BackNavigationService } from '../../core/back-navigation.ts';
+import { errorCode, errorText, httpStatus } from '../../core/http.ts';
+import { LocaleService } from '../../core/locale.ts';
+import { SeoService } from '../../core/seo.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import type { LocaleCode } from '../../domain/locales.ts';
+import { translate } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { ChipStrip } from '../../ui/chip-strip.ts';
+import { Chip } from '../../ui/chip.ts';
+import { Logo } from '../../ui/logo.ts';
+import { PasswordField } from '../../ui/password-field.ts';
+import { Seg } from '../../ui/seg.ts';
+import { Spinner } from '../../ui/spinner.ts';
+import { TextInput } from '../../ui/text-input.ts';
+import { Toggle, ToggleRow } from '../../ui/toggle.ts';
+import { Tr } from '../../ui/tr.ts';
+import { EmailDraftService } from './email-draft.ts';
+import { ProblemNote, fieldFocus } from './problem-note.ts';
+import {
+  AUTH_MODES,
+  type AuthDraft,
+  type AuthField,
+  type AuthMode,
+  type AuthProblem,
+  LANGUAGE_CHIPS,
+  LEGAL_LINE,
+  MAX_EMAIL_LENGTH,
+  authCtaLabel,
+  authProblemForStatus,
+  googleProblem,
+  legalLineParts,
+  registerBody,
+  signInEntry,
+  validateAuthForm,
+} from './sign-in-rules.ts';
+
+/** Where people come in: with a password or with Google, into an old account or a new one. */
+@Component({
+  selector: 'vl-page-login',
+  imports: [
+    Button,
+    Chip,
+    ChipStrip,
+    Logo,
+    PasswordField,
+    ProblemNote,
+    RouterLink,
+    Seg,
+    Spinner,
+    TextInput,
+    Toggle,
+    ToggleRow,
+    Tr,
+  ],
+  templateUrl: './login.html',
+  styleUrl: './login.css',
+})
+export class LoginPage {
+  readonly registrati = input<string>();
+  readonly ritorno = input<string>();
+  readonly errore = input<string>();
+
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly router = inject(Router);
+  private readonly seo = inject(SeoService);
+  protected readonly language = inject(LocaleService);
+  protected readonly focus = fieldFocus();
+
+  protected readonly mode = linkedSignal(() => signInEntry(this.registrati()).mode);
+  protected readonly isArtist = linkedSignal(() => signInEntry(this.registrati()).isArtist);
+  protected readonly name = signal('');
+  protected readonly email = inject(EmailDraftService).value;
+  protected readonly password = signal('');
+  protected readonly repeat = signal('');
+  protected readonly pwVisible = signal(false);
+  protected readonly studioName = signal('');
+  protected readonly city = signal('');
+  protected readonly busy = signal(false);
+  private langPicked = false;
+
+  /** What Google's refusal says stays when the address has lost the key that brought it. */
+  protected readonly problem = linkedSignal<string | undefined, AuthProblem | null>({
+    source: this.errore,
+    computation: (errore, previous) =>
+      googleProblem(errore) ?? (errore === undefined ? (previous?.value ?? null) : null),
+  });
+
+  protected readonly isNew = computed(() => this.mode() === 'signup');
+  protected readonly modes = computed(() =>
+    AUTH_MODES.map(({ value, label }) => ({ value, label: translate(label) })),
+  );
+  protected readonly ctaLabel = computed(() => authCtaLabel(this.mode()));
+  protected readonly legalLine = computed(() => {
+    const { sentence, terms, privacy } = LEGAL_LINE;
+    return legalLineParts(translate(sentence), translate(terms), translate(privacy));
+  });
+  protected readonly languages = LANGUAGE_CHIPS;
+  protected readonly maxEmail = MAX_EMAIL_LENGTH;
+
+  constructor() {
+    effect(() =>
+      this.seo.apply({
+        title: `${translate('Accedi')} — Vellora`,
+        description: translate(
+          'Entra in Vellora o crea un account: ritrovi i tuoi progetti, le conversazioni e gli avvisi.',
+        ),
+        path: '/accedi',
+        noIndex: true,
+      }),
+    );
+    afterNextRender(() => {
+      if (this.errore() !== undefined) this.forgetError();
+    });
+  }
+
+  protected setMode(mode: AuthMode | null): void {
+    if (!mode || mode === this.mode()) return;
+    this.mode.set(mode);
+    this.problem.set(null);
+  }
+
+  protected typed(field: 'name' | 'email' | 'studioName' | 'city', event: Event): void {
+    this[field].set(textOf(event));
+    this.clearProblemAt(field);
+  }
+
+  protected typedPassword(value: string): void {
+    this.password.set(value);
+    this.clearProblemAt('password', 'repeat');
+  }
+
+  protected typedRepeat(event: Event): void {
+    this.repeat.set(textOf(event));
+    this.clearProblemAt('repeat');
+  }
+
+  protected pickLang(locale: LocaleCode): void {
+    this.langPicked = true;
+    this.language.setLocale(locale, { account: false });
+  }
+
+  protected google(): void {
+    const intent = this.isNew() && this.isArtist() ? 'ARTIST' : undefined;
+    void this.auth.loginWithGoogle({ ritorno: this.ritorno(), intent });
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.busy()) return;
+    const draft = this.draft();
+    const problem = validateAuthForm(draft);
+    if (problem) {
+      this.show(problem);
+      return;
+    }
+    this.busy.set(true);
+    this.problem.set(null);
+    try {
+      await this.enter(draft);
+    } catch (error) {
+      this.show(authProblemForStatus(draft.mode, httpStatus(error), errorText(error, ''), errorCode(error)));
+    } finally {
+      this.busy.set(false);
+    }
+  }
+
+  /** The problem, when it points at this field; with null, when it points at none. */
+  protected at(field: AuthField | null): AuthProblem | null {
+    const problem = this.problem();
+    return problem?.field === field ? problem : null;
+  }
+
+  private async enter(draft: AuthDraft): Promise<void> {
+    const isNew = draft.mode === 'signup';
+    const body = registerBody(draft);
+    const user = await (isNew ? this.auth.register(body) : this.auth.login(body.email, body.password));
+
+    if (this.langPicked) this.language.setLocale(this.language.locale());
+    else this.language.adoptFromAccount(user.locale);
+    this.email.set('');
+    const newArtist = isNew && draft.isArtist;
+    const landing = await this.auth.landingUrl({ ritorno: this.ritorno(), newArtist });
+    await this.back.jump(landing, { replaceUrl: true });
+  }
+
+  private draft(): AuthDraft {
+    return {
+      mode: this.mode(),
+      name: this.name(),
+      email: this.email(),
+      password: this.password(),
+      repeat: this.repeat(),
+      isArtist: this.isArtist(),
+      studioName: this.studioName(),
+      city: this.city(),
+    };
+  }
+
+  private show(problem: AuthProblem): void {
+    this.problem.set(problem);
+    this.focus(problem.field);
+  }
+
+  private clearProblemAt(...fields: string[]): void {
+    const field = this.problem()?.field;
+    if (field && fields.includes(field)) this.problem.set(null);
+  }
+
+  private forgetError(): void {
+    const queryParams = { errore: null };
+    void this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
+  }
+}
+
+function textOf(event: Event): string {
+  return (event.target as HTMLInputElement).value;
+}

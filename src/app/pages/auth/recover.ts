@@ -1,0 +1,174 @@
+import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { AuthApi } from '../../core/api/auth-api.ts';
+import { BackNavigationService } from '../../core/back-navigation.ts';
+import { HeaderTitleService } from '../../core/header-title.ts';
+import { httpStatus } from '../../core/http.ts';
+import { LocaleService } from '../../core/locale.ts';
+import { PlatformService } from '../../core/platform.ts';
+import { ScrollService } from '../../core/scroll.ts';
+import { SeoService } from '../../core/seo.ts';
+import { StepHistory } from '../../core/step-history.ts';
+import { translate } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { IconDisc } from '../../ui/icon-disc.ts';
+import { Spinner } from '../../ui/spinner.ts';
+import { TextInput } from '../../ui/text-input.ts';
+import { Tr } from '../../ui/tr.ts';
+import { EmailDraftService } from './email-draft.ts';
+import { ProblemNote, fieldFocus } from './problem-note.ts';
+import {
+  RECOVER_MESSAGES,
+  RESEND_DELAY_MS,
+  type RecoverStep,
+  type ResendState,
+  recoverProblemForStatus,
+  validateRecoverEmail,
+} from './recovery-rules.ts';
+import { type AuthProblem, MAX_EMAIL_LENGTH, normalizeEmail } from './sign-in-rules.ts';
+
+/** Mails a link for a new password. Whether the address has an account is never told. */
+@Component({
+  selector: 'vl-page-recover',
+  imports: [Button, IconDisc, ProblemNote, Spinner, TextInput, Tr],
+  templateUrl: './recover.html',
+  styleUrl: './auth-page.css',
+})
+export class RecoverPage {
+  private readonly api = inject(AuthApi);
+  private readonly header = inject(HeaderTitleService);
+  private readonly locale = inject(LocaleService).locale;
+  private readonly scroll = inject(ScrollService);
+  private readonly isBrowser = inject(PlatformService).isBrowser;
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly focus = fieldFocus();
+
+  protected readonly email = inject(EmailDraftService).value;
+  protected readonly step = signal<RecoverStep>('form');
+  protected readonly busy = signal(false);
+  protected readonly problem = signal<AuthProblem | null>(null);
+  protected readonly sentTo = signal('');
+  protected readonly resend = signal<ResendState>('waiting');
+  protected readonly resendProblem = signal<string | null>(null);
+
+  protected readonly isEmailWrong = computed(() => this.problem()?.field === 'email');
+  /** What stands before and after the address. */
+  protected readonly sentence = computed(() =>
+    translate(
+      "Se esiste un account per {email}, il link è appena partito. Scade fra un'ora e funziona una volta sola.",
+    ).split('{email}'),
+  );
+  protected readonly resentNote = RECOVER_MESSAGES.resent;
+  protected readonly maxEmail = MAX_EMAIL_LENGTH;
+
+  private timer?: ReturnType<typeof setTimeout>;
+  private readonly history = new StepHistory((step, { sentTo }) => {
+    if (step === 'sent' && typeof sentTo === 'string') this.showSent(sentTo);
+    else if (step === null && this.step() === 'sent') this.showForm();
+  });
+
+  constructor() {
+    inject(SeoService).apply({
+      title: `${translate('Recupera password')} — Vellora`,
+      description: translate('Scrivi la tua email: ti mandiamo un link per impostare una password nuova.'),
+      path: '/accedi/recupera',
+      noIndex: true,
+    });
+    inject(BackNavigationService).useHandler(() => this.stepBack());
+    this.destroyRef.onDestroy(() => this.stopResending());
+    this.takeUpStep();
+  }
+
+  protected typed(event: Event): void {
+    this.email.set((event.target as HTMLInputElement).value);
+    this.problem.set(null);
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.busy()) return;
+    const address = this.email().trim();
+    const problem = validateRecoverEmail(address) ?? (await this.requestOnce(address));
+    if (this.destroyRef.destroyed) return;
+    this.problem.set(problem);
+    if (problem) {
+      this.focus(problem.field);
+      return;
+    }
+    this.history.push('sent', { sentTo: address });
+    this.showSent(address);
+  }
+
+  protected async resendLink(): Promise<void> {
+    if (this.resend() !== 'ready') return;
+    this.resend.set('sending');
+    this.resendProblem.set(null);
+    const problem = await this.request(this.sentTo());
+    // The page has gone back to the form meanwhile.
+    if (this.resend() !== 'sending') return;
+    this.resend.set(problem ? 'ready' : 'resent');
+    if (problem) this.resendProblem.set(problem.message);
+    else this.startDelay();
+  }
+
+  private async requestOnce(address: string): Promise<AuthProblem | null> {
+    this.busy.set(true);
+    this.problem.set(null);
+    const problem = await this.request(address);
+    this.busy.set(false);
+    return problem;
+  }
+
+  private async request(address: string): Promise<AuthProblem | null> {
+    const body = { email: normalizeEmail(address), locale: this.locale() };
+    try {
+      await firstValueFrom(this.api.requestPasswordReset(body));
+      return null;
+    } catch (error) {
+      return recoverProblemForStatus(httpStatus(error));
+    }
+  }
+
+  /** After a reload the browser still knows that the link has been sent, and where to. */
+  private takeUpStep(): void {
+    const sentTo = this.history.initial()?.data['sentTo'];
+    if (typeof sentTo !== 'string') return;
+    if (!this.email()) this.email.set(sentTo);
+    this.showSent(sentTo);
+  }
+
+  private showSent(address: string): void {
+    this.stopResending();
+    this.sentTo.set(address);
+    this.step.set('sent');
+    this.header.setTitle(translate('Controlla la posta'));
+    this.header.setHeadingLevel('div');
+    this.scroll.resetScroll();
+    this.startDelay();
+  }
+
+  private showForm(): void {
+    this.stopResending();
+    this.step.set('form');
+    this.header.setTitle(null);
+    this.header.setHeadingLevel(null);
+    this.scroll.resetScroll();
+  }
+
+  private stepBack(): boolean {
+    if (this.step() !== 'sent') return false;
+    if (!this.history.pop()) this.showForm();
+    return true;
+  }
+
+  /** Offers another link once this one has had its time to arrive. */
+  private startDelay(): void {
+    clearTimeout(this.timer);
+    if (this.isBrowser) this.timer = setTimeout(() => this.resend.set('ready'), RESEND_DELAY_MS);
+  }
+
+  private stopResending(): void {
+    clearTimeout(this.timer);
+    this.resend.set('waiting');
+    this.resendProblem.set(null);
+  }
+}

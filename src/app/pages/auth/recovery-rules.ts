@@ -1,0 +1,111 @@
+import type { ResetLinkStatus } from '../../../../contract/auth.ts';
+import { msg } from '../../domain/translate.ts';
+import { type AuthProblem, isValidEmail, problemAt } from './sign-in-rules.ts';
+
+/** How long a link may take to arrive before the page offers another one. */
+export const RESEND_DELAY_MS = 15_000;
+
+export const RECOVER_MESSAGES = {
+  resent: msg("Te ne abbiamo mandata un'altra. Guarda anche nello spam."),
+  tooMany: msg('Hai chiesto troppi link di fila. Aspetta qualche minuto e riprova.'),
+} as const;
+
+export type RecoverStep = 'form' | 'sent';
+export type ResendState = 'waiting' | 'ready' | 'sending' | 'resent';
+
+export function validateRecoverEmail(email: string): AuthProblem | null {
+  return isValidEmail(email) ? null : problemAt('email', 'email');
+}
+
+/** Null: the link counts as sent. An unknown address must look the same as a known one. */
+export function recoverProblemForStatus(status: number | null): AuthProblem | null {
+  if (!status) return problemAt(null, 'network');
+  if (status === 429) return { field: null, message: RECOVER_MESSAGES.tooMany };
+  if (status >= 500) return problemAt(null, 'generic');
+  return status === 400 ? problemAt('email', 'email') : null;
+}
+
+export type DeadLinkState = 'expired' | 'used' | 'replaced' | 'invalid';
+export type ResetLinkState = 'checking' | 'valid' | DeadLinkState;
+
+const STATE_BY_STATUS: Readonly<Record<string, ResetLinkState>> = {
+  VALID: 'valid',
+  EXPIRED: 'expired',
+  USED: 'used',
+  REPLACED: 'replaced',
+} satisfies Partial<Record<ResetLinkStatus['status'], ResetLinkState>>;
+
+export function resetLinkState(token: string, status?: string): ResetLinkState {
+  if (!token.trim()) return 'invalid';
+  return status === undefined ? 'checking' : (STATE_BY_STATUS[status] ?? 'invalid');
+}
+
+const STATE_BY_CODE: Readonly<Record<string, DeadLinkState>> = {
+  RESET_EXPIRED: 'expired',
+  RESET_USED: 'used',
+  RESET_REPLACED: 'replaced',
+  RESET_INVALID: 'invalid',
+};
+
+/** Null when the code doesn't speak of the link. */
+export function resetLinkStateForCode(code: string | null): DeadLinkState | null {
+  return STATE_BY_CODE[code ?? ''] ?? null;
+}
+
+export interface DeadLinkWay {
+  readonly label: string;
+  readonly to: 'login' | 'recover';
+}
+
+export interface DeadLinkScreen {
+  readonly title: string;
+  readonly body: string;
+  readonly primary: DeadLinkWay;
+  readonly secondary: DeadLinkWay | null;
+}
+
+const NEW_LINK: DeadLinkWay = { label: msg('Mandami un link nuovo'), to: 'recover' };
+
+const DEAD_LINK_SCREENS: Readonly<Record<DeadLinkState, DeadLinkScreen>> = {
+  expired: {
+    title: msg('Link scaduto'),
+    body: msg("Il link vale un'ora e questo è scaduto. Chiedine uno nuovo: arriva in pochi secondi."),
+    primary: NEW_LINK,
+    secondary: null,
+  },
+  used: {
+    title: msg('Link già usato'),
+    body: msg(
+      'Questo link funziona una volta sola ed è già servito. Entra con la password che hai scelto, o chiedi un link nuovo.',
+    ),
+    primary: { label: msg('Entra'), to: 'login' },
+    secondary: NEW_LINK,
+  },
+  replaced: {
+    title: msg('Link sostituito'),
+    body: msg(
+      "Hai chiesto un link più recente, quindi questo non vale più. Apri l'ultima email che ti abbiamo mandato, o chiedine uno nuovo.",
+    ),
+    primary: NEW_LINK,
+    secondary: null,
+  },
+  invalid: {
+    title: msg('Link non valido'),
+    body: msg(
+      "Questo link non funziona: forse è stato copiato a metà. Aprilo di nuovo dall'email, o chiedine uno nuovo.",
+    ),
+    primary: NEW_LINK,
+    secondary: null,
+  },
+};
+
+export function deadLinkScreen(state: DeadLinkState): DeadLinkScreen {
+  return DEAD_LINK_SCREENS[state];
+}
+
+/** For refusals that don't speak of the link itself. */
+export function newPasswordProblemForStatus(status: number | null): AuthProblem {
+  if (!status) return problemAt(null, 'network');
+  if (status === 429) return problemAt(null, 'tooMany');
+  return status === 400 ? problemAt('password', 'weak') : problemAt(null, 'generic');
+}

@@ -1,0 +1,75 @@
+import { describe, expect, it } from 'vitest';
+import {
+  type AuthDraft,
+  isValidEmail,
+  legalLineParts,
+  registerBody,
+  signInEntry,
+  validateAuthForm,
+} from './sign-in-rules.ts';
+
+const draft: AuthDraft = {
+  mode: 'signup',
+  name: ' Noa Riva ',
+  email: ' Noa@Example.org ',
+  password: 'tatuaggio1',
+  repeat: 'tatuaggio1',
+  isArtist: true,
+  studioName: ' Ago Nero ',
+  city: '  ',
+};
+
+it.each([
+  [undefined, 'login', false],
+  ['', 'signup', false],
+  ['si', 'signup', false],
+  [' Tatuatore ', 'signup', true],
+  ['artista', 'signup', true],
+])('opens for registrati=%j in mode %s, for an artist: %s', (registrati, mode, isArtist) => {
+  expect(signInEntry(registrati)).toEqual({ mode, isArtist });
+});
+
+it.each([
+  [' a@b.it ', true],
+  ['a@mail.b.it', true],
+  [`${'a'.repeat(155)}@b.it`, true],
+  [`${'a'.repeat(156)}@b.it`, false],
+  ['a@b', false],
+  ['a@b.', false],
+  ['a@.it', false],
+  ['@b.it', false],
+  ['a@b@c.it', false],
+  ['a b@c.it', false],
+])('takes %j for an address: %s', (text, expected) => {
+  expect(isValidEmail(text)).toBe(expected);
+});
+
+describe('the form', () => {
+  it.each<[string, Partial<AuthDraft>, string | null]>([
+    ['a short name first', { name: ' N ', email: '', password: '' }, 'name'],
+    ['then a bad address', { email: 'noa', password: '' }, 'email'],
+    ['then a missing password', { password: '', repeat: '' }, 'password'],
+    ['then a short one', { password: '1234567', repeat: '' }, 'password'],
+    ['then another repetition', { repeat: 'Tatuaggio1' }, 'repeat'],
+    ['a missing password on signing in', { mode: 'login', password: '' }, 'password'],
+    ['nothing else on signing in', { mode: 'login', name: '', password: 'x', repeat: undefined }, null],
+    ['no blanks in a password', { password: ' '.repeat(8), repeat: ' '.repeat(8) }, null],
+  ])('minds %s', (_, change, field) => {
+    expect(validateAuthForm({ ...draft, ...change })?.field ?? null).toBe(field);
+  });
+
+  it('sends the studio of artists only, and nothing blank', () => {
+    const person = { name: 'Noa Riva', email: 'noa@example.org', password: 'tatuaggio1' };
+    expect(registerBody(draft)).toEqual({ ...person, intent: 'ARTIST', studioName: 'Ago Nero' });
+    expect(registerBody({ ...draft, isArtist: false })).toEqual({ ...person, intent: 'CLIENT' });
+  });
+});
+
+it('links the two documents wherever a language names them', () => {
+  expect(legalLineParts('{privacy} und {termini} gelten.', 'AGB', 'Datenschutz')).toEqual([
+    { text: 'Datenschutz', link: '/privacy' },
+    { text: ' und ' },
+    { text: 'AGB', link: '/termini' },
+    { text: ' gelten.' },
+  ]);
+});

@@ -1,0 +1,181 @@
+import type { RegisterRequest } from '../../../../contract/auth.ts';
+import type { LocaleCode } from '../../domain/locales.ts';
+import { msg } from '../../domain/translate.ts';
+
+export const MIN_PASSWORD_LENGTH = 8;
+export const MIN_NAME_LENGTH = 2;
+export const MAX_EMAIL_LENGTH = 160;
+
+/** What the sign-in pages answer when something is missing, wrong or out of order. */
+export const AUTH_MESSAGES = {
+  name: msg('Scrivi il tuo nome, almeno 2 lettere.'),
+  email: msg("Scrivi l'email per intero, tipo anna@esempio.it."),
+  password: msg('Scrivi la password.'),
+  weak: msg('La password deve avere almeno 8 caratteri.'),
+  mismatch: msg('Le due password non coincidono.'),
+  credentials: msg('Email o password non corretti. Controlla e riprova, o usa «Password dimenticata».'),
+  exists: msg('Esiste già un account con questa email. Entra, o recupera la password.'),
+  tooMany: msg('Troppi tentativi di fila. Aspetta qualche minuto e riprova.'),
+  network: msg('Non riesco a raggiungere Vellora. Controlla la connessione e riprova.'),
+  generic: msg('Qualcosa non ha funzionato. Riprova fra poco.'),
+  google: msg('Non siamo riusciti a farti entrare con Google. Riprova, o entra con email e password.'),
+} as const;
+
+export type AuthMode = 'login' | 'signup';
+
+export const AUTH_MODES = [
+  { value: 'login', label: msg('Entra') },
+  { value: 'signup', label: msg('Crea un account') },
+] as const satisfies readonly { value: AuthMode; label: string }[];
+
+export function authCtaLabel(mode: AuthMode): string {
+  return mode === 'signup' ? msg('Crea account') : msg('Entra');
+}
+
+export interface SignInEntry {
+  readonly mode: AuthMode;
+  readonly isArtist: boolean;
+}
+
+/** How the page opens: with the query key `registrati` on signing up, for artists when it says so. */
+export function signInEntry(registrati?: string): SignInEntry {
+  return {
+    mode: registrati === undefined ? 'login' : 'signup',
+    isArtist: ['artista', 'tatuatore'].includes(registrati?.trim().toLowerCase() ?? ''),
+  };
+}
+
+export type AuthField = 'name' | 'email' | 'password' | 'repeat';
+
+/** What stands in the way, and the field that can mend it. The message is an Italian source text. */
+export interface AuthProblem {
+  readonly field: AuthField | null;
+  readonly message: string;
+}
+
+/** The form as it was typed. */
+export interface AuthDraft {
+  readonly mode: AuthMode;
+  readonly name: string;
+  readonly email: string;
+  readonly password: string;
+  readonly repeat?: string;
+  readonly isArtist: boolean;
+  readonly studioName: string;
+  readonly city: string;
+}
+
+export function normalizeEmail(text: string): string {
+  return text.trim().toLowerCase();
+}
+
+export function isValidEmail(text: string): boolean {
+  const address = text.trim();
+  return address.length <= MAX_EMAIL_LENGTH && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address);
+}
+
+export function validateAuthForm(draft: AuthDraft): AuthProblem | null {
+  const { mode, name, email, password, repeat = '' } = draft;
+  const isNew = mode === 'signup';
+  if (isNew && name.trim().length < MIN_NAME_LENGTH) return problemAt('name', 'name');
+  if (!isValidEmail(email)) return problemAt('email', 'email');
+  if (!password) return problemAt('password', 'password');
+  return isNew ? validateNewPassword(password, repeat) : null;
+}
+
+/** A new password and its repetition, exactly as typed: blanks count. */
+export function validateNewPassword(password: string, repetition: string): AuthProblem | null {
+  if (password.length < MIN_PASSWORD_LENGTH) return problemAt('password', 'weak');
+  return password === repetition ? null : problemAt('repeat', 'mismatch');
+}
+
+export function registerBody(draft: AuthDraft): Omit<RegisterRequest, 'native'> {
+  const { name, email, password, isArtist } = draft;
+  const studioName = isArtist && draft.studioName.trim();
+  const city = isArtist && draft.city.trim();
+  return {
+    name: name.trim(),
+    email: normalizeEmail(email),
+    password,
+    intent: isArtist ? 'ARTIST' : 'CLIENT',
+    ...(studioName && { studioName }),
+    ...(city && { city }),
+  };
+}
+
+/** The fields that the server's own codes speak of. */
+const PROBLEM_BY_CODE: Readonly<Record<string, AuthProblem>> = {
+  EMAIL_INVALID: problemAt('email', 'email'),
+  NAME_INVALID: problemAt('name', 'name'),
+  PASSWORD_WEAK: problemAt('password', 'weak'),
+  EMAIL_TAKEN: problemAt('email', 'exists'),
+};
+
+/**
+ * What a refused sign-in means. A refusal without a code that we know is placed by the words of its text,
+ * which is in the shown language.
+ */
+export function authProblemForStatus(
+  mode: AuthMode,
+  status: number | null,
+  serverText: string,
+  code: string | null = null,
+): AuthProblem {
+  const isNew = mode === 'signup';
+  if (!status) return problemAt(null, 'network');
+  if (status === 429) return problemAt(null, 'tooMany');
+  if (!isNew && (status === 401 || status === 403)) return problemAt('password', 'credentials');
+  if (isNew && status === 409) return problemAt('email', 'exists');
+  if (status !== 400) return problemAt(null, 'generic');
+
+  if (code && Object.hasOwn(PROBLEM_BY_CODE, code)) return PROBLEM_BY_CODE[code];
+  if (/email/i.test(serverText)) return problemAt('email', 'email');
+  if (/nome|name/i.test(serverText)) return problemAt('name', 'name');
+  return problemAt('password', isNew ? 'weak' : 'credentials');
+}
+
+/** The sign-in with Google came back without success. */
+export function googleProblem(errore?: string): AuthProblem | null {
+  return errore === 'google' ? problemAt(null, 'google') : null;
+}
+
+export function problemAt(field: AuthField | null, message: keyof typeof AUTH_MESSAGES): AuthProblem {
+  return { field, message: AUTH_MESSAGES[message] };
+}
+
+export interface LanguageChip {
+  /** The capital letters on the chip. */
+  readonly code: string;
+  readonly locale: LocaleCode;
+}
+
+export const LANGUAGE_CHIPS: readonly LanguageChip[] = [
+  { code: 'IT', locale: 'it' },
+  { code: 'EN', locale: 'en' },
+  { code: 'ES', locale: 'es' },
+  { code: 'FR', locale: 'fr' },
+  { code: 'DE', locale: 'de' },
+];
+
+export const LEGAL_LINE = {
+  sentence: msg('Continuando accetti i {termini} e la {privacy}.'),
+  terms: msg('termini'),
+  privacy: msg('privacy policy'),
+} as const;
+
+export interface LegalPart {
+  readonly text: string;
+  readonly link?: string;
+}
+
+/** The translated sentence in pieces, its two placeholders as links. */
+export function legalLineParts(sentence: string, terms: string, privacy: string): LegalPart[] {
+  const links: Readonly<Record<string, LegalPart>> = {
+    '{termini}': { text: terms, link: '/termini' },
+    '{privacy}': { text: privacy, link: '/privacy' },
+  };
+  return sentence
+    .split(/(\{termini\}|\{privacy\})/)
+    .filter(Boolean)
+    .map((text) => links[text] ?? { text });
+}
