@@ -1,0 +1,38 @@
+import { eq } from 'drizzle-orm';
+import { sessions, users } from '../server/database/schema/accounts.ts';
+import { expect, test } from './journey.ts';
+
+const ACCESS_SECONDS = 6;
+test.use({ settings: { accessTokenSeconds: ACCESS_SECONDS } });
+
+test('two tabs renew an expired session without losing it', async ({ page, context, server }) => {
+  const person = { name: 'Ada Blu', email: 'ada@example.org', password: 'tatuaggio1' };
+  await context.request.post('/api/auth/register', { data: { ...person, intent: 'CLIENT', native: false } });
+  const tabs = [page, await context.newPage()];
+  const renewals = [0, 0];
+  for (const [index, tab] of tabs.entries()) {
+    await tab.goto('/app/account');
+    tab.on('request', (request) => {
+      if (request.url().endsWith('/auth/refresh')) renewals[index]++;
+    });
+  }
+  const mine = server.db
+    .select({ id: sessions.id, lastUsedAt: sessions.lastUsedAt })
+    .from(sessions)
+    .innerJoin(users, eq(users.id, sessions.userId))
+    .where(eq(users.email, person.email));
+  const [before, ...others] = await mine;
+  expect(others).toEqual([]);
+
+  await page.waitForTimeout((ACCESS_SECONDS + 1) * 1000);
+  await Promise.all(tabs.map((tab) => tab.reload()));
+  for (const tab of tabs) {
+    await expect(tab).toHaveTitle('Account · Vellora');
+    await expect(tab).toHaveURL('/app/account');
+  }
+
+  expect(Math.max(...renewals)).toBe(1);
+  const after = await mine;
+  expect(after).toEqual([{ id: before.id, lastUsedAt: expect.any(String) }]);
+  expect(Date.parse(after[0].lastUsedAt ?? '')).toBeGreaterThan(Date.parse(before.lastUsedAt ?? ''));
+});
