@@ -1,0 +1,38 @@
+import { chromium } from '@playwright/test';
+import config from '../playwright.config.ts';
+
+interface Load {
+  script: number;
+  font: number;
+  shift: number;
+}
+
+/** What a first visit brings over the wire, and how far the page jumps while it arrives. */
+export async function measureFirstLoad(url: string) {
+  const browser = await chromium.launch(config.use?.launchOptions);
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  const load: Load = { script: 0, font: 0, shift: 0 };
+  const network = await page.context().newCDPSession(page);
+  const kinds = new Map<string, string>();
+  await network.send('Network.enable');
+  network.on('Network.responseReceived', ({ requestId, type }) => kinds.set(requestId, type));
+  network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (kinds.get(requestId) === 'Script') load.script += encodedDataLength;
+    if (kinds.get(requestId) === 'Font') load.font += encodedDataLength;
+  });
+
+  await page.goto(`${url}/accedi`, { waitUntil: 'networkidle' });
+  load.shift = await page.evaluate<number>(`new Promise((resolve) => {
+    let sum = 0;
+    const add = (list) => list.getEntries().forEach((entry) => (sum += entry.value));
+    new PerformanceObserver(add).observe({ type: 'layout-shift', buffered: true });
+    setTimeout(() => resolve(sum), 300);
+  })`);
+  await browser.close();
+  const kilobytes = (bytes: number) => `${(bytes / 1000).toFixed(1)} kB`;
+  return [
+    { what: 'JavaScript of the first visit', measured: kilobytes(load.script), wanted: 'at most 130 kB' },
+    { what: 'fonts of the first visit', measured: kilobytes(load.font), wanted: 'at most 40 kB' },
+    { what: 'layout shift', measured: load.shift.toFixed(3), wanted: '0' },
+  ];
+}

@@ -1,0 +1,196 @@
+/**
+ * How long it takes to find artists for a project, and free times in a calendar, in a marketplace of 50,000
+ * artists. Needs a PostgreSQL server in `TEST_DATABASE_URL` and works in a database of its own:
+ *
+ *   node scripts/postgres.mjs -- node bench/matches.ts
+ */
+import { randomUUID } from 'node:crypto';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { performance } from 'node:perf_hooks';
+import { sql } from 'drizzle-orm';
+import type { FastifyInstance } from 'fastify';
+import pg from 'pg';
+import { buildApp } from '../server/app.ts';
+import { Sessions } from '../server/auth/sessions.ts';
+import { connectToServer, type Connection, type Database } from '../server/database/connect.ts';
+import { readSettings, type Settings } from '../server/settings.ts';
+import { BODY_ZONES } from '../src/app/domain/body-map.ts';
+import { CITIES } from '../src/app/domain/cities.ts';
+import { STYLES } from '../src/app/domain/styles.ts';
+
+const ARTISTS = 50_000;
+const ROUNDS = 60;
+
+/** So many milliseconds at the median, the longest tenth left aside, and beside it what can't be avoided. */
+export interface Measured {
+  readonly name: string;
+  readonly median: number;
+  readonly slow: number;
+  readonly bareQuery: number;
+  readonly limit: number;
+}
+
+export async function measureMatches(server: string): Promise<Measured[]> {
+  const name = `vellora_bench_${randomUUID().replaceAll('-', '')}`;
+  await onServer(server, `CREATE DATABASE ${name}`);
+  const address = new URL(server);
+  address.pathname = `/${name}`;
+  const connection = await connectToServer(address.href);
+  try {
+    await fill(connection.db);
+    return await measure(connection);
+  } finally {
+    await connection.close();
+    await onServer(server, `DROP DATABASE ${name} WITH (FORCE)`);
+  }
+}
+
+async function onServer(server: string, statement: string): Promise<void> {
+  const client = new pg.Client({ connectionString: server });
+  await client.connect();
+  await client.query(statement).finally(() => client.end());
+}
+
+/** Artists all over Italy, most of them in the larger cities, each with a year of appointments. */
+async function fill(db: Database): Promise<void> {
+  const italian = CITIES.filter(({ country }) => country === 'IT');
+  const larger = ['milano', 'roma', 'torino', 'napoli', 'bologna', 'firenze', 'palermo', 'genova', 'bari'];
+  const cities = [...italian.map(({ slug }) => slug), ...larger.flatMap((slug) => Array(12).fill(slug))];
+  const list = (values: readonly string[]) => sql`${sql.param([...values])}::text[]`;
+  const oneOf = (values: readonly string[], seed: string) =>
+    sql`(${list(values)})[1 + abs(hashint4(${sql.raw(seed)})) % ${values.length}]`;
+  const styles = STYLES.map(({ slug }) => slug);
+  const zones = BODY_ZONES.map(({ slug }) => slug);
+
+  await db.transaction(async (tx) => {
+    // The rows refer to each other as they should: nothing has to check 50,000 times that they do.
+    await tx.execute(sql`SET LOCAL session_replication_role = replica`);
+    await tx.execute(sql`CREATE TEMP TABLE people ON COMMIT DROP AS
+      SELECT n, gen_random_uuid() AS user_id, gen_random_uuid() AS artist_id FROM generate_series(1, ${ARTISTS}::int) n`);
+    await tx.execute(sql`INSERT INTO users (id, email, name)
+      SELECT user_id, 'artist' || n || '@example.org', 'Artist ' || n FROM people`);
+    await tx.execute(sql`INSERT INTO page_slugs SELECT 'artist-' || n FROM people`);
+    await tx.execute(sql`INSERT INTO artists
+        (id, user_id, slug, display_name, city, city_slug, style_slugs, secondary_style_slugs, published)
+      SELECT artist_id, user_id, 'artist-' || n, 'Artist ' || n, ${oneOf(cities, 'n')}, ${oneOf(cities, 'n')},
+        ARRAY[${oneOf(styles, 'n * 3')}, ${oneOf(styles, 'n * 5')}], ARRAY[${oneOf(styles, 'n * 7')}], n % 20 > 0
+      FROM people`);
+    await tx.execute(sql`INSERT INTO artist_settings (artist_id, books_open, price_min_cents, looking_for, not_accepting)
+      SELECT artist_id, n % 3 > 0, (n % 9) * 5000, ARRAY['Pezzi grandi', 'Dotwork'], ARRAY['Cover-up', 'Mani'] FROM people`);
+    await tx.execute(sql`INSERT INTO portfolio_items (artist_id, image_url, healed, style_slug, zone_slug, position)
+      SELECT artist_id, '/img/rose.webp', k = 1, ${oneOf(styles, 'n * 3 + k')}, ${oneOf(zones, 'n * 11 + k')}, k
+      FROM people, generate_series(1, 6) k`);
+    await tx.execute(sql`INSERT INTO working_hours (person_id, weekday, start_min, end_min)
+      SELECT user_id, day, 600, 1140 FROM people, generate_series(2, 6) day`);
+    await tx.execute(sql`INSERT INTO work_windows (artist_id, kind, title, city, city_slug, starts_at, ends_at)
+      SELECT artist_id, 'GUEST_SPOT', 'Guest spot', ${oneOf(cities, 'n * 13')}, ${oneOf(cities, 'n * 13')},
+        now() + make_interval(days => n % 400 - 300), now() + make_interval(days => n % 400 - 297)
+      FROM people WHERE n % 4 = 0`);
+    await tx.execute(sql`INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at, client_name)
+      SELECT user_id, 'BOOKING', day, day + interval '5 hours', 'Anna'
+      FROM people, LATERAL (
+        SELECT date_trunc('day', now()) + make_interval(days => (n % 14) + 14 * week, hours => 9 + n % 5) AS day
+        FROM generate_series(0, 25) week) AS days`);
+  });
+  await db.execute(sql`ANALYZE`);
+}
+
+async function measure({ db }: Connection): Promise<Measured[]> {
+  const env = {
+    DATA_DIR: join(tmpdir(), 'vellora-bench'),
+    SESSION_SECRET: 'only for measuring, never for people',
+  };
+  const settings = { ...readSettings(env), rateLimits: false, logLevel: 'silent' as const };
+  const app = await buildApp({ settings, db });
+  try {
+    const tokens = await makeProjects(app);
+    const artist = await signIn(db, settings);
+    return [
+      {
+        name: 'GET /projects/{token}/matches',
+        ...(await time(tokens, (token) => get(app, `/projects/${token}/matches`))),
+        bareQuery: (await time(tokens, (token) => db.execute(nearestArtists(token)))).median,
+        limit: 60,
+      },
+      {
+        name: 'GET /studio/calendar/times',
+        ...(await time(tokens, () => get(app, `/studio/calendar/times?durationMin=120`, artist))),
+        bareQuery: (await time(tokens, () => db.execute(nextAppointments))).median,
+        limit: 15,
+      },
+    ];
+  } finally {
+    await app.close();
+  }
+}
+
+/** Briefs as people write them: a large city or a small one, near or far, one style or two. */
+async function makeProjects(app: FastifyInstance): Promise<string[]> {
+  const origins = ['Milano', 'Roma', 'Bologna', 'Napoli', 'Lecco', 'Siena'];
+  const tokens: string[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const pick = <T>(values: readonly T[]) => values[round % values.length];
+    const created = await app.inject({
+      method: 'POST',
+      url: '/api/projects',
+      payload: { origin: { city: pick(origins) } },
+    });
+    const { publicToken } = created.json<{ publicToken: string }>();
+    const styles = [STYLES[round % STYLES.length].slug, STYLES[(round * 5 + 1) % STYLES.length].slug];
+    await app.inject({
+      method: 'PATCH',
+      url: `/api/projects/${publicToken}`,
+      payload: {
+        ...{ zoneSlugs: [BODY_ZONES[round].slug], sizeCm: 12, styleSlugs: styles.slice(round % 2) },
+        ...{ radiusKm: pick([50, 150, 1200]), budgetBand: 'B300_600', timeWindow: 'WITHIN_3_MONTHS' },
+      },
+    });
+    tokens.push(publicToken);
+  }
+  return tokens;
+}
+
+async function signIn(db: Database, settings: Settings): Promise<string> {
+  const { rows } = await db.execute<{ id: string }>(
+    sql`SELECT id FROM users WHERE email = 'artist7@example.org'`,
+  );
+  const device = { native: true, userAgent: null, ip: '127.0.0.1' };
+  return (await new Sessions(db, settings).start(db, rows[0].id, device)).access;
+}
+
+async function get(app: FastifyInstance, path: string, access?: string): Promise<void> {
+  const headers = access ? { authorization: `Bearer ${access}` } : {};
+  const answer = await app.inject({ url: `/api${path}`, headers });
+  if (answer.statusCode !== 200) throw new Error(`${path} answered ${answer.statusCode}: ${answer.body}`);
+}
+
+async function time(tokens: string[], work: (token: string) => Promise<unknown>) {
+  const times: number[] = [];
+  // The first round warms up what a running server has warm.
+  for (const token of [...tokens, ...tokens]) {
+    const start = performance.now();
+    await work(token);
+    times.push(performance.now() - start);
+  }
+  const sorted = times.slice(tokens.length).sort((one, other) => one - other);
+  const at = (share: number) => Math.round(sorted[Math.floor(sorted.length * share)] * 10) / 10;
+  return { median: at(0.5), slow: at(0.9) };
+}
+
+/** The artists of the project's style in its own city: whatever the ranking does, it must read these. */
+const nearestArtists = (token: string) => sql`
+  SELECT artists.*, artist_settings.* FROM projects
+  JOIN artists ON published AND city_slug = origin_city_slug AND artists.style_slugs && projects.style_slugs
+  JOIN artist_settings ON artist_id = artists.id
+  WHERE public_token = ${token} LIMIT 200`;
+
+const nextAppointments = sql`
+  SELECT * FROM calendar_entries JOIN users ON users.id = person_id
+  WHERE email = 'artist7@example.org' AND span && tstzrange(now(), now() + interval '7 days')`;
+
+if (import.meta.main) {
+  const server = process.env['TEST_DATABASE_URL'];
+  if (!server) throw new Error('TEST_DATABASE_URL names no PostgreSQL server.');
+  console.table(await measureMatches(server));
+}
