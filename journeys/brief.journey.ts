@@ -1,0 +1,114 @@
+import type { Page } from '@playwright/test';
+import { projects } from '../server/database/schema/projects.ts';
+import { expect, expectNoBarriers, test } from './journey.ts';
+
+const PHOTO = 'public/img/kitsune.webp';
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
+
+test('a guest describes a tattoo and goes on to the artists that fit', async ({ page, server }) => {
+  await page.goto('/app/progetti/brief');
+  await expect(page.getByText('1 di 8')).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Dove vuoi tatuarlo?' })).toBeVisible();
+  await expectNoBarriers(page);
+
+  await tap(page, 'Vedi elenco completo');
+  await expect(page.getByRole('button', { name: 'Torna alla mappa' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Vedi elenco completo' })).toBeFocused();
+  await tap(page, 'Braccio sinistro');
+  await tap(page, 'Avambraccio sx');
+  await expect(page.getByText('Zone scelte')).toBeVisible();
+  await expectNoBarriers(page);
+  await expect.poll(() => server.db.select().from(projects)).toHaveLength(1);
+  await expect
+    .poll(() => server.db.select().from(projects))
+    .toMatchObject([{ status: 'DRAFT', entryMode: 'DISCOVERY', zoneSlugs: ['avambraccio-sx'] }]);
+
+  await tap(page, 'Continua');
+  await tap(page, 'Fineline');
+  await expect(page.getByText('Uno stile scelto · fino a 3')).toBeVisible();
+  await expectNoBarriers(page);
+
+  await tap(page, 'Continua');
+  await expect(page.getByText('Medio · 13 cm')).toBeVisible();
+  await page.getByRole('button', { name: 'Grande' }).click();
+  await expect(page.getByRole('slider')).toHaveValue('22');
+  await expectNoBarriers(page);
+
+  await tap(page, 'Continua');
+  await choose(page, '300 – 600 €');
+  await tap(page, 'Continua');
+  await choose(page, 'Entro 3 mesi');
+  await expectNoBarriers(page);
+  await tap(page, 'Continua');
+  await choose(page, 'Fino a 50 km');
+  await tap(page, 'Continua');
+  await expectNoBarriers(page);
+  await tap(page, 'Continua');
+
+  await expect(page.getByRole('heading', { name: 'Controlla e invia' })).toBeFocused();
+  const rows = page.getByRole('listitem').filter({ hasText: 'Modifica' });
+  await expect(rows.locator('p')).toHaveText([
+    ...['ZONA', 'Avambraccio sx · 22 cm'],
+    ...['STILE', 'Fineline'],
+    ...['LA TUA FASCIA', '300 – 600 €'],
+    ...['QUANDO', 'Entro 3 mesi'],
+    ...['DISTANZA', 'Fino a 50 km'],
+    ...['REFERENCE', 'Niente aggiunto'],
+  ]);
+  await expectNoBarriers(page);
+
+  await tap(page, 'Trova artisti compatibili');
+  await expect(page).toHaveURL('/app/risultati');
+  await expect(server.db.select().from(projects)).resolves.toMatchObject([
+    { sizeCm: 22, styleSlugs: ['fineline'], budgetBand: 'B300_600', radiusKm: 50 },
+  ]);
+});
+
+test('pictures reach the server one by one and leave it again', async ({ page }) => {
+  await page.goto('/app/progetti/brief');
+  await page.getByRole('button', { name: 'Passo 7 di 8' }).click();
+  await page.locator('input[type=file]').setInputFiles('package.json');
+  await expect(page.getByRole('alert')).toHaveText(
+    'Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.',
+  );
+
+  await page.locator('input[type=file]').setInputFiles(PHOTO);
+  await expect(page.getByRole('button', { name: 'Rimuovi immagine' })).toBeVisible();
+  await expect(page.getByRole('alert')).toBeHidden();
+  await tap(page, '+ Aggiungi un riquadro');
+  await page.locator('input[type=file]').nth(1).setInputFiles(PHOTO);
+  await expect(page.getByRole('button', { name: 'Rimuovi immagine' })).toHaveCount(2);
+
+  await choose(page, 'Sì');
+  await page.locator('input[type=file]').last().setInputFiles(PHOTO);
+  await expect(page.getByRole('button', { name: 'Rimuovi la foto della zona' })).toBeVisible();
+  await page.getByRole('button', { name: 'Rimuovi immagine' }).first().click();
+  await choose(page, 'No');
+
+  await page.waitForLoadState('networkidle');
+  await page.reload();
+  await expect(page.getByRole('button', { name: 'Rimuovi immagine' })).toHaveCount(1);
+  await choose(page, 'Sì');
+  await expect(page.getByText('Foto zona')).toBeVisible();
+});
+
+test('a brief filled in offline survives a reload and reaches the server later', async ({ page, server }) => {
+  const zones = async () => (await server.db.select().from(projects)).map(({ zoneSlugs }) => zoneSlugs);
+  await page.route('**/api/**', (route) => route.abort());
+  await page.goto('/app/progetti/brief');
+  await tap(page, 'Petto');
+  await tap(page, 'Sterno');
+  await expect(
+    page.getByText('Non riesco a salvare online: le risposte restano su questo dispositivo.'),
+  ).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('Zone scelte')).toBeVisible();
+  expect(await zones()).not.toContainEqual(['sterno']);
+
+  await page.unroute('**/api/**');
+  await tap(page, 'Pettorale sx');
+  await expect.poll(zones).toContainEqual(['sterno', 'pettorale-sx']);
+});

@@ -1,0 +1,118 @@
+/**
+ * What each touch in the brief makes of the answers. A change that isn't possible answers the very same record,
+ * which tells the store that there is nothing to save.
+ */
+import type { SizeScope } from '../../../../contract/projects.ts';
+import type { Weekday } from '../../../../contract/shared.ts';
+import { zoneBySlug } from '../../domain/body-map.ts';
+import { moodBySlug } from '../../domain/moods.ts';
+import { clampSizeCm, selectionCapCm } from '../../domain/zone-sizes.ts';
+import {
+  BRIEF_TEXT_MAX,
+  BRIEF_TITLE_MAX,
+  MAX_MOODS_PER_FAMILY,
+  MAX_STYLES,
+  type BriefAnswers,
+} from './brief-answers.ts';
+
+/** Within one region either the whole of it can be chosen, or parts of it. */
+export function withZonePicked(answers: BriefAnswers, slug: string, regionId: string): BriefAnswers {
+  const { zoneSlugs } = answers;
+  if (zoneSlugs.includes(slug)) return withFittingSize(answers, without(zoneSlugs, slug));
+  const takesWhole = isWhole(slug);
+  const kept = zoneSlugs.filter((other) => {
+    const isNeighbour = zoneBySlug(other)?.regionIds.includes(regionId);
+    return !isNeighbour || (!takesWhole && !isWhole(other));
+  });
+  return withFittingSize(answers, [...kept, slug]);
+}
+
+export function withQuickZone(answers: BriefAnswers, slug: string): BriefAnswers {
+  return withFittingSize(answers, [slug]);
+}
+
+export function withoutZone(answers: BriefAnswers, slug: string): BriefAnswers {
+  return { ...answers, zoneSlugs: without(answers.zoneSlugs, slug) };
+}
+
+export function withoutZones(answers: BriefAnswers): BriefAnswers {
+  return { ...answers, zoneSlugs: [] };
+}
+
+function withFittingSize(answers: BriefAnswers, zoneSlugs: readonly string[]): BriefAnswers {
+  return { ...answers, zoneSlugs, sizeCm: clampSizeCm(answers.sizeCm, selectionCapCm(zoneSlugs)) };
+}
+
+function isWhole(slug: string): boolean {
+  return zoneBySlug(slug)?.wholeRegion ?? false;
+}
+
+export function withScope(answers: BriefAnswers, sizeScope: SizeScope): BriefAnswers {
+  return { ...answers, sizeScope };
+}
+
+export function withSize(answers: BriefAnswers, cm: number): BriefAnswers {
+  return Number.isFinite(cm) ? { ...answers, sizeCm: Math.round(cm) } : answers;
+}
+
+export function withZoneSize(answers: BriefAnswers, slug: string, cm: number): BriefAnswers {
+  if (!Number.isFinite(cm)) return answers;
+  return { ...answers, sizeByZone: { ...answers.sizeByZone, [slug]: Math.round(cm) } };
+}
+
+export function withStyleToggled(answers: BriefAnswers, slug: string): BriefAnswers {
+  const { styleSlugs } = answers;
+  if (styleSlugs.includes(slug)) return { ...answers, styleSlugs: without(styleSlugs, slug) };
+  if (styleSlugs.length >= MAX_STYLES) return answers;
+  return { ...answers, styleSlugs: [...styleSlugs, slug], styleUnsure: false };
+}
+
+export function withUnsureToggled(answers: BriefAnswers): BriefAnswers {
+  return answers.styleUnsure
+    ? { ...answers, styleUnsure: false }
+    : { ...answers, styleUnsure: true, styleSlugs: [] };
+}
+
+export function withMoodToggled(answers: BriefAnswers, slug: string): BriefAnswers {
+  const { moodSlugs } = answers;
+  if (moodSlugs.includes(slug)) return { ...answers, moodSlugs: without(moodSlugs, slug) };
+  return isMoodFamilyFull(moodSlugs, moodBySlug(slug)?.familyId)
+    ? answers
+    : { ...answers, moodSlugs: [...moodSlugs, slug] };
+}
+
+export function isMoodFamilyFull(moodSlugs: readonly string[], familyId: string | undefined): boolean {
+  return moodSlugs.filter((slug) => moodBySlug(slug)?.familyId === familyId).length >= MAX_MOODS_PER_FAMILY;
+}
+
+export function withDayToggled(answers: BriefAnswers, day: Weekday): BriefAnswers {
+  const { prefDays } = answers;
+  return { ...answers, prefDays: prefDays.includes(day) ? without(prefDays, day) : [...prefDays, day] };
+}
+
+/** Whoever has no tattoo there has no photo of it either. */
+export function withExistingTattoo(answers: BriefAnswers, hasExistingTattoo: boolean | null): BriefAnswers {
+  const references =
+    hasExistingTattoo === false
+      ? answers.references.filter(({ kind }) => kind !== 'ZONE_PHOTO')
+      : answers.references;
+  return { ...answers, hasExistingTattoo, references };
+}
+
+export function withoutReference(answers: BriefAnswers, id: string): BriefAnswers {
+  const references = answers.references.filter((picture) => picture.id !== id);
+  return { ...answers, references };
+}
+
+export function withText(answers: BriefAnswers, field: 'conceptText' | 'notes', text: string): BriefAnswers {
+  return { ...answers, [field]: text.slice(0, BRIEF_TEXT_MAX) };
+}
+
+export function withTitle(answers: BriefAnswers, text: string): BriefAnswers {
+  const title = text.slice(0, BRIEF_TITLE_MAX);
+  return title === answers.title ? answers : { ...answers, title };
+}
+
+function without<T>(items: readonly T[], item: T): T[] {
+  return items.filter((other) => other !== item);
+}

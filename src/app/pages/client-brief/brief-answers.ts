@@ -1,0 +1,134 @@
+import type {
+  Brief,
+  DraftPatch,
+  ProjectReference,
+  RadiusKm,
+  SizeScope,
+} from '../../../../contract/projects.ts';
+import type { BudgetBand, PartOfDay, TimeWindow, Weekday } from '../../../../contract/shared.ts';
+import { TIMINGS } from '../../domain/brief-options.ts';
+import { combinedSizeCm, effectiveScope, zoneSizeCm } from './brief-sizes.ts';
+
+/** What the client has answered so far. Never changed in place: every change makes a new record. */
+export interface BriefAnswers {
+  /** In the order picked. */
+  readonly zoneSlugs: readonly string[];
+  readonly sizeScope: SizeScope | null;
+  /** Of the whole piece. */
+  readonly sizeCm: number | null;
+  /** Of each zone, when the zones are separate tattoos. */
+  readonly sizeByZone: Readonly<Record<string, number>>;
+  readonly styleSlugs: readonly string[];
+  /** The client can't name a style. */
+  readonly styleUnsure: boolean;
+  readonly moodSlugs: readonly string[];
+  readonly budgetBand: BudgetBand | null;
+  readonly timeWindow: TimeWindow | null;
+  readonly prefDays: readonly Weekday[];
+  readonly prefTime: PartOfDay | null;
+  readonly radiusKm: RadiusKm | null;
+  /** Null: not answered. */
+  readonly hasExistingTattoo: boolean | null;
+  readonly conceptText: string;
+  readonly notes: string;
+  readonly references: readonly ProjectReference[];
+  readonly title: string;
+}
+
+export const MAX_STYLES = 3;
+export const MAX_MOODS_PER_FAMILY = 2;
+export const MAX_REFERENCES = 5;
+export const BRIEF_TEXT_MAX = 2000;
+export const BRIEF_TITLE_MAX = 80;
+
+/** The windows that the brief offers; a stored one may be older. */
+const TIMING_IDS: readonly TimeWindow[] = TIMINGS.map(({ id }) => id);
+
+export function emptyAnswers(): BriefAnswers {
+  return {
+    zoneSlugs: [],
+    sizeScope: null,
+    sizeCm: null,
+    sizeByZone: {},
+    styleSlugs: [],
+    styleUnsure: false,
+    moodSlugs: [],
+    budgetBand: null,
+    timeWindow: null,
+    prefDays: [],
+    prefTime: null,
+    radiusKm: null,
+    hasExistingTattoo: null,
+    conceptText: '',
+    notes: '',
+    references: [],
+    title: '',
+  };
+}
+
+/** Whether there is anything worth keeping. */
+export function hasAnyAnswer(answers: BriefAnswers): boolean {
+  const { zoneSlugs, styleSlugs, moodSlugs, prefDays, references } = answers;
+  const { sizeScope, sizeCm, budgetBand, timeWindow, prefTime, radiusKm, hasExistingTattoo } = answers;
+  return (
+    answers.styleUnsure ||
+    [zoneSlugs, styleSlugs, moodSlugs, prefDays, references].some((list) => list.length > 0) ||
+    [sizeScope, sizeCm, budgetBand, timeWindow, prefTime, radiusKm, hasExistingTattoo].some(
+      (value) => value !== null,
+    ) ||
+    [answers.conceptText, answers.notes, answers.title].some((text) => text.trim() !== '')
+  );
+}
+
+export function answersFromProject(brief: Brief): BriefAnswers {
+  const { timeWindow } = brief;
+  return {
+    zoneSlugs: slugsOf(brief.zones),
+    sizeScope: brief.sizeScope,
+    sizeCm: brief.sizeCm,
+    sizeByZone: { ...brief.sizeByZone },
+    styleSlugs: slugsOf(brief.styles),
+    styleUnsure: brief.styleUnsure,
+    moodSlugs: slugsOf(brief.moods),
+    budgetBand: brief.budgetBand,
+    timeWindow: timeWindow && TIMING_IDS.includes(timeWindow) ? timeWindow : null,
+    prefDays: [...brief.prefDays],
+    prefTime: brief.prefTime,
+    radiusKm: brief.radiusKm,
+    hasExistingTattoo: brief.hasExistingTattoo,
+    conceptText: brief.conceptText ?? '',
+    notes: brief.notes ?? '',
+    references: brief.references.map(({ id, url, name, kind }) => ({ id, url, name, kind })),
+    title: brief.title ?? '',
+  };
+}
+
+/** The answers as they are saved. Pictures are saved one by one, by calls of their own. */
+export function draftPatch(answers: BriefAnswers): DraftPatch {
+  const { zoneSlugs, sizeCm, styleUnsure, styleSlugs } = answers;
+  const isSeparate = zoneSlugs.length > 1 && effectiveScope(answers) === 'SEPARATE';
+  return {
+    zoneSlugs: [...zoneSlugs],
+    sizeScope: answers.sizeScope,
+    sizeCm: zoneSlugs.length ? combinedSizeCm(answers) : sizeCm,
+    sizeByZone: isSeparate
+      ? Object.fromEntries(zoneSlugs.map((slug) => [slug, zoneSizeCm(answers, slug)]))
+      : null,
+    styleSlugs: styleUnsure ? [] : [...styleSlugs],
+    styleUnsure,
+    moodSlugs: [...answers.moodSlugs],
+    budgetBand: answers.budgetBand,
+    timeWindow: answers.timeWindow,
+    prefDays: [...answers.prefDays],
+    prefTime: answers.prefTime,
+    radiusKm: answers.radiusKm,
+    hasExistingTattoo: answers.hasExistingTattoo,
+    conceptText: answers.conceptText.trim() || null,
+    notes: answers.notes.trim() || null,
+    title: answers.title.trim().slice(0, BRIEF_TITLE_MAX) || null,
+  };
+}
+
+function slugsOf(items: readonly { readonly slug: string }[]): string[] {
+  return items.map(({ slug }) => slug);
+}

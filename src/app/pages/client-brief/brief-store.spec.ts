@@ -1,0 +1,562 @@
+import { TestBed } from '@angular/core/testing';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { User } from '../../../../contract/auth.ts';
+import type { DraftPatch, Project } from '../../../../contract/projects.ts';
+import { FakeServer } from '../../core/fake-server.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { STORAGE_KEYS } from '../../core/storage.ts';
+import { emptyAnswers } from './brief-answers.ts';
+import { BriefStore } from './brief-store.ts';
+import { fakeMatch, fakeProject } from './fake-project.ts';
+
+const ARTIST = { id: 'a1', slug: 'noa', displayName: 'Noa', photoUrl: null, booksStatus: 'OPEN' as const };
+const PICTURE = { id: 'r1', url: '/api/media/r1.webp', name: 'rosa.png', kind: 'REFERENCE' as const };
+
+let server: FakeServer;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  server = new FakeServer()
+    .on('POST /projects', fakeProject())
+    .on('PATCH /projects/t1', fakeProject())
+    .on('GET /projects/t1', fakeProject())
+    .on('POST /media/upload', { url: PICTURE.url })
+    .on('POST /projects/t1/references', fakeProject({ references: [PICTURE] }));
+});
+afterEach(() => vi.useRealTimers());
+
+/** A start of the application on this device. */
+function launch(): BriefStore {
+  TestBed.resetTestingModule();
+  TestBed.configureTestingModule({ providers: [server.providers] });
+  return TestBed.inject(BriefStore);
+}
+
+async function restored(): Promise<BriefStore> {
+  const store = launch();
+  await store.restore();
+  return store;
+}
+
+const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const saves = () =>
+  server.bodies.filter((_, index) => server.calls[index].startsWith('PATCH')) as DraftPatch[];
+const calls = (verb: string) => server.calls.filter((call) => call.startsWith(verb));
+const stored = (key: string): unknown => JSON.parse(localStorage.getItem(key) ?? 'null');
+const localCopy = () => stored(STORAGE_KEYS.projectLocal) as Record<string, unknown> | null;
+
+/** An answer that arrives when the test says so. */
+function later<T>() {
+  return Promise.withResolvers<T>();
+}
+
+/** What an earlier start has left on the device. */
+function leaveCopy(copy: Record<string, unknown>): void {
+  localStorage.setItem(STORAGE_KEYS.projectLocal, JSON.stringify({ v: 2, ...copy }));
+}
+
+describe('saving', () => {
+  it('makes one project and saves once, 600 ms after the last of several changes', async () => {
+    const store = await restored();
+    store.setConcept('Una r');
+    await wait(400);
+    store.setConcept('Una rosa');
+    await wait(599);
+    expect(server.calls).toEqual([]);
+    await wait(1);
+    expect(server.calls).toEqual(['POST /projects', 'PATCH /projects/t1']);
+    expect(saves()[0].conceptText).toBe('Una rosa');
+    expect(store.saveState()).toBe('saved');
+    expect(stored(STORAGE_KEYS.projectTokens)).toEqual(['t1']);
+    await wait(5000);
+    expect(calls('PATCH')).toHaveLength(1);
+  });
+
+  it('never saves twice at once, and saves again what changed meanwhile', async () => {
+    const slow = later<Project>();
+    server.on('PATCH /projects/t1', slow.promise, fakeProject());
+    const store = await restored();
+    store.setNotes('prima');
+    await wait(600);
+    store.setNotes('poi');
+    await wait(2000);
+    expect(saves().map(({ notes }) => notes)).toEqual(['prima']);
+    expect(localCopy()).toMatchObject({ dirty: true });
+
+    slow.resolve(fakeProject());
+    await wait(600);
+    expect(saves().map(({ notes }) => notes)).toEqual(['prima', 'poi']);
+    expect(localCopy()).toMatchObject({ dirty: false });
+  });
+
+  it('shares one new project between a save, a picture and the results', async () => {
+    const slow = later<Project>();
+    server.on('POST /projects', slow.promise).on('GET /projects/t1/matches', []);
+    const store = await restored();
+    store.setTravel(50);
+    const all = Promise.all([store.flush(), store.addReference(new Blob()), store.loadMatches()]);
+    await wait(100);
+    slow.resolve(fakeProject());
+    await all;
+    expect(calls('POST /projects')).toEqual(['POST /projects', 'POST /projects/t1/references']);
+  });
+
+  it('keeps nothing on the server for a client who only looked at the steps', async () => {
+    const store = await restored();
+    store.goTo(3);
+    expect(localCopy()).toMatchObject({ step: 3, empty: true });
+    store.goTo(0);
+    expect(localCopy()).toBeNull();
+    await wait(1000);
+    expect(server.calls).toEqual([]);
+  });
+
+  it('saves nothing for a change that was refused', async () => {
+    const store = await restored();
+    for (const slug of ['fineline', 'dotwork', 'sketch']) store.toggleStyle(slug);
+    await wait(600);
+    store.toggleStyle('maori');
+    store.setSize(Number.NaN);
+    store.setTitle('');
+    await wait(600);
+    expect(calls('PATCH')).toHaveLength(1);
+  });
+
+  it.each([
+    ['is gone', 404, 404],
+    ['belongs to another account', 403, 403],
+    ['was sent meanwhile', 400, fakeProject({ status: 'SENT' })],
+  ])('starts a new project with all answers and pictures when the old one %s', async (_, refusal, found) => {
+    const store = await restored();
+    await store.addReference(new Blob(), 'rosa.png');
+    server.on('PATCH /projects/t1', refusal).on('GET /projects/t1', found);
+    store.setNotes('ciao');
+    await wait(600);
+    expect(store.saveState()).toBe('error');
+    expect(store.token()).toBeNull();
+    expect(store.references()).toHaveLength(1);
+
+    server
+      .on('POST /projects', fakeProject({ publicToken: 't2' }))
+      .on('POST /projects/t2/references', fakeProject({ publicToken: 't2', references: [PICTURE] }))
+      .on('PATCH /projects/t2', fakeProject({ publicToken: 't2' }));
+    await store.flush();
+    expect(store.token()).toBe('t2');
+    expect(saves().at(-1)).toMatchObject({ notes: 'ciao' });
+    expect(server.bodies[server.calls.indexOf('POST /projects/t2/references')]).toEqual({
+      ...{ url: PICTURE.url, name: PICTURE.name, kind: PICTURE.kind },
+    });
+    expect(store.references()).toEqual([PICTURE]);
+  });
+});
+
+describe('coming back', () => {
+  it('brings answers given offline to the server after a restart', async () => {
+    server.on('POST /projects', 0);
+    const offline = await restored();
+    offline.setNotes('sul treno');
+    await wait(600);
+    expect(offline.saveState()).toBe('error');
+
+    server.on('POST /projects', fakeProject());
+    const store = await restored();
+    expect(store.answers().notes).toBe('sul treno');
+    await store.flush();
+    expect(saves().at(-1)).toMatchObject({ notes: 'sul treno' });
+  });
+
+  it('prefers unsaved answers of the device, and sends their target along', async () => {
+    leaveCopy({ token: 't1', step: 2, dirty: true, answers: { ...emptyAnswers(), notes: 'device' } });
+    server.on('GET /projects/t1', fakeProject({ notes: 'server' }));
+    const store = await restored();
+    await wait();
+    expect(store.answers().notes).toBe('device');
+    expect(saves()).toMatchObject([{ notes: 'device', entryMode: 'DISCOVERY' }]);
+  });
+
+  it('takes the answers of the server when the device has saved all of its own', async () => {
+    leaveCopy({ token: 't1', step: 2, answers: { ...emptyAnswers(), notes: 'device' } });
+    server.on('GET /projects/t1', fakeProject({ notes: 'server' }));
+    const store = await restored();
+    expect(store.answers().notes).toBe('server');
+    expect(store.step()).toBe(2);
+  });
+
+  it('keeps what was typed while the server was still being asked', async () => {
+    const slow = later<Project>();
+    leaveCopy({ token: 't1', answers: emptyAnswers() });
+    server.on('GET /projects/t1', slow.promise);
+    const store = launch();
+    const restoring = store.restore();
+    await wait();
+    store.setNotes('appena scritto');
+    slow.resolve(fakeProject({ notes: 'vecchio' }));
+    await restoring;
+    await wait();
+    expect(store.answers().notes).toBe('appena scritto');
+    expect(saves()).toMatchObject([{ notes: 'appena scritto' }]);
+  });
+
+  it('is empty after the draft was sent elsewhere, and still knows the project', async () => {
+    leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
+    localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
+    server.on('GET /projects/t1', fakeProject({ status: 'SENT' }));
+    const store = await restored();
+    expect(store.answers()).toEqual(emptyAnswers());
+    expect(localCopy()).toBeNull();
+    expect(store.knownTokens()).toEqual(['t1']);
+  });
+
+  it.each([
+    [0, 't1', ['t1']],
+    [404, null, []],
+    [403, null, []],
+  ])('keeps the answers when the server answers %s', async (status, token, known) => {
+    leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
+    localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
+    server.on('GET /projects/t1', status);
+    const store = await restored();
+    expect([store.answers().notes, store.token(), store.knownTokens()]).toEqual(['x', token, known]);
+  });
+
+  it('starts empty with a copy of an older version', async () => {
+    leaveCopy({ v: 1, answers: { ...emptyAnswers(), notes: 'x' } });
+    const store = await restored();
+    expect(store.answers().notes).toBe('');
+    expect(localCopy()).toBeNull();
+  });
+});
+
+describe('an entry', () => {
+  const NOA = { mode: 'direct', artistSlug: 'noa' } as const;
+  const FLASH = { mode: 'flash', flashId: 'f1' } as const;
+  const flash = {
+    ...{ id: 'f1', title: 'Luna', status: 'AVAILABLE', requestable: true, priceCents: 12000, sizeCm: 8 },
+    ...{ sizeMaxCm: null, style: { slug: 'fineline', name: 'Fineline' }, artist: ARTIST },
+  };
+
+  beforeEach(() => {
+    server.on('GET /artists/noa', { claimed: true, ...ARTIST }).on('GET /flash/f1', flash);
+  });
+
+  it('keeps step and answers when it is the current one, and changes only the target when it is not', async () => {
+    const store = await restored();
+    store.setNotes('x');
+    await store.enter(NOA);
+    store.goTo(3);
+    await store.enter(NOA);
+    expect([store.step(), store.targetName()]).toEqual([3, 'Noa']);
+    await store.enter({ mode: 'discovery' });
+    expect([store.step(), store.target(), store.answers().notes]).toEqual([0, null, 'x']);
+    expect(calls('GET /artists')).toHaveLength(1);
+  });
+
+  it('tells the server of a new target as soon as there is a project', async () => {
+    const store = await restored();
+    store.setNotes('x');
+    await store.flush();
+    await store.start(NOA);
+    await wait();
+    expect(saves().at(-1)).toMatchObject({ entryMode: 'DIRECT', targetArtistSlug: 'noa' });
+    store.setNotes('y');
+    await store.flush();
+    expect(saves().at(-1)).not.toHaveProperty('entryMode');
+  });
+
+  it('names the studio, so that the draft can still be sent when it is opened again', async () => {
+    server.on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' });
+    const store = await restored();
+    store.setNotes('x');
+    await store.flush();
+    await store.start({ mode: 'studio', studioSlug: 'bottega' });
+    await wait();
+    expect(saves().at(-1)).toMatchObject({ entryMode: 'STUDIO', targetStudioSlug: 'bottega' });
+  });
+
+  it('takes over what a flash design has decided', async () => {
+    const store = await restored();
+    await store.start(FLASH);
+    expect(store.answers()).toMatchObject({ styleSlugs: ['fineline'], sizeCm: 8 });
+    expect(store.namePlaceholder()).toBe('Luna');
+  });
+
+  it('counts only when it is the newest', async () => {
+    const slow = later<unknown>();
+    server.on('GET /artists/noa', slow.promise);
+    const store = await restored();
+    const first = store.start(NOA);
+    await wait();
+    await store.start({ mode: 'discovery' });
+    expect(store.contextLoading()).toBe(false);
+    slow.resolve({ claimed: true, ...ARTIST });
+    await first;
+    expect(store.mode()).toBe('discovery');
+  });
+
+  it.each([
+    ['an unclaimed artist', NOA, { ...ARTIST, claimed: false }, 'UNAVAILABLE'],
+    ['a sold design', FLASH, { ...flash, status: 'SOLD' }, 'UNAVAILABLE'],
+    ['a design while books are closed', FLASH, { ...flash, requestable: false }, 'CLOSED'],
+    ['nobody', NOA, 404, 'NOT_FOUND'],
+    ['a dead network', NOA, 0, 'NETWORK'],
+  ])('leaves the brief as it was for %s', async (_, entry, answer, error) => {
+    server.on('GET /artists/noa', answer).on('GET /flash/f1', answer);
+    const store = await restored();
+    store.setNotes('x');
+    await store.start(entry);
+    expect([store.contextError(), store.mode(), store.answers().notes]).toEqual([error, 'discovery', 'x']);
+  });
+});
+
+describe('another draft', () => {
+  const other = fakeProject({ publicToken: 't2', notes: 'altro' });
+
+  beforeEach(() => {
+    server.on('GET /projects/t2', other).on('POST /projects/t2/duplicate', other);
+  });
+
+  it('never takes the place of answers that could not be saved', async () => {
+    server.on('POST /projects', 500);
+    const store = await restored();
+    store.setNotes('da non perdere');
+    for (const leave of [() => store.startNew(), () => store.openDraft('t2'), () => store.duplicate('t2')]) {
+      await expect(leave()).rejects.toMatchObject({ status: 500 });
+    }
+    expect(store.answers().notes).toBe('da non perdere');
+    expect(localCopy()).toMatchObject({ dirty: true, answers: { notes: 'da non perdere' } });
+    expect(server.calls).not.toContain('POST /projects/t2/duplicate');
+  });
+
+  it('is read after the last changes were saved, also when it is the same one', async () => {
+    const store = await restored();
+    store.setNotes('nuovo');
+    await store.openDraft('t1');
+    expect(server.calls).toEqual(['POST /projects', 'PATCH /projects/t1', 'GET /projects/t1']);
+  });
+
+  it('gets neither the pictures nor the project of the one before', async () => {
+    const upload = later<unknown>();
+    const creation = later<Project>();
+    server.on('POST /media/upload', upload.promise).on('POST /projects', creation.promise);
+    const store = await restored();
+    const added = store.addReference(new Blob());
+    await wait();
+    await store.openDraft('t2');
+    upload.resolve({ url: PICTURE.url });
+    await wait();
+    creation.resolve(fakeProject());
+    await added;
+    expect([store.token(), store.references(), store.answers().notes]).toEqual(['t2', [], 'altro']);
+    expect(stored(STORAGE_KEYS.projectLocal)).toMatchObject({ token: 't2' });
+    expect(localStorage.getItem(STORAGE_KEYS.projectActive)).toBe('t2');
+  });
+
+  it('is forgotten when it is deleted, also when it was gone already', async () => {
+    const store = await restored();
+    await store.openDraft('t2');
+    server.on('DELETE /projects/t2', 500, 404);
+    await expect(store.deleteDraft('t2')).rejects.toMatchObject({ status: 500 });
+    expect(store.token()).toBe('t2');
+    await store.deleteDraft('t2');
+    expect([store.token(), store.knownTokens(), localCopy()]).toEqual([null, [], null]);
+  });
+});
+
+describe('a picture taken away', () => {
+  it('is taken away again with the next save, and holds the brief back until then', async () => {
+    server.on('DELETE /projects/t1/references/r1', 500).on('POST /projects/t1/send', {});
+    const store = await restored();
+    await store.addReference(new Blob());
+    await store.removeReference('r1');
+    expect(store.references()).toEqual([]);
+    await expect(store.send()).rejects.toMatchObject({ status: 500 });
+    expect(server.calls).not.toContain('POST /projects/t1/send');
+
+    const restarted = await restored();
+    server.on('DELETE /projects/t1/references/r1', fakeProject());
+    await restarted.flush();
+    expect(server.calls.slice(-2)).toEqual(['DELETE /projects/t1/references/r1', 'PATCH /projects/t1']);
+    await restarted.send();
+    expect(server.calls).toContain('POST /projects/t1/send');
+  });
+
+  it('is also the photo of a zone that has no tattoo, however late it arrives', async () => {
+    const photo = { ...PICTURE, id: 'z1', kind: 'ZONE_PHOTO' as const };
+    const slow = later<Project>();
+    server.on('POST /projects/t1/references', slow.promise).on('DELETE /projects/t1/references/z1', {});
+    const store = await restored();
+    store.setExistingTattoo(true);
+    const added = store.setZonePhoto(new Blob());
+    await wait(700);
+    store.setExistingTattoo(false);
+    await wait(700);
+    slow.resolve(fakeProject({ references: [photo] }));
+    await added;
+    expect(store.zonePhoto()).toBeNull();
+    await wait(600);
+    expect(server.calls).toContain('DELETE /projects/t1/references/z1');
+  });
+});
+
+describe('results', () => {
+  beforeEach(() => {
+    server.on('GET /projects/t1/matches', [fakeMatch('a'), fakeMatch('b')]);
+  });
+
+  it('are asked for once, and again after an answer changed', async () => {
+    const store = await restored();
+    store.setTravel(50);
+    await store.loadMatches();
+    await store.loadMatches();
+    expect(calls('GET /projects/t1/matches')).toHaveLength(1);
+    store.setTitle('Luna');
+    expect(store.matches()).toHaveLength(2);
+    store.setTravel(150);
+    expect(store.matches()).toBeNull();
+  });
+
+  it('are not kept when an answer changed on their way', async () => {
+    const slow = later<unknown>();
+    server.on('GET /projects/t1/matches', slow.promise);
+    const store = await restored();
+    store.setTravel(50);
+    const loading = store.loadMatches();
+    await wait();
+    store.setTravel(150);
+    slow.resolve([fakeMatch('a')]);
+    await loading;
+    expect(store.matches()).toBeNull();
+  });
+
+  it('fail when they would be those of older answers', async () => {
+    server.on('PATCH /projects/t1', 500);
+    const store = await restored();
+    store.setTravel(50);
+    await expect(store.loadMatches()).rejects.toMatchObject({ status: 500 });
+  });
+
+  it('let three artists be chosen, and forget one who fits no more', async () => {
+    const store = await restored();
+    store.setTravel(50);
+    for (const id of ['x', 'b', 'a', 'c']) store.toggleArtist(id);
+    expect(store.selectedArtistIds()).toEqual(['x', 'b', 'a']);
+    await store.loadMatches();
+    expect(store.selectedArtistIds()).toEqual(['b', 'a']);
+  });
+});
+
+describe('sending', () => {
+  const result = { sent: 1, artists: [ARTIST], project: fakeProject({ status: 'SENT' }) };
+
+  it('sends the latest answers to the artists chosen, then makes room for the next brief', async () => {
+    server.on('POST /projects/t1/send', result);
+    const store = await restored();
+    store.setNotes('ultima parola');
+    store.toggleArtist('b');
+    store.toggleArtist('a');
+    await store.send({ name: 'Giulia', email: 'g@example.org', phone: '' });
+    expect(server.calls).toEqual(['POST /projects', 'PATCH /projects/t1', 'POST /projects/t1/send']);
+    expect(server.bodies.at(-1)).toEqual({
+      ...{ artistIds: ['b', 'a'], contactName: 'Giulia', contactEmail: 'g@example.org' },
+    });
+    expect(store.lastSent()).toEqual(result);
+    expect([store.token(), store.selectedArtistIds(), localCopy()]).toEqual([null, [], null]);
+    expect(store.knownTokens()).toEqual(['t1']);
+  });
+
+  it('doesn’t send older answers when the latest could not be saved', async () => {
+    const store = await restored();
+    store.setNotes('vecchio');
+    await store.flush();
+    server.on('PATCH /projects/t1', 500).on('POST /projects/t1/send', result);
+    store.setNotes('nuovo');
+    await expect(store.send()).rejects.toMatchObject({ status: 500 });
+    expect(server.calls).not.toContain('POST /projects/t1/send');
+    expect([store.answers().notes, store.sending(), store.lastSent()]).toEqual(['nuovo', false, null]);
+  });
+
+  it('waits for a picture that is still on its way', async () => {
+    const upload = later<unknown>();
+    server.on('POST /media/upload', upload.promise).on('POST /projects/t1/send', result);
+    const store = await restored();
+    void store.addReference(new Blob());
+    const sent = store.send();
+    await wait(1000);
+    expect(store.sending()).toBe(true);
+    upload.resolve({ url: PICTURE.url });
+    await sent;
+    expect(server.calls.slice(-2)).toEqual(['POST /projects/t1/references', 'POST /projects/t1/send']);
+  });
+
+  it('leaves a brief alone that was opened meanwhile', async () => {
+    const slow = later<unknown>();
+    server.on('POST /projects/t1/send', slow.promise);
+    server.on('GET /projects/t2', fakeProject({ publicToken: 't2', notes: 'altro' }));
+    const store = await restored();
+    store.setNotes('x');
+    const sent = store.send();
+    await wait();
+    await store.openDraft('t2');
+    slow.resolve(result);
+    await sent;
+    expect(store.answers().notes).toBe('altro');
+  });
+
+  it('keeps the draft when the server refuses it', async () => {
+    server.on('POST /projects/t1/send', 400);
+    const store = await restored();
+    store.setNotes('x');
+    await expect(store.send()).rejects.toMatchObject({ status: 400 });
+    expect(store.token()).toBe('t1');
+  });
+
+  it('never confirms an earlier project after a studio got the brief', async () => {
+    const intake = 'POST /studios/p/bottega/requests';
+    server
+      .on('POST /projects/t1/send', result)
+      .on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' })
+      .on(intake, { assigned: false })
+      .on('GET /projects/t1', 500);
+    const store = await restored();
+    await expect(store.sendToStudio()).rejects.toThrow('BRIEF_NO_STUDIO');
+    store.setNotes('x');
+    await store.send();
+    store.setNotes('y');
+    await store.start({ mode: 'studio', studioSlug: 'bottega' });
+    expect(await store.sendToStudio({ memberId: 'm1' })).toEqual({ assigned: false });
+    expect(server.bodies[server.calls.indexOf(intake)]).toEqual({ projectToken: 't1', memberId: 'm1' });
+    expect(store.lastSent()).toBeNull();
+    expect(store.mode()).toBe('discovery');
+  });
+});
+
+describe('the projects of a device', () => {
+  const signIn = (id: string) => TestBed.inject(AuthService).adoptSession({ user: { id } as User });
+
+  it('go to the account that signs in, once', async () => {
+    localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1","t2"]');
+    server.on('POST /me/projects/claim', 500, { claimed: 2 }).on('POST /auth/logout', null);
+    launch();
+    for (let time = 0; time < 3; time++) {
+      await signIn('u1');
+      await wait();
+    }
+    expect(calls('POST /me/projects/claim')).toHaveLength(2);
+    expect(server.bodies.at(-1)).toEqual({ tokens: ['t1', 't2'] });
+
+    await TestBed.inject(AuthService).logout();
+    await signIn('u1');
+    await wait();
+    expect(calls('POST /me/projects/claim')).toHaveLength(3);
+  });
+
+  it('are the fifty newest', async () => {
+    const store = launch();
+    for (let number = 0; number <= 50; number++) store.rememberToken(`t${number}`);
+    store.rememberToken('t7');
+    expect(store.knownTokens()).toHaveLength(50);
+    expect(store.knownTokens().slice(0, 2)).toEqual(['t7', 't50']);
+    expect(store.knownTokens()).not.toContain('t0');
+  });
+});

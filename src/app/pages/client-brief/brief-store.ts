@@ -1,0 +1,566 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type { Match, Project, SendRequest, SendResult, SizeScope } from '../../../../contract/projects.ts';
+import type { BudgetBand, PartOfDay, TimeWindow, Weekday } from '../../../../contract/shared.ts';
+import { MediaApi } from '../../core/api/media-api.ts';
+import { ProjectsApi } from '../../core/api/projects-api.ts';
+import { PublicApi } from '../../core/api/public-api.ts';
+import { httpStatus } from '../../core/http.ts';
+import { PlatformService } from '../../core/platform.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import type { BriefEntry } from '../../domain/brief-entry.ts';
+import {
+  withDayToggled,
+  withExistingTattoo,
+  withMoodToggled,
+  withoutReference,
+  withoutZone,
+  withoutZones,
+  withQuickZone,
+  withScope,
+  withSize,
+  withStyleToggled,
+  withText,
+  withTitle,
+  withUnsureToggled,
+  withZonePicked,
+  withZoneSize,
+} from './answer-changes.ts';
+import { type BriefAnswers, MAX_REFERENCES } from './brief-answers.ts';
+import type { BriefContact } from './brief-contact.ts';
+import { BriefDraft, type DraftServices, isProjectGone } from './brief-draft.ts';
+import { missingItems, missingText } from './brief-missing.ts';
+import { stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
+import { type ContextError, sameBriefEntry } from './brief-target.ts';
+import { DeviceProjects, isBegun } from './device-projects.ts';
+import { contextErrorOf, EntryContexts, NO_CONTEXT } from './entry-context.ts';
+import { buildSizeRows, type SizeRow } from './size-rows.ts';
+import { stepStrip } from './step-strip.ts';
+import { briefSummaryRows } from './summary-rows.ts';
+import {
+  budgetNote,
+  closedBooksWarning,
+  conceptNote,
+  findLabel,
+  findNote,
+  sourceLabel,
+  sourceSpec,
+  targetLine,
+  titlePlaceholder,
+} from './wizard-texts.ts';
+
+const MAX_SELECTED_ARTISTS = 3;
+
+/** Only what the client gave: the server knows the rest. */
+export type SenderContact = Partial<BriefContact>;
+
+/**
+ * The client's one brief in progress, for the life of the application: what was answered, whom it goes to and
+ * what became of it. Pages read its signals and tell it what the client did.
+ */
+@Injectable({ providedIn: 'root' })
+export class BriefStore {
+  private readonly projects = inject(ProjectsApi);
+  private readonly publicApi = inject(PublicApi);
+  private readonly contexts = inject(EntryContexts);
+  private readonly device = inject(DeviceProjects);
+  private readonly auth = inject(AuthService);
+  private readonly isBrowser = inject(PlatformService).isBrowser;
+  private readonly services: DraftServices = {
+    projects: this.projects,
+    media: inject(MediaApi),
+    device: this.device,
+    isBrowser: this.isBrowser,
+  };
+
+  private readonly draft = signal(new BriefDraft(this.services));
+  private readonly loadingEntry = signal(false);
+  private readonly entryError = signal<ContextError | null>(null);
+  private readonly matchList = signal<readonly Match[] | null>(null);
+  private readonly selection = signal<readonly string[]>([]);
+  private readonly lastResult = signal<SendResult | null>(null);
+  private readonly sendingNow = signal(false);
+
+  private restoring?: Promise<void>;
+  private entryLoads = 0;
+  private claimedKey: string | null = null;
+  private claim: { readonly key: string; readonly result: Promise<number> } | null = null;
+
+  // The brief
+
+  readonly answers = computed(() => this.draft().answers());
+  readonly entry = computed(() => this.draft().state().entry);
+  readonly mode = computed(() => this.entry().mode);
+  readonly target = computed(() => this.draft().state().target);
+  readonly studio = computed(() => this.draft().state().studio);
+  readonly source = computed(() => this.draft().state().source);
+  /** Of the project on the server; null until there is one. */
+  readonly token = computed(() => this.draft().state().token);
+  readonly saveState = computed(() => this.draft().saveState());
+  readonly contextLoading = this.loadingEntry.asReadonly();
+  /** Why the last entry failed, or why the brief's own target refuses it. */
+  readonly contextError = computed(
+    () => this.entryError() ?? (this.draft().isRefused() ? ('UNAVAILABLE' as const) : null),
+  );
+  readonly references = computed(() => this.answers().references.filter(({ kind }) => kind === 'REFERENCE'));
+  readonly zonePhoto = computed(
+    () => this.answers().references.find(({ kind }) => kind === 'ZONE_PHOTO') ?? null,
+  );
+  readonly canAddReference = computed(() => this.references().length < MAX_REFERENCES);
+  readonly uploading = computed(() => this.draft().uploading());
+  readonly uploadFailed = computed(() => this.draft().uploadFailed());
+
+  // Its steps
+
+  readonly step = computed(() => this.draft().state().step);
+  readonly steps = computed(() => stepsOf(this.mode()));
+  readonly totalSteps = computed(() => this.steps().length);
+  readonly stepId = computed(() => stepIdAt(this.mode(), this.step()));
+  readonly stepTitle = computed(() => stepTitle(this.stepId()));
+  readonly stepNumber = computed(() => this.step() + 1);
+  readonly strip = computed(() => stepStrip(this.mode(), this.step()));
+  readonly isLastStep = computed(() => this.stepNumber() === this.totalSteps());
+  readonly isSummary = computed(() => this.stepId() === 'summary');
+
+  // What is said about it
+
+  readonly missing = computed(() => missingItems(this.mode(), this.answers()));
+  readonly ready = computed(() => this.missing().length === 0);
+  readonly missingText = computed(() => missingText(this.missing()));
+  readonly targetName = computed(() => this.target()?.name ?? this.studio()?.name ?? '');
+  readonly hasTarget = computed(() => this.mode() !== 'discovery' && this.targetName() !== '');
+  readonly hasSource = computed(
+    () => (this.mode() === 'wanted' || this.mode() === 'flash') && this.source() !== null,
+  );
+  readonly summaryRows = computed(() => briefSummaryRows(this.mode(), this.answers(), this.targetName()));
+  readonly targetLine = computed(() => targetLine(this.mode(), this.targetName()));
+  readonly sourceLabel = computed(() => sourceLabel(this.mode()));
+  readonly sourceSpec = computed(() => sourceSpec(this.source()));
+  readonly findLabel = computed(() => findLabel(this.mode(), this.targetName()));
+  readonly findNote = computed(() => findNote(this.mode(), this.targetName()));
+  readonly budgetNote = computed(() => budgetNote(this.mode(), this.targetName()));
+  readonly conceptNote = computed(() => conceptNote(this.mode(), this.targetName()));
+  readonly closedWarning = computed(() => {
+    const isClosed = this.mode() !== 'discovery' && this.target()?.booksStatus === 'CLOSED';
+    return isClosed && this.isSummary() ? closedBooksWarning(this.targetName()) : '';
+  });
+  readonly namePlaceholder = computed(() => titlePlaceholder(this.mode(), this.answers(), this.source()));
+
+  // Results and sending
+
+  /** Null until loaded, and again as soon as an answer changes. */
+  readonly matches = this.matchList.asReadonly();
+  /** In the order chosen. */
+  readonly selectedArtistIds = this.selection.asReadonly();
+  readonly canSelectMore = computed(() => this.selection().length < MAX_SELECTED_ARTISTS);
+  /** Outlives the draft, for the page that confirms it. */
+  readonly lastSent = this.lastResult.asReadonly();
+  readonly sending = this.sendingNow.asReadonly();
+
+  constructor() {
+    this.auth.events.subscribe((event) => {
+      if (event === 'signed-out') this.claimedKey = null;
+      else void this.claimForAccount();
+    });
+    // Whoever signed in on a page without briefs, or at Google, has been announced already.
+    if (this.auth.user()) void this.claimForAccount();
+  }
+
+  // Drafts
+
+  /** Takes up the draft that the device holds. Whatever changes the draft waits for it. */
+  restore(): Promise<void> {
+    if (!this.isBrowser) return Promise.resolve();
+    return (this.restoring ??= this.takeUp());
+  }
+
+  /** Keeps the brief as it stands when it is already the one for this entry. */
+  async enter(entry: BriefEntry): Promise<void> {
+    await this.restore();
+    const isLoaded = entry.mode === 'discovery' || this.target() !== null || this.studio() !== null;
+    if (!isLoaded || !sameBriefEntry(entry, this.entry())) return this.start(entry);
+    // The client has come back from an entry that was still loading, or that failed.
+    this.dropEntryLoad();
+    this.entryError.set(null);
+  }
+
+  /** Addresses the brief to somebody else. The answers stay, but for what a post or a design decides itself. */
+  async start(entry: BriefEntry): Promise<void> {
+    if (!this.isBrowser) return;
+    await this.restore();
+    const load = ++this.entryLoads;
+    this.entryError.set(null);
+    this.loadingEntry.set(entry.mode !== 'discovery');
+    try {
+      const context = entry.mode === 'discovery' ? NO_CONTEXT : await this.contexts.load(entry);
+      if (load !== this.entryLoads) return;
+      this.draft().enter(entry, context);
+      this.matchList.set(null);
+      if (context.answers) this.change({ ...this.answers(), ...context.answers });
+    } catch (error) {
+      if (load === this.entryLoads) this.entryError.set(contextErrorOf(error));
+    } finally {
+      if (load === this.entryLoads) this.loadingEntry.set(false);
+    }
+  }
+
+  /** An empty brief. The one in progress stays on the server; fails while that doesn't have all of it. */
+  async startNew(): Promise<void> {
+    await this.restore();
+    await this.draft().settle();
+    this.dropEntryLoad();
+    this.reset();
+  }
+
+  /** Goes on with another draft. Fails, and keeps the one in progress, while that isn't saved. */
+  async openDraft(token: string): Promise<Project> {
+    await this.restore();
+    await this.draft().settle();
+    const project = await firstValueFrom(this.projects.draft(token));
+    this.device.remember(token);
+    if (project.status === 'DRAFT') {
+      this.dropEntryLoad();
+      this.replaceDraft(BriefDraft.of(project, this.services));
+    }
+    return project;
+  }
+
+  /** A new draft with the answers and pictures of a project. Fails like `openDraft`. */
+  async duplicate(token: string): Promise<Project> {
+    await this.restore();
+    await this.draft().settle();
+    const copy = await firstValueFrom(this.projects.duplicate(token));
+    this.dropEntryLoad();
+    this.entryError.set(null);
+    this.clearSelection();
+    this.replaceDraft(BriefDraft.of(copy, this.services));
+    return copy;
+  }
+
+  async deleteDraft(token: string): Promise<void> {
+    const draft = this.draft();
+    const isCurrent = token === this.token();
+    if (isCurrent) await draft.pause();
+    try {
+      await firstValueFrom(this.projects.deleteDraft(token));
+    } catch (error) {
+      if (httpStatus(error) !== 404) {
+        if (isCurrent) draft.schedule();
+        throw error;
+      }
+    }
+    this.forgetDraft(token);
+  }
+
+  /** For a page that is being closed: nobody hears what becomes of it. */
+  deleteDraftOnUnload(token: string): void {
+    this.projects.deleteDraftOnUnload(token);
+    this.forgetDraft(token);
+  }
+
+  /** Saves now what is unsaved. Never fails: a save that did answers null. */
+  flush(): Promise<Project | null> {
+    return this.draft().flush();
+  }
+
+  // Steps
+
+  goTo(step: number): void {
+    this.draft().goTo(step);
+  }
+
+  next(): void {
+    this.goTo(this.step() + 1);
+  }
+
+  /** False on the first step. */
+  previous(): boolean {
+    if (this.step() === 0) return false;
+    this.goTo(this.step() - 1);
+    return true;
+  }
+
+  // Answers
+
+  pickZone(slug: string, regionId: string): void {
+    this.change(withZonePicked(this.answers(), slug, regionId));
+  }
+
+  removeZone(slug: string): void {
+    this.change(withoutZone(this.answers(), slug));
+  }
+
+  clearZones(): void {
+    this.change(withoutZones(this.answers()));
+  }
+
+  pickQuickZone(slug: string): void {
+    this.change(withQuickZone(this.answers(), slug));
+  }
+
+  setScope(scope: SizeScope): void {
+    this.change(withScope(this.answers(), scope));
+  }
+
+  setSize(cm: number): void {
+    this.change(withSize(this.answers(), cm));
+  }
+
+  setZoneSize(slug: string, cm: number): void {
+    this.change(withZoneSize(this.answers(), slug, cm));
+  }
+
+  /** `focusZone` is the one whose row stands open. */
+  sizeRows(focusZone: string | null = null): SizeRow[] {
+    return buildSizeRows(this.answers(), focusZone);
+  }
+
+  toggleStyle(slug: string): void {
+    this.change(withStyleToggled(this.answers(), slug));
+  }
+
+  toggleUnsure(): void {
+    this.change(withUnsureToggled(this.answers()));
+  }
+
+  /** What the button of a style's own sheet does. */
+  applyStyleInfo(slug: string): void {
+    this.toggleStyle(slug);
+  }
+
+  toggleMood(slug: string): void {
+    this.change(withMoodToggled(this.answers(), slug));
+  }
+
+  setBudget(budgetBand: BudgetBand | null): void {
+    this.change({ ...this.answers(), budgetBand });
+  }
+
+  setTiming(timeWindow: TimeWindow | null): void {
+    this.change({ ...this.answers(), timeWindow });
+  }
+
+  decideLater(): void {
+    this.setTiming('FLEXIBLE');
+    this.next();
+  }
+
+  togglePrefDay(day: Weekday): void {
+    this.change(withDayToggled(this.answers(), day));
+  }
+
+  setPrefTime(prefTime: PartOfDay | null): void {
+    this.change({ ...this.answers(), prefTime });
+  }
+
+  setTravel(radiusKm: BriefAnswers['radiusKm']): void {
+    this.change({ ...this.answers(), radiusKm });
+  }
+
+  setConcept(text: string): void {
+    this.change(withText(this.answers(), 'conceptText', text));
+  }
+
+  setNotes(text: string): void {
+    this.change(withText(this.answers(), 'notes', text));
+  }
+
+  /** The only answer that says nothing about which artists fit. */
+  setTitle(text: string): void {
+    this.draft().change(withTitle(this.answers(), text));
+  }
+
+  setExistingTattoo(hasExistingTattoo: boolean | null): void {
+    this.change(withExistingTattoo(this.answers(), hasExistingTattoo));
+  }
+
+  // Pictures
+
+  /** False when the picture didn't arrive, or there is no room for it. */
+  addReference(file: Blob, name?: string): Promise<boolean> {
+    return this.canAddReference() ? this.draft().attach(file, 'REFERENCE', name) : Promise.resolve(false);
+  }
+
+  setZonePhoto(file: Blob, name?: string): Promise<boolean> {
+    return this.draft().attach(file, 'ZONE_PHOTO', name);
+  }
+
+  /** Gone from the device at once. Until it is gone from the server too, the brief can't be sent. */
+  async removeReference(id: string): Promise<void> {
+    this.draft().change(withoutReference(this.answers(), id));
+    await this.flush();
+  }
+
+  // Results and sending
+
+  async loadMatches(force = false): Promise<readonly Match[]> {
+    const loaded = this.matches();
+    if (loaded && !force) return loaded;
+    const draft = this.draft();
+    if (!isBegun(draft.state())) return [];
+    const token = await draft.settledToken();
+    const answers = draft.answers();
+    const matches = await firstValueFrom(this.projects.matches(token));
+    // An answer that changed meanwhile asks for other artists.
+    if (answers === this.answers()) {
+      this.matchList.set(matches);
+      const found = new Set(matches.map(({ artist }) => artist.id));
+      this.selection.update((ids) => ids.filter((id) => found.has(id)));
+    }
+    return matches;
+  }
+
+  toggleArtist(id: string): void {
+    const ids = this.selection();
+    if (ids.includes(id)) this.selection.set(ids.filter((other) => other !== id));
+    else if (this.canSelectMore()) this.selection.set([...ids, id]);
+  }
+
+  clearSelection(): void {
+    this.selection.set([]);
+  }
+
+  /** Sends the brief to its artist, or an open one to the artists selected. */
+  send(contact: SenderContact = {}): Promise<SendResult> {
+    return this.whileSending(async (token) => {
+      const artists = this.mode() === 'discovery' ? { artistIds: [...this.selection()] } : {};
+      const body = { ...artists, ...contactFields(contact) };
+      const result = await firstValueFrom(this.projects.send(token, body));
+      this.lastResult.set(result);
+      return result;
+    });
+  }
+
+  /** Sends the brief to its studio: to one of its members, or to the desk. */
+  async sendToStudio({ memberId, ...contact }: SenderContact & { memberId?: string | null } = {}): Promise<{
+    assigned: boolean;
+  }> {
+    const studio = this.studio();
+    if (!studio) throw new Error('BRIEF_NO_STUDIO');
+    return this.whileSending(async (token) => {
+      const body = { projectToken: token, memberId: memberId ?? null, ...contactFields(contact) };
+      const { assigned } = await firstValueFrom(this.publicApi.sendStudioIntake(studio.slug, body));
+      this.lastResult.set(await this.resultOfStudio(token));
+      return { assigned };
+    });
+  }
+
+  // Projects of this device
+
+  /** Newest first. */
+  knownTokens(): string[] {
+    return this.device.tokens();
+  }
+
+  rememberToken(token: string): void {
+    this.device.remember(token);
+  }
+
+  /** Hands what was begun or sent without an account to the one now signed in. Answers how many projects. */
+  async claimForAccount(): Promise<number> {
+    if (!this.isBrowser) return 0;
+    await this.device.init();
+    const userId = this.auth.user()?.id;
+    const tokens = this.knownTokens();
+    const key = `${userId}:${tokens.join(',')}`;
+    if (!userId || !tokens.length || key === this.claimedKey) return 0;
+    if (this.claim?.key !== key) this.claim = { key, result: this.claimTokens(key, tokens) };
+    return this.claim.result;
+  }
+
+  private async claimTokens(key: string, tokens: readonly string[]): Promise<number> {
+    try {
+      const { claimed } = await firstValueFrom(this.projects.claimDrafts(tokens));
+      this.claimedKey = key;
+      return claimed;
+    } catch {
+      // The next sign-in tries again.
+      return 0;
+    } finally {
+      if (this.claim?.key === key) this.claim = null;
+    }
+  }
+
+  private async takeUp(): Promise<void> {
+    await this.device.init();
+    const copy = this.device.draft();
+    if (copy) this.draft.set(new BriefDraft(this.services, copy, { dirty: copy.dirty }));
+    const token = copy?.token ?? this.device.activeToken();
+    if (!token) return;
+    const draft = this.draft();
+    try {
+      const project = await firstValueFrom(this.projects.draft(token));
+      if (project.status !== 'DRAFT') this.reset();
+      else if (draft.isDirty()) draft.continueIn(project.publicToken);
+      else this.replaceDraft(BriefDraft.of(project, this.services, draft.state().step));
+    } catch (error) {
+      if (!isProjectGone(error)) return;
+      this.device.forget(token);
+      draft.leaveProject();
+    }
+  }
+
+  private change(answers: BriefAnswers): void {
+    if (answers === this.answers()) return;
+    this.matchList.set(null);
+    this.draft().change(answers);
+  }
+
+  private dropEntryLoad(): void {
+    this.entryLoads++;
+    this.loadingEntry.set(false);
+  }
+
+  private forgetDraft(token: string): void {
+    const isCurrent = token === this.token();
+    this.device.forget(token);
+    if (isCurrent) this.reset();
+  }
+
+  private reset(): void {
+    this.entryError.set(null);
+    this.clearSelection();
+    this.replaceDraft(new BriefDraft(this.services));
+  }
+
+  private replaceDraft(draft: BriefDraft): void {
+    const { token } = draft.state();
+    this.draft().shelve();
+    this.draft.set(draft);
+    this.matchList.set(null);
+    if (token !== null) this.device.remember(token);
+    this.device.setActiveToken(token);
+    draft.keepOnDevice();
+  }
+
+  /** `send` gets the token of the finished project. Only when it succeeds does the brief make room for the next. */
+  private async whileSending<T>(send: (token: string) => Promise<T>): Promise<T> {
+    const draft = this.draft();
+    this.sendingNow.set(true);
+    try {
+      await draft.attached();
+      const result = await send(await draft.settledToken());
+      if (draft === this.draft()) this.reset();
+      return result;
+    } finally {
+      this.sendingNow.set(false);
+    }
+  }
+
+  private async resultOfStudio(token: string): Promise<SendResult | null> {
+    try {
+      const project = await firstValueFrom(this.projects.draft(token));
+      return { sent: 1, artists: project.sent?.artists ?? [], project };
+    } catch {
+      return null;
+    }
+  }
+}
+
+function contactFields({ name, email, phone }: SenderContact): SendRequest {
+  return {
+    ...(name && { contactName: name }),
+    ...(email && { contactEmail: email }),
+    ...(phone && { contactPhone: phone }),
+  };
+}

@@ -1,0 +1,105 @@
+/** Whom a brief goes to, and the wanted post or flash design that it answers. */
+import type { Flash, WantedPost } from '../../../../contract/discovery.ts';
+import type {
+  ArtistCard,
+  DraftCreateBody,
+  DraftPatch,
+  BriefSource as StoredSource,
+  Project,
+} from '../../../../contract/projects.ts';
+import type { BooksStatus, Named } from '../../../../contract/shared.ts';
+import type { BriefEntry } from '../../domain/brief-entry.ts';
+import { ENTRY_MODE_OF } from './brief-steps.ts';
+
+export interface TargetArtist {
+  readonly id: string | null;
+  readonly slug: string;
+  readonly name: string;
+  readonly photoUrl: string | null;
+  readonly booksStatus: BooksStatus | null;
+}
+
+export type TargetStudio = Readonly<Named>;
+
+/** What the brief shows of a wanted post or a flash design. */
+export type BriefSource = Readonly<Omit<StoredSource, 'holdUntil'>>;
+
+/** Why a brief can't go where the client wanted to send it. */
+export type ContextError = 'UNAVAILABLE' | 'CLOSED' | 'NOT_FOUND' | 'NETWORK';
+
+type ArtistRecord = Pick<ArtistCard, 'slug' | 'displayName'> & Partial<ArtistCard>;
+
+export function targetArtistOf(artist: ArtistRecord): TargetArtist {
+  return {
+    id: artist.id ?? null,
+    slug: artist.slug,
+    name: artist.displayName,
+    photoUrl: artist.photoUrl ?? null,
+    booksStatus: artist.booksStatus ?? null,
+  };
+}
+
+export function wantedSource(post: WantedPost): BriefSource {
+  const { id, title, styles, sizeMinCm, sizeMaxCm, places, reducedRate, sessions, priceNote } = post;
+  return {
+    ...{ kind: 'WANTED', id, title, styles, sizeMinCm, sizeMaxCm, priceCents: null },
+    ...{ places, reducedRate, sessions, priceNote },
+  };
+}
+
+export function flashSource({ id, title, style, sizeCm, sizeMaxCm, priceCents }: Flash): BriefSource {
+  return {
+    ...{ kind: 'FLASH', id, title, styles: style ? [style] : [] },
+    ...{ sizeMinCm: sizeCm, sizeMaxCm: sizeMaxCm ?? sizeCm, priceCents },
+    ...{ places: [], reducedRate: false, sessions: null, priceNote: null },
+  };
+}
+
+export function sameBriefEntry(entry: BriefEntry, other: BriefEntry): boolean {
+  const key = ({ mode, ...target }: BriefEntry) => [mode, ...Object.values(target)].join(' ');
+  return key(entry) === key(other);
+}
+
+/** A project whose target is gone is open to any artist. */
+export function entryFromProject({ entryMode, target, source, targetStudio }: Project): BriefEntry {
+  if (entryMode === 'DIRECT' && target) return { mode: 'direct', artistSlug: target.slug };
+  if (entryMode === 'WANTED' && source) return { mode: 'wanted', wantedId: source.id };
+  if (entryMode === 'FLASH' && source) return { mode: 'flash', flashId: source.id };
+  if (entryMode === 'STUDIO' && targetStudio) return { mode: 'studio', studioSlug: targetStudio.slug };
+  return { mode: 'discovery' };
+}
+
+/** What a new draft tells the server. Distances are measured from the origin city, where it is known. */
+export function draftCreateBody(entry: BriefEntry, originCity: string | null): DraftCreateBody {
+  return {
+    entryMode: ENTRY_MODE_OF[entry.mode],
+    ...targetKeys(entry),
+    ...(originCity && { origin: { city: originCity } }),
+  };
+}
+
+/** What a saved draft tells the server when its target has changed. */
+export function contextPatch(entry: BriefEntry): DraftPatch {
+  return {
+    entryMode: ENTRY_MODE_OF[entry.mode],
+    targetArtistSlug: null,
+    sourceWantedId: null,
+    sourceFlashId: null,
+    ...targetKeys(entry),
+  };
+}
+
+function targetKeys(entry: BriefEntry) {
+  switch (entry.mode) {
+    case 'direct':
+      return { targetArtistSlug: entry.artistSlug };
+    case 'wanted':
+      return { sourceWantedId: entry.wantedId };
+    case 'flash':
+      return { sourceFlashId: entry.flashId };
+    case 'studio':
+      return { targetStudioSlug: entry.studioSlug };
+    case 'discovery':
+      return {};
+  }
+}

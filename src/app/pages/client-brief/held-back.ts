@@ -1,0 +1,54 @@
+import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
+
+export const UNDO_MS = 10_000;
+
+/** Something that the page already shows as done, and that can still be taken back. */
+export interface HeldBackAction {
+  /** What the undo bar says. */
+  readonly label: string;
+  readonly send: () => void;
+  /** Sends it as a request that outlives the page. */
+  readonly sendOnUnload: () => void;
+  readonly undo: () => void;
+}
+
+/**
+ * Sends an action only when nobody can take it back any more: when its time is up, when the next one begins,
+ * when the page is left or closed. Created while its page is being created.
+ */
+export class HeldBack {
+  private readonly held = signal<HeldBackAction | null>(null);
+  readonly pending = this.held.asReadonly();
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    const window = inject(DOCUMENT).defaultView;
+    const sendOnUnload = () => this.take()?.sendOnUnload();
+    window?.addEventListener('pagehide', sendOnUnload);
+    inject(DestroyRef).onDestroy(() => {
+      window?.removeEventListener('pagehide', sendOnUnload);
+      this.flush();
+    });
+  }
+
+  hold(action: HeldBackAction): void {
+    this.flush();
+    this.held.set(action);
+    this.timer = setTimeout(() => this.flush(), UNDO_MS);
+  }
+
+  undo(): void {
+    this.take()?.undo();
+  }
+
+  flush(): void {
+    this.take()?.send();
+  }
+
+  private take(): HeldBackAction | null {
+    clearTimeout(this.timer);
+    const action = this.held();
+    this.held.set(null);
+    return action;
+  }
+}

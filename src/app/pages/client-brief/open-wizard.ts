@@ -1,0 +1,16 @@
+import type { Router } from '@angular/router';
+import type { Project } from '../../../../contract/projects.ts';
+import { briefEntryQuery } from '../../domain/brief-entry.ts';
+import { stepForMissing } from './brief-missing.ts';
+import type { BriefStore } from './brief-store.ts';
+
+/** Goes on with the store's draft where it lacks something first. */
+export async function openWizard(
+  brief: BriefStore,
+  router: Router,
+  { missing }: Pick<Project, 'missing'>,
+  { replaceUrl = false } = {},
+): Promise<void> {
+  brief.goTo(stepForMissing(brief.mode(), missing));
+  await router.navigate(['/app/progetti/brief'], { queryParams: briefEntryQuery(brief.entry()), replaceUrl });
+}

@@ -1,0 +1,58 @@
+import type { Brief, Project } from '../../../../contract/projects.ts';
+import type { Named } from '../../../../contract/shared.ts';
+import { timeWindowLabel } from '../../domain/brief-labels.ts';
+import { formatCm } from '../../domain/measures.ts';
+import { formatMoneyRange } from '../../domain/money.ts';
+import { upperCase } from '../../domain/platform-formats.ts';
+import { joinParts } from '../../domain/short-texts.ts';
+import { midSentenceLabel, type StoredName, zoneLabel } from '../../domain/stored-names.ts';
+import { styleDisplayName } from '../../domain/style-names.ts';
+
+/** What a project and a conversation about it both say of the tattoo. */
+interface TitledProject {
+  readonly title?: string | null;
+  readonly zones: readonly StoredName[];
+  readonly styles: readonly Named[];
+}
+
+export interface BriefHeadLine {
+  readonly head: string;
+  readonly line: string;
+}
+
+/** The name that the client gave, else "Avambraccio sx · Fineline". */
+export function projectTitle({ title, zones, styles }: TitledProject): string {
+  return title?.trim() || joinParts(zonesText(zones), styles[0] && styleDisplayName(styles[0]));
+}
+
+/** "AVAMBRACCIO SX · FINELINE" over "12 cm · 300–600 € · entro 3 mesi" */
+export function briefHeadLine(project: Project): BriefHeadLine {
+  const { zones, styles, styleUnsure, budget, budgetBand, timeWindow } = project;
+  const style = styleUnsure || !styles.length ? '' : styleDisplayName(styles[0]);
+  const range = budgetBand === 'UNKNOWN' ? '' : formatMoneyRange(budget?.minCents, budget?.maxCents);
+  return {
+    head: upperCase(joinParts(zonesText(zones), style)),
+    line: joinParts(briefSizeText(project), range, midSentenceLabel(timeWindowLabel(timeWindow) ?? '')),
+  };
+}
+
+/** The first pictures of what the client has in mind; the photo of the zone isn't one of them. */
+export function referenceUrls({ references }: Pick<Brief, 'references'>, count = 3): string[] {
+  return references
+    .filter(({ kind }) => kind === 'REFERENCE')
+    .slice(0, count)
+    .map(({ url }) => url);
+}
+
+export function zonesText(zones: readonly StoredName[]): string {
+  return zones.map(zoneLabel).join(' + ');
+}
+
+/** "12 cm", or "8 cm / 12 cm" for separate tattoos. */
+function briefSizeText({ sizeScope, sizeByZone, zones, sizeCm }: Brief): string {
+  const sizes =
+    sizeScope === 'SEPARATE' && zones.length > 1 ? zones.map(({ slug }) => sizeByZone?.[slug]) : [];
+  const known = sizes.filter((size) => typeof size === 'number');
+  if (known.length) return known.map(formatCm).join(' / ');
+  return sizeCm ? formatCm(sizeCm) : '';
+}

@@ -1,0 +1,35 @@
+import { DOCUMENT, Injectable, inject } from '@angular/core';
+import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { PlatformService } from '../../../core/platform.ts';
+
+/** Opens the page on which a deposit is paid, beside the app. */
+@Injectable({ providedIn: 'root' })
+export class PaymentWindow {
+  private readonly window = inject(DOCUMENT).defaultView;
+  private readonly isNative = inject(PlatformService).isNative;
+  private readonly plugins = inject(NATIVE_PLUGINS);
+
+  /**
+   * A blank window for the page to come. Browsers allow one only within the tap itself, before the server has
+   * answered. The phone's own browser needs none.
+   */
+  prepare(): Window | null {
+    if (this.isNative()) return null;
+    const blank = this.window?.open('', '_blank') ?? null;
+    if (blank) blank.opener = null;
+    return blank;
+  }
+
+  show(page: string, prepared: Window | null): void {
+    if (this.isNative()) {
+      void attempt(async () => {
+        const { Browser } = await this.plugins.browser();
+        await Browser.open({ url: page });
+      });
+    } else if (prepared && !prepared.closed) {
+      prepared.location.replace(page);
+    } else {
+      this.window?.open(page, '_blank', 'noopener,noreferrer');
+    }
+  }
+}

@@ -1,0 +1,265 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Router } from '@angular/router';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Deposit, OfferedSlot, Reply } from '../../../../../contract/projects.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
+import { ProgettoPage } from './progetto.ts';
+
+const PAYMENT_PAGE = 'https://pay.example/noa';
+const NOA = '/me/projects/t1/artists/noa';
+const BEA = '/me/projects/t1/artists/bea';
+
+const slot: OfferedSlot = {
+  ...{ id: 'd1', status: 'OFFERED' },
+  ...{ startsAt: '2026-05-08T08:00:00.000Z', endsAt: '2026-05-08T11:00:00.000Z' },
+};
+const terms = (paymentLink: string | null) => ({ amountCents: 10_000, paymentLink, methods: [], note: null });
+const due: Deposit = { state: 'DUE', amountCents: 10_000, remainingCents: 35_000, paymentLink: null };
+const offer = (paymentLink: string | null = PAYMENT_PAGE) =>
+  fakeReply('PROPOSAL', { proposal: fakeProposal({ slots: [slot], deposit: terms(paymentLink) }) });
+const accepted = (deposit: Deposit | null) => ({
+  reply: fakeReply('DATE_CHOSEN', { submissionId: 'PROPOSAL' }),
+  appointment: { deposit },
+});
+const detail = (...replies: Reply[]) => ({ project: fakeProject({ status: 'SENT' }), replies });
+
+/** Another artist's question, which can be withdrawn from as well. */
+const bea = fakeReply('WAITING', {
+  artist: { ...fakeReply('WAITING').artist, slug: 'bea', displayName: 'Bea' },
+});
+
+let server: FakeServer;
+const window = { closed: false, opener: {}, close: vi.fn(), location: { replace: vi.fn() } };
+const openWindow = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  localStorage.clear();
+  openWindow.mockReturnValue(window);
+  vi.stubGlobal('open', openWindow);
+  server = new FakeServer().on('GET /me/projects/t1', detail(offer()));
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+async function open(...providers: unknown[]) {
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([{ path: '**', children: [] }]), providers],
+  });
+  const page = TestBed.createComponent(ProgettoPage);
+  page.componentRef.setInput('token', 't1');
+  const element: HTMLElement = page.nativeElement;
+  const wait = async (ms = 20) => {
+    page.detectChanges();
+    await vi.advanceTimersByTimeAsync(ms);
+    page.detectChanges();
+  };
+  const button = (name: string) =>
+    [...element.querySelectorAll('button')].find(({ textContent }) => textContent?.includes(name));
+  await wait();
+  return {
+    wait,
+    button,
+    text: () => element.textContent ?? '',
+    states: () => [...element.querySelectorAll('vl-badge')].map(({ textContent }) => textContent),
+    destroy: () => page.destroy(),
+    async tap(...names: string[]) {
+      for (const name of names) {
+        (button(name) ?? expect.fail(`There is no button "${name}".`)).click();
+        await wait();
+      }
+    },
+    async goTo(token: string) {
+      page.componentRef.setInput('token', token);
+      await wait();
+    },
+  };
+}
+
+const chooseDate = async (page: Awaited<ReturnType<typeof open>>, confirm: string) => {
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
+  page.button(confirm)?.click();
+};
+const writes = () => server.calls.filter((call) => call.startsWith('POST'));
+
+it('opens the payment page in a window that the tap itself has opened', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  server.on(`POST ${NOA}/accept`, answer.promise);
+  const writesBefore: string[][] = [];
+  openWindow.mockImplementation(() => {
+    writesBefore.push(writes());
+    return window;
+  });
+  const page = await open();
+  await chooseDate(page, 'Paga 100 € e conferma');
+  expect(openWindow).toHaveBeenCalledExactlyOnceWith('', '_blank');
+  expect(window.opener).toBeNull();
+  expect([writesBefore, writes()]).toEqual([[[]], [`POST ${NOA}/accept`]]);
+
+  await page.wait();
+  expect(window.location.replace).not.toHaveBeenCalled();
+  answer.resolve(accepted({ ...due, paymentLink: 'https://pay.example/new' }));
+  await page.wait();
+  expect(window.location.replace).toHaveBeenCalledExactlyOnceWith('https://pay.example/new');
+  expect(page.states()).toEqual(['CAPARRA']);
+});
+
+it('closes that window again when the date is gone, and offers the others', async () => {
+  const refusal = { code: 'SLOT_TAKEN', statusCode: 409, message: 'Questa data non è più libera.' };
+  server.on(`POST ${NOA}/accept`, refusal);
+  const page = await open();
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
+  const proposal = fakeProposal({ slots: [{ ...slot, status: 'TAKEN' }] });
+  server.on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })));
+  await page.tap('Paga 100 € e conferma');
+  expect(window.close).toHaveBeenCalledOnce();
+  expect(page.text()).toContain('Questa data non è più libera.');
+  expect(page.text()).toContain('Non ci sono più date libere in questa proposta');
+});
+
+it('never opens what is no web page', async () => {
+  const link = 'javascript:alert(document.cookie)';
+  server
+    .on('GET /me/projects/t1', detail(offer(link)))
+    .on(`POST ${NOA}/accept`, accepted({ ...due, paymentLink: link }));
+  const page = await open();
+  await chooseDate(page, 'Conferma appuntamento');
+  await page.wait();
+  expect(writes()).toHaveLength(1);
+  expect(openWindow).not.toHaveBeenCalled();
+});
+
+it('uses the browser of the phone in the app, once the date is confirmed', async () => {
+  vi.stubGlobal('Capacitor', { getPlatform: () => 'ios' });
+  const browse = vi.fn(async () => undefined);
+  const browser = async () => ({ Browser: { open: browse } });
+  server.on(`POST ${NOA}/accept`, accepted(due));
+  const page = await open({ provide: NATIVE_PLUGINS, useValue: { browser } });
+  await chooseDate(page, 'Paga 100 € e conferma');
+  expect(browse).not.toHaveBeenCalled();
+  await page.wait();
+  expect(browse).toHaveBeenCalledExactlyOnceWith({ url: PAYMENT_PAGE });
+  expect(openWindow).not.toHaveBeenCalled();
+});
+
+it('withdraws only when nobody can take it back any more', async () => {
+  server.on(`POST ${NOA}/withdraw`, fakeReply('WITHDRAWN', { submissionId: 'PROPOSAL' }));
+  const page = await open();
+  await page.tap('Scegli una data', 'Rinuncio');
+  expect(page.states()).toEqual(['RINUNCIATA']);
+  await page.tap('Annulla');
+  expect(page.states()).toEqual(['PROPOSTA']);
+  await page.wait(20_000);
+  expect(writes()).toEqual([]);
+
+  await page.tap('Scegli una data', 'Rinuncio');
+  await page.wait(9_900);
+  expect(writes()).toEqual([]);
+  await page.wait(100);
+  expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
+  expect(page.states()).toEqual(['RINUNCIATA']);
+});
+
+it('withdraws at once when the next withdrawal begins', async () => {
+  const project = fakeProject({
+    status: 'SENT',
+    source: {
+      ...{ kind: 'FLASH', id: 'f', title: 'Lupo', styles: [], sizeMinCm: null, sizeMaxCm: null },
+      ...{
+        priceCents: null,
+        places: [],
+        reducedRate: false,
+        sessions: null,
+        priceNote: null,
+        holdUntil: null,
+      },
+    },
+  });
+  server.on('GET /me/projects/t1', { project, replies: [offer(), bea] });
+  const page = await open();
+  await page.tap('Scegli una data', 'Rinuncio', 'Ritira la richiesta');
+  expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
+  expect(page.text()).toContain('Hai ritirato la richiesta per «Lupo»');
+  await page.tap('Annulla');
+  await page.wait(10_000);
+  expect(server.calls).not.toContain(`POST ${BEA}/withdraw`);
+});
+
+it('withdraws from the project that was left, not from the one that is shown', async () => {
+  server.on('GET /me/projects/t2', detail(offer()));
+  const page = await open();
+  await page.tap('Scegli una data', 'Rinuncio');
+  await page.goTo('t2');
+  expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
+  expect(page.states()).toEqual(['PROPOSTA']);
+  await page.tap('Scegli una data', 'Rinuncio');
+  page.destroy();
+  await page.wait().catch(() => undefined);
+  expect(writes()).toEqual([`POST ${NOA}/withdraw`, 'POST /me/projects/t2/artists/noa/withdraw']);
+});
+
+it('withdraws past its end when it is closed', async () => {
+  const fetch = vi.fn(() => Promise.resolve(new Response()));
+  vi.stubGlobal('fetch', fetch);
+  const page = await open();
+  await page.tap('Scegli una data', 'Rinuncio');
+  globalThis.dispatchEvent(new Event('pagehide'));
+  expect(fetch).toHaveBeenCalledExactlyOnceWith(
+    `/api${NOA}/withdraw`,
+    expect.objectContaining({ method: 'POST', keepalive: true, body: '{}' }),
+  );
+  await page.wait(10_000);
+  expect(writes()).toEqual([]);
+});
+
+it('brings a reply back when the withdrawal is refused', async () => {
+  server.on(`POST ${NOA}/withdraw`, 500);
+  const page = await open();
+  await page.tap('Scegli una data', 'Rinuncio');
+  await page.wait(10_000);
+  expect(page.states()).toEqual(['PROPOSTA']);
+  expect(page.text()).toContain('Non siamo riusciti a rinunciare alla proposta di Noa Riva. Riprova.');
+});
+
+it('drops a project that arrives after another one was opened', async () => {
+  const late = Promise.withResolvers<unknown>();
+  server.on('GET /me/projects/t1', late.promise).on('GET /me/projects/t2', detail(bea));
+  const page = await open();
+  await page.goTo('t2');
+  late.resolve(detail(offer()));
+  await page.wait();
+  expect(page.states()).toEqual(['IN ATTESA']);
+});
+
+it('asks for a change once, then leads to the conversation', async () => {
+  const waiting = { ...offer(), changeRequestedAt: '2026-05-04T08:00:00.000Z' };
+  server.on(`POST ${NOA}/change-request`, waiting);
+  const page = await open();
+  await page.tap('Scegli una data', 'Chiedo una modifica');
+  expect(TestBed.inject(Router).url).toMatch(/^\/app\/progetti\/t1\/noa\?.*modifica=1/);
+  await page.tap('Scegli una data', 'Chiedo una modifica');
+  expect(writes()).toHaveLength(1);
+});
+
+it.each([
+  [404, 'Questo progetto non esiste più.', 'Vai ai miei progetti'],
+  [403, 'Non siamo riusciti a caricare il progetto.', 'Vai ai miei progetti'],
+  [0, 'Non siamo riusciti a caricare il progetto.', 'Riprova'],
+])('says after %s what can be done', async (status, text, way) => {
+  server.on('GET /me/projects/t1', status);
+  const page = await open();
+  expect(page.text()).toContain(text);
+  expect(page.button(way)).toBeDefined();
+});
+
+it('opens a draft in the wizard, at what it lacks', async () => {
+  const draft = fakeProject({ missing: ['TRAVEL'] });
+  server.on('GET /me/projects/t1', { project: draft, replies: [] }).on('GET /projects/t1', draft);
+  await open();
+  expect(TestBed.inject(Router).url).toBe('/app/progetti/brief');
+});

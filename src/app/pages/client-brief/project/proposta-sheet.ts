@@ -1,0 +1,93 @@
+import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
+import type { Reply } from '../../../../../contract/projects.ts';
+import { formatDateTimeLong } from '../../../domain/dates.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { DateOption } from '../../../ui/date-option.ts';
+import { KeyValue } from '../../../ui/key-values.ts';
+import { OptionList } from '../../../ui/option-list.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { Well } from '../../../ui/well.ts';
+import {
+  cancellationText,
+  confirmLabel,
+  depositHowTo,
+  hasDeposit,
+  offeredSlots,
+  slotOption,
+} from '../proposal-texts.ts';
+import { artistWhoLine } from '../reply-texts.ts';
+
+export type ProposalStep = 'date' | 'confirm';
+
+/** Takes up a proposal: first the date, then a look at price, deposit and terms. */
+@Component({
+  selector: 'vl-proposta-sheet',
+  imports: [Button, Callout, DateOption, KeyValue, OptionList, Sheet, SheetContent, SheetTitle, Tr, Well],
+  templateUrl: './proposta-sheet.html',
+  styleUrl: './proposta-sheet.css',
+})
+export class PropostaSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly reply = input<Reply | null>(null);
+  readonly step = model<ProposalStep>('date');
+  /** The id of the chosen date. */
+  readonly choice = model<string | null>(null);
+  readonly busy = input<'accept' | 'change' | null>(null);
+  readonly error = input<string | null>(null);
+
+  readonly closed = output();
+  /** The id of the date to confirm. */
+  readonly confirm = output<string>();
+  readonly change = output();
+  readonly withdraw = output();
+
+  private readonly proposal = computed(() => this.reply()?.proposal ?? null);
+  private readonly terms = computed(() => this.proposal()?.deposit ?? null);
+
+  protected readonly slots = computed(() =>
+    offeredSlots(this.proposal()?.slots).map((slot) => ({ ...slot, ...slotOption(slot) })),
+  );
+  protected readonly chosen = computed(() => this.slots().find(({ id }) => id === this.choice()));
+  protected readonly chosenDate = computed(() => {
+    const slot = this.chosen();
+    return slot ? formatDateTimeLong(slot.startsAt) : '';
+  });
+  /** The one date that the Tab key reaches. */
+  protected readonly tabStop = computed(() => (this.chosen() ?? this.slots().at(0))?.id);
+
+  protected readonly who = computed(() => {
+    const reply = this.reply();
+    return reply ? artistWhoLine(reply.artist) : '';
+  });
+  protected readonly quote = computed(() => {
+    const cents = this.proposal()?.quoteCents ?? null;
+    return cents === null ? '' : formatMoney(cents);
+  });
+  protected readonly deposit = computed(() => {
+    const terms = this.terms();
+    return hasDeposit(terms) ? formatMoney(terms.amountCents) : '';
+  });
+  protected readonly cancel = computed(() => cancellationText(this.proposal()?.cancellationHours ?? null));
+  protected readonly cta = computed(() => confirmLabel(this.terms()));
+  protected readonly howTo = computed(() => depositHowTo(this.terms()));
+
+  protected goOn(): void {
+    if (this.chosen()) this.step.set('confirm');
+  }
+
+  protected confirmDate(): void {
+    const slot = this.chosen();
+    if (slot && !this.busy()) this.confirm.emit(slot.id);
+  }
+
+  protected askForChange(): void {
+    if (!this.busy()) this.change.emit();
+  }
+
+  protected giveUp(): void {
+    if (!this.busy()) this.withdraw.emit();
+  }
+}

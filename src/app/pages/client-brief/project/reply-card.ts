@@ -1,0 +1,107 @@
+import { Component, computed, input, output } from '@angular/core';
+import { type Params, RouterLink } from '@angular/router';
+import type { Reply } from '../../../../../contract/projects.ts';
+import type { LineupRow } from '../../../domain/artist-rows.ts';
+import { formatDateTimeLong } from '../../../domain/dates.ts';
+import { flashRequestHoldLine } from '../../../domain/flash-request-texts.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { LineupRowWidget } from '../../../ui/lineup-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { AnswerBox } from './answer-box.ts';
+import { depositRows, offeredSlots, paymentPage, proposalFigures, slotChipLabel } from '../proposal-texts.ts';
+import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
+import {
+  WITHDRAWN_TEXT,
+  askingLine,
+  changeLine,
+  declineText,
+  isChangePending,
+  passedLine,
+  placeLine,
+  waitingLine,
+} from '../reply-texts.ts';
+
+/** The flash design that a project asks for. */
+export interface RequestedFlash {
+  readonly title: string;
+  readonly holdUntil: string | null;
+}
+
+/** One artist's reply, with what the client can do about it. */
+@Component({
+  selector: 'vl-reply-card',
+  imports: [
+    AnswerBox,
+    Avatar,
+    BadgeLabel,
+    Button,
+    Card,
+    Chip,
+    ChipStrip,
+    LineupRowWidget,
+    RouterLink,
+    SectionTitle,
+    Tr,
+  ],
+  templateUrl: './reply-card.html',
+  styleUrl: './reply-card.css',
+})
+export class ReplyCard {
+  readonly reply = input.required<Reply>();
+  /** The project's public token. */
+  readonly token = input.required<string>();
+  readonly suggestions = input<readonly LineupRow[]>([]);
+  /** The query with which other pages lead back here. */
+  readonly origin = input<Params>({});
+  readonly flash = input<RequestedFlash | null>(null);
+
+  readonly choose = output();
+  readonly agenda = output();
+  readonly answered = output<Reply>();
+  readonly withdraw = output();
+
+  protected readonly word = computed(() => replyStateWord(this.reply().state));
+  protected readonly tone = computed(() => replyStateTone(this.reply().state));
+  protected readonly hot = computed(() => isHotReplyState(this.reply().state));
+  protected readonly threadLink = computed(() => ['/app/progetti', this.token(), this.reply().artist.slug]);
+  protected readonly passed = computed(() => {
+    const { passedFrom, artist } = this.reply();
+    return passedFrom && passedLine(passedFrom, artist);
+  });
+  protected readonly waitText = computed(() => {
+    const { sentAt, artist } = this.reply();
+    return waitingLine(sentAt, artist.respondsInDays);
+  });
+  protected readonly flashLine = computed(() => {
+    const flash = this.flash();
+    return flash && flashRequestHoldLine(flash.title, flash.holdUntil);
+  });
+  protected readonly askText = computed(() => askingLine(this.reply().artist.displayName));
+  protected readonly figures = computed(() => {
+    const { proposal } = this.reply();
+    return proposal && proposalFigures(proposal);
+  });
+  protected readonly chips = computed(() =>
+    offeredSlots(this.reply().proposal?.slots).map((slot) => ({ id: slot.id, label: slotChipLabel(slot) })),
+  );
+  protected readonly change = computed(() => (isChangePending(this.reply()) ? changeLine(this.reply()) : ''));
+  protected readonly booked = computed(() => {
+    const { appointment, proposal } = this.reply();
+    if (!appointment) return null;
+    const { startsAt, place, deposit } = appointment;
+    return {
+      date: formatDateTimeLong(startsAt),
+      place: placeLine(place),
+      money: depositRows(proposal?.quoteCents ?? null, deposit),
+      payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
+    };
+  });
+  protected readonly declined = computed(() => declineText(this.reply().decline));
+  protected readonly withdrawnText = WITHDRAWN_TEXT;
+}

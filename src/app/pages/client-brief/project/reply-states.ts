@@ -1,0 +1,113 @@
+import type { Reply, ReplyState } from '../../../../../contract/projects.ts';
+import type { BadgeTone } from '../../../domain/badges.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+
+interface ReplyStateLook {
+  /** What the badge says. */
+  readonly word: string;
+  readonly tone: BadgeTone;
+  /** The client has something to decide or to look forward to. */
+  readonly hot: boolean;
+  readonly one: string;
+  readonly many: string;
+}
+
+/** In the order in which replies are shown. */
+const LOOKS: Readonly<Record<ReplyState, ReplyStateLook>> = {
+  BOOKED: {
+    word: msg('PRENOTATO'),
+    tone: 'lime-solid',
+    hot: true,
+    one: msg('{n} prenotato'),
+    many: msg('{n} prenotati'),
+  },
+  DATE_CHOSEN: {
+    word: msg('CAPARRA'),
+    tone: 'amber',
+    hot: true,
+    one: msg('{n} caparra da versare'),
+    many: msg('{n} caparre da versare'),
+  },
+  PROPOSAL: {
+    word: msg('PROPOSTA'),
+    tone: 'lime-dim',
+    hot: true,
+    one: msg('{n} proposta'),
+    many: msg('{n} proposte'),
+  },
+  INFO_REQUESTED: {
+    word: msg('INFO RICHIESTE'),
+    tone: 'amber',
+    hot: false,
+    one: msg('{n} risposta richiesta'),
+    many: msg('{n} risposte richieste'),
+  },
+  WAITING: {
+    word: msg('IN ATTESA'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} in attesa'),
+    many: msg('{n} in attesa'),
+  },
+  DECLINED: {
+    word: msg('DECLINATA'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} declinata'),
+    many: msg('{n} declinate'),
+  },
+  WITHDRAWN: {
+    word: msg('RINUNCIATA'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} rinunciata'),
+    many: msg('{n} rinunciate'),
+  },
+};
+
+export const REPLY_STATE_ORDER = Object.keys(LOOKS) as readonly ReplyState[];
+
+export function replyStateWord(state: ReplyState): string {
+  return translate(LOOKS[state].word);
+}
+
+export function replyStateTone(state: ReplyState): BadgeTone {
+  return LOOKS[state].tone;
+}
+
+export function isHotReplyState(state: ReplyState): boolean {
+  return LOOKS[state].hot;
+}
+
+/** Replies in the same state stay as the server listed them. */
+export function sortReplies(replies: readonly Reply[]): Reply[] {
+  const place = ({ state }: Reply) => REPLY_STATE_ORDER.indexOf(state);
+  return replies.toSorted((a, b) => place(a) - place(b));
+}
+
+export function contactedText(count: number): string {
+  return count === 1
+    ? translate('{n} artista contattato', { n: count })
+    : translate('{n} artisti contattati', { n: count });
+}
+
+/** "1 prenotato · 2 proposte" */
+export function replyBreakdown(states: readonly ReplyState[]): string {
+  return joinParts(
+    ...REPLY_STATE_ORDER.map((state) => {
+      const n = states.filter((other) => other === state).length;
+      return n ? translate(n === 1 ? LOOKS[state].one : LOOKS[state].many, { n }) : '';
+    }),
+  );
+}
+
+/** The reply under which other artists are suggested, if an artist who declined asked for that. */
+export function suggestionHost(replies: readonly Reply[]): string | null {
+  const host = replies.find(({ state, suggestAlternatives }) => state === 'DECLINED' && suggestAlternatives);
+  return host?.submissionId ?? null;
+}
+
+export function replaceReply(replies: readonly Reply[], reply: Reply): Reply[] {
+  return replies.map((other) => (other.submissionId === reply.submissionId ? reply : other));
+}

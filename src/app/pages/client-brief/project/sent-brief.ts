@@ -1,0 +1,66 @@
+import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import type { Project } from '../../../../../contract/projects.ts';
+import { errorText } from '../../../core/http.ts';
+import { translate } from '../../../domain/translate.ts';
+import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { PhotoGrid } from '../../../ui/photo-grid.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { briefRows } from '../brief-rows.ts';
+import { BriefStore } from '../brief-store.ts';
+import { openWizard } from '../open-wizard.ts';
+import { briefHeadLine, referenceUrls } from '../project-texts.ts';
+
+/** What the client asked for: in short on a card, in full in a sheet, from which a copy can be made. */
+@Component({
+  selector: 'vl-sent-brief',
+  imports: [BriefpienoSheet, Button, Card, PhotoGrid, Tr],
+  templateUrl: './sent-brief.html',
+  styleUrl: './sent-brief.css',
+})
+export class SentBrief {
+  readonly project = input.required<Project>();
+
+  private readonly brief = inject(BriefStore);
+  private readonly router = inject(Router);
+  private readonly destroyed = inject(DestroyRef);
+
+  protected readonly refs = computed(() =>
+    referenceUrls(this.project()).map((src, index) => ({
+      src,
+      alt: translate('Reference {n}', { n: index + 1 }),
+    })),
+  );
+  protected readonly spec = computed(() => briefHeadLine(this.project()));
+  protected readonly notes = computed(
+    () => this.project().notes?.trim() || this.project().conceptText?.trim(),
+  );
+  protected readonly rows = computed(() => briefRows(this.project()));
+
+  protected readonly open = signal(false);
+  protected readonly copying = signal(false);
+  protected readonly copyError = signal('');
+
+  protected async copy(): Promise<void> {
+    if (this.copying()) return;
+    this.copying.set(true);
+    this.copyError.set('');
+    try {
+      const draft = await this.brief.duplicate(this.project().publicToken);
+      if (this.destroyed.destroyed) return;
+      this.open.set(false);
+      await openWizard(this.brief, this.router, draft);
+    } catch (error) {
+      this.copyError.set(
+        errorText(
+          error,
+          translate('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
+        ),
+      );
+    } finally {
+      this.copying.set(false);
+    }
+  }
+}

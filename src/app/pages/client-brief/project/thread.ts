@@ -1,0 +1,94 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { map } from 'rxjs';
+import { ProjectsApi } from '../../../core/api/projects-api.ts';
+import { ThreadsApi } from '../../../core/api/threads-api.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
+import { CLOSED_TEXT, type ConversationSource } from '../../conversation/conversation.ts';
+import { openConversation } from '../../conversation/open-conversation.ts';
+import { pendingMessageEntry } from '../../conversation/timeline.ts';
+import { buildTimeline } from './client-timeline.ts';
+import { projectTitle } from '../project-texts.ts';
+
+const THREAD_QUICK_REPLIES: readonly string[] = [
+  msg('Invia una reference'),
+  msg('Chiedi nuove date'),
+  msg('Domanda sul prezzo'),
+];
+
+const CLIENT_ATTACH_OPTIONS: readonly AttachOption[] = [
+  { id: 'photo', label: msg('Foto') },
+  { id: 'reference', label: msg('Reference') },
+  { id: 'zone', label: msg('Foto della zona') },
+];
+
+/** The client's conversation with one artist about one project. */
+@Component({
+  selector: 'vl-page-client-thread',
+  imports: [ConversationView, Tr],
+  template: `
+    <vl-conversation
+      [conversation]="conversation()"
+      [entries]="entries()"
+      [name]="artistName()"
+      [project]="projectLine()"
+      [closedText]="closedText()"
+      [placeholder]="placeholder()"
+      [quickReplies]="quickReplies"
+      [attachOptions]="attachOptions"
+      [backLabel]="'Torna al progetto' | tr"
+      [writing]="isChange()"
+    />
+  `,
+})
+export class ThreadPage {
+  /** The project's public token. */
+  readonly token = input.required<string>();
+  /** The artist's slug. */
+  readonly artista = input.required<string>();
+  /** Set when the client has just asked for another proposal. */
+  readonly modifica = input<string>();
+
+  private readonly projects = inject(ProjectsApi);
+  private readonly threads = inject(ThreadsApi);
+
+  protected readonly conversation = openConversation(() => this.source(this.token(), this.artista()));
+  private readonly thread = computed(() => this.conversation().thread());
+
+  protected readonly artistName = computed(() => this.thread()?.artist?.displayName ?? '');
+  protected readonly projectLine = computed(() => {
+    const thread = this.thread();
+    return thread ? projectTitle(thread.project) : '';
+  });
+  protected readonly closedText = computed(() => {
+    const { closed, closedNote } = this.conversation();
+    return closed() ? (closedNote() ?? translate(CLOSED_TEXT)) : null;
+  });
+  protected readonly isChange = computed(() => !!this.modifica());
+  protected readonly placeholder = computed(() =>
+    this.isChange() ? translate('Scrivi cosa vorresti cambiare…') : translate('Scrivi un messaggio…'),
+  );
+  protected readonly entries = computed(() => {
+    const { items, sizeCm, outgoing } = this.conversation();
+    const project = this.thread()?.project;
+    if (!project) return [];
+    return [
+      ...buildTimeline(items(), { zones: project.zones, styles: project.styles, sizeCm: sizeCm() }),
+      ...outgoing().map(({ id, text, preview, attachments }) =>
+        pendingMessageEntry(id, text, preview ? [preview] : attachments, Date.now()),
+      ),
+    ];
+  });
+
+  protected readonly quickReplies = THREAD_QUICK_REPLIES;
+  protected readonly attachOptions = CLIENT_ATTACH_OPTIONS;
+
+  private source(token: string, artist: string): ConversationSource {
+    return {
+      thread: (query) => this.threads.clientThread(token, artist, query),
+      post: (body) => this.threads.postClientMessage(token, artist, body),
+      sizeCm: () => this.projects.draft(token).pipe(map(({ sizeCm }) => sizeCm)),
+    };
+  }
+}

@@ -1,0 +1,71 @@
+import { describe, expect, it } from 'vitest';
+import type { Project, Reply } from '../../../../../contract/projects.ts';
+import { fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
+import { projectCards, replyRow, type SentCard } from './project-cards.ts';
+
+const NOW = '2026-05-04T10:00:00.000Z';
+
+function sent(publicToken: string, ...replies: Reply[]): Project {
+  return fakeProject({ publicToken, status: 'SENT', replies });
+}
+
+const offer = fakeProposal({ estimatedHours: 2.5, slotCount: 2 });
+
+it('puts first what waits for the client, and last what is settled', () => {
+  const projects = [
+    sent('booked', fakeReply('BOOKED'), fakeReply('PROPOSAL')),
+    fakeProject({ publicToken: 'draft' }),
+    sent('waiting', fakeReply('WAITING')),
+    sent('action', fakeReply('PROPOSAL')),
+    sent('waiting too', fakeReply('DECLINED')),
+  ];
+  expect(projectCards(projects, NOW).map(({ token }) => token)).toEqual([
+    ...['action', 'waiting', 'waiting too', 'draft', 'booked'],
+  ]);
+});
+
+it.each([
+  [[fakeReply('WAITING')], 'In attesa di 1 risposta', false, 'IN ATTESA', 'none'],
+  [[fakeReply('WAITING'), fakeReply('WAITING')], 'In attesa di 2 risposte', false, 'IN ATTESA', 'none'],
+  [[fakeReply('DECLINED'), fakeReply('WAITING')], '1 su 2 ha risposto', false, 'IN ATTESA', 'none'],
+  [[fakeReply('PROPOSAL'), fakeReply('INFO_REQUESTED')], '2 su 2 hanno risposto', true, '2 AZIONI', 'amber'],
+  [[fakeReply('BOOKED')], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
+  [[], '', false, 'IN ATTESA', 'none'],
+])('sums up its replies (%#)', (replies, status, statusDone, badge, accent) => {
+  const [card] = projectCards([sent('t', ...replies)], NOW) as SentCard[];
+  expect([card.status, card.statusDone, card.badge.label, card.accent]).toEqual([
+    ...[status, statusDone, badge, accent],
+  ]);
+});
+
+describe('a reply', () => {
+  it.each([
+    [fakeReply('PROPOSAL', { proposal: offer }), '450 € · 2,5 h · 2 date'],
+    [fakeReply('INFO_REQUESTED', { infoRequest: { text: ' Dove? ' } }), '«Dove?»'],
+    [fakeReply('DECLINED', { decline: { reason: 'BOOKS_FULL', note: null } }), 'Agenda piena'],
+    [
+      fakeReply('DECLINED', { decline: { reason: 'OTHER', note: 'Parto per un anno. ' } }),
+      'Parto per un anno',
+    ],
+    [fakeReply('DECLINED', { decline: { reason: 'OTHER', note: null } }), ''],
+    [fakeReply('WAITING'), 'Inviato ieri'],
+    [fakeReply('WAITING', { passedFrom: { displayName: 'Elia' } }), 'Consigliato da Elia'],
+  ])('%#: %s', (given, detail) => expect(replyRow(given, NOW).detail).toBe(detail));
+
+  it('in an unknown state is shown as it is', () => {
+    expect(replyRow(fakeReply('LATER' as never), NOW)).toMatchObject({
+      say: 'LATER',
+      tone: 'other',
+      detail: '',
+    });
+  });
+});
+
+it('says what a draft lacks', () => {
+  const [card] = projectCards([fakeProject({ entryMode: 'WANTED', missing: ['ZONE', 'TIMING'] })], NOW);
+  expect(card).toMatchObject({
+    title: 'Risposta a un Wanted',
+    note: 'Manca la zona del corpo',
+    mode: 'wanted',
+  });
+});

@@ -1,0 +1,221 @@
+/** The client's projects as cards: what waits for an answer first, what is settled last. */
+import type { Project, Proposal, Reply, ReplyState } from '../../../../../contract/projects.ts';
+import type { MissingItem } from '../../../../../contract/shared.ts';
+import { type Badge, projectBadge } from '../../../domain/badges.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
+import { formatDaysAgo } from '../../../domain/days-ago.ts';
+import { formatCm } from '../../../domain/measures.ts';
+import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
+import { projectCardTitle } from '../project-card-title.ts';
+import { estimatedHoursText } from '../proposal-texts.ts';
+import { declineText } from '../reply-texts.ts';
+
+export interface DraftCard {
+  readonly kind: 'draft';
+  readonly token: string;
+  readonly title: string;
+  readonly note: string;
+  readonly mode: BriefMode;
+  readonly missing: readonly MissingItem[];
+}
+
+export interface SentCard {
+  readonly kind: 'sent';
+  readonly token: string;
+  readonly title: string;
+  readonly sub: string;
+  readonly badge: Badge;
+  readonly accent: 'amber' | 'lime' | 'none';
+  readonly status: string;
+  /** Every artist has answered. */
+  readonly statusDone: boolean;
+  readonly rows: readonly ReplyRow[];
+}
+
+export type ProjectCard = DraftCard | SentCard;
+
+export interface ReplyRow {
+  readonly key: string;
+  readonly slug: string;
+  readonly name: string;
+  readonly photoUrl: string | null;
+  readonly say: string;
+  readonly tone: 'lime' | 'amber' | 'dim' | 'other';
+  readonly detail: string;
+}
+
+type CardGroup = 'ACTION' | 'WAITING' | 'DRAFT' | 'BOOKED';
+
+const CARD_ORDER: Readonly<Record<CardGroup, number>> = { ACTION: 0, WAITING: 1, DRAFT: 2, BOOKED: 3 };
+
+/** The replies that wait for the client. */
+const ACTION_STATES: readonly ReplyState[] = ['PROPOSAL', 'INFO_REQUESTED', 'DATE_CHOSEN'];
+
+export function projectCards(
+  projects: readonly Project[],
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): ProjectCard[] {
+  return projects
+    .toSorted((a, b) => CARD_ORDER[cardGroup(a)] - CARD_ORDER[cardGroup(b)])
+    .map((project) => (project.status === 'DRAFT' ? draftCard(project) : sentCard(project, now, zone)));
+}
+
+function cardGroup({ status, replies = [] }: Project): CardGroup {
+  if (status === 'DRAFT') return 'DRAFT';
+  if (replies.some(isBooked)) return 'BOOKED';
+  return replies.some(needsClient) ? 'ACTION' : 'WAITING';
+}
+
+function draftCard(project: Project): DraftCard {
+  const missing = project.missing ?? [];
+  return {
+    kind: 'draft',
+    token: project.publicToken,
+    title: projectCardTitle(project),
+    note: draftNote(missing),
+    mode: modeFromEntryMode(project.entryMode),
+    missing,
+  };
+}
+
+function sentCard(project: Project, now: Instant, zone: string): SentCard {
+  const replies = project.replies ?? [];
+  const booked = replies.some(isBooked);
+  const actions = replies.filter(needsClient).length;
+  const answered = replies.filter(({ state }) => state !== 'WAITING').length;
+  return {
+    kind: 'sent',
+    token: project.publicToken,
+    title: projectCardTitle(project),
+    sub: projectSubLine(project),
+    badge: projectBadge({ booked, actions }),
+    accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
+    status: replyStatusText(replies.length, answered),
+    statusDone: replies.length > 0 && answered === replies.length,
+    rows: replies.map((reply) => replyRow(reply, now, zone)),
+  };
+}
+
+function isBooked({ state }: Reply): boolean {
+  return state === 'BOOKED';
+}
+
+function needsClient({ state }: Reply): boolean {
+  return ACTION_STATES.includes(state);
+}
+
+/** "22 cm · 300–600 €" */
+function projectSubLine({ sizeCm, budget }: Pick<Project, 'sizeCm' | 'budget'>): string {
+  return joinParts(sizeCm ? formatCm(sizeCm) : '', formatMoneyRange(budget?.minCents, budget?.maxCents));
+}
+
+const DRAFT_NOTES: Readonly<Record<MissingItem, string>> = {
+  ZONE: msg('Manca la zona del corpo'),
+  SCOPE: msg('Manca se è un unico tatuaggio'),
+  TRAVEL: msg('Manca la distanza che puoi fare'),
+  TIMING: msg('Manca la tua disponibilità sulle date'),
+};
+
+function draftNote([first]: readonly MissingItem[]): string {
+  if (!first) return translate('Manca solo l’invio');
+  return translate(DRAFT_NOTES[first] ?? msg('Manca un dato'));
+}
+
+function replyStatusText(total: number, answered: number): string {
+  if (total === 0) return '';
+  if (answered === 0) {
+    return total === 1
+      ? translate('In attesa di {n} risposta', { n: total })
+      : translate('In attesa di {n} risposte', { n: total });
+  }
+  return answered === 1
+    ? translate('1 su {total} ha risposto', { total })
+    : translate('{n} su {total} hanno risposto', { n: answered, total });
+}
+
+const REPLY_CARD_STATES: Readonly<Record<ReplyState, { say: string; tone: ReplyRow['tone'] }>> = {
+  PROPOSAL: { say: msg('Proposta ricevuta'), tone: 'lime' },
+  INFO_REQUESTED: { say: msg('Ti ha fatto una domanda'), tone: 'amber' },
+  DATE_CHOSEN: { say: msg('Caparra da pagare'), tone: 'amber' },
+  BOOKED: { say: msg('Prenotato'), tone: 'lime' },
+  DECLINED: { say: msg('Declinata'), tone: 'dim' },
+  WAITING: { say: msg('In attesa'), tone: 'dim' },
+  WITHDRAWN: { say: msg('Hai rinunciato'), tone: 'dim' },
+};
+
+/** A state that this version doesn't know is shown as it is. */
+export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): ReplyRow {
+  const { submissionId, state, artist } = reply;
+  const known = REPLY_CARD_STATES[state];
+  return {
+    key: submissionId,
+    slug: artist.slug,
+    name: artist.displayName,
+    photoUrl: artist.photoUrl,
+    say: known ? translate(known.say) : state,
+    tone: known?.tone ?? 'other',
+    detail: replyDetail(reply, now, zone),
+  };
+}
+
+function replyDetail(reply: Reply, now: Instant, zone: string): string {
+  const { state, proposal, infoRequest, decline, passedFrom, sentAt } = reply;
+  const question = infoRequest?.text.trim();
+  switch (state) {
+    case 'PROPOSAL':
+      return offerLine(proposal);
+    case 'INFO_REQUESTED':
+      return question ? `«${question}»` : '';
+    case 'DECLINED':
+      return declineCardText(decline);
+    case 'WAITING':
+      return passedFrom
+        ? translate('Consigliato da {name}', { name: passedFrom.displayName })
+        : translate('Inviato {ago}', { ago: formatDaysAgo(sentAt, now, zone) });
+    default:
+      return '';
+  }
+}
+
+type Offer = Pick<Proposal, 'quoteCents' | 'estimatedHours' | 'slotCount'>;
+
+/** "450 € · 3 h · 2 date" */
+function offerLine(offer: Offer | null): string {
+  if (!offer) return '';
+  const { quoteCents, estimatedHours, slotCount } = offer;
+  return joinParts(
+    quoteCents === null ? '' : formatMoney(quoteCents),
+    estimatedHours ? estimatedHoursText(estimatedHours) : '',
+    slotCount > 0 ? dateCountText(slotCount) : '',
+  );
+}
+
+function dateCountText(count: number): string {
+  return count === 1 ? translate('{n} data', { n: count }) : translate('{n} date', { n: count });
+}
+
+/** The artist's reason without its full stop; empty when none was given. */
+function declineCardText(decline: Reply['decline']): string {
+  const hasReason = decline?.note?.trim() || (decline?.reason && decline.reason !== 'OTHER');
+  return hasReason ? declineText(decline).replace(/[.\s]+$/, '') : '';
+}
+
+// Deleting a draft
+
+export function withoutDeleted(cards: readonly ProjectCard[], deleted: ReadonlySet<string>): ProjectCard[] {
+  return cards.filter(({ token }) => !deleted.has(token));
+}
+
+export function draftDeletedText(title: string): string {
+  return translate('Bozza eliminata: {title}', { title });
+}
+
+export function draftDeleteErrorText(status: number | null): string {
+  return status === 400
+    ? translate('Questa bozza è stata inviata nel frattempo: un progetto inviato non si elimina.')
+    : translate('La bozza non si è eliminata: è ancora qui. Riprova.');
+}

@@ -1,0 +1,116 @@
+/** What a proposal offers: price, hours, dates, deposit and terms. */
+import type { Deposit, OfferedSlot, Proposal, ProposalDeposit } from '../../../../contract/projects.ts';
+import { formatDayMonth, formatWeekdayDate } from '../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
+import { formatDecimal, formatHoursOrDays } from '../../domain/measures.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { PAYMENT_METHOD_LABELS } from '../../domain/payment-methods.ts';
+import { DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
+import { formatTimeRange } from '../../domain/times.ts';
+import { translate } from '../../domain/translate.ts';
+import { webLink } from '../../domain/web-link.ts';
+
+export interface ProposalFigures {
+  readonly price: string | null;
+  readonly hours: string | null;
+  readonly hoursCaption: string;
+}
+
+export interface SlotOption {
+  readonly day: string;
+  readonly time: string;
+}
+
+export interface MoneyRow {
+  readonly value: string;
+  readonly caption: string;
+  /** Lime: paid; warn: to be paid. */
+  readonly tone: 'lime' | 'warn' | 'text';
+}
+
+export function estimatedHoursText(hours: number): string {
+  return `${formatDecimal(hours)} h`;
+}
+
+export function sessionsText(count: number): string {
+  return count === 1 ? translate('{n} seduta', { n: count }) : translate('{n} sedute', { n: count });
+}
+
+export function proposalFigures({ quoteCents, estimatedHours, sessions }: Proposal): ProposalFigures {
+  return {
+    price: quoteCents === null ? null : formatMoney(quoteCents),
+    hours: estimatedHours === null ? null : estimatedHoursText(estimatedHours),
+    hoursCaption: joinParts(translate('totali'), sessions ? sessionsText(sessions) : ''),
+  };
+}
+
+/** The dates that can still be chosen, soonest first. */
+export function offeredSlots(slots: readonly OfferedSlot[] | undefined): OfferedSlot[] {
+  return (slots ?? [])
+    .filter(({ status }) => status === 'OFFERED')
+    .sort((a, b) => Date.parse(a.startsAt) - Date.parse(b.startsAt));
+}
+
+export function slotChipLabel({ startsAt }: OfferedSlot, zone = DEFAULT_TIME_ZONE): string {
+  return formatDayMonth(startsAt, zone);
+}
+
+export function slotOption({ startsAt, endsAt }: OfferedSlot, zone = DEFAULT_TIME_ZONE): SlotOption {
+  return { day: formatWeekdayDate(startsAt, zone), time: formatTimeRange(startsAt, endsAt, zone) };
+}
+
+export function cancellationText(hours: number | null): string {
+  return hours && hours > 0 ? translate('fino a {window} prima', { window: formatHoursOrDays(hours) }) : '';
+}
+
+export function hasDeposit<D extends { readonly amountCents: number }>(
+  deposit: D | null | undefined,
+): deposit is D {
+  return !!deposit && deposit.amountCents > 0;
+}
+
+/** Where a deposit is paid, when it can be paid on the web. */
+export function paymentPage(deposit: ProposalDeposit | Deposit | null | undefined): string | null {
+  return hasDeposit(deposit) ? webLink(deposit.paymentLink) : null;
+}
+
+export function confirmLabel(deposit: ProposalDeposit | null): string {
+  return deposit && paymentPage(deposit)
+    ? translate('Paga {amount} e conferma', { amount: formatMoney(deposit.amountCents) })
+    : translate('Conferma appuntamento');
+}
+
+/** How to pay a deposit that has no page on the web. */
+export function depositHowTo(deposit: ProposalDeposit | null): string {
+  if (!hasDeposit(deposit) || paymentPage(deposit)) return '';
+  const methods = deposit.methods
+    .map((method) => translate(PAYMENT_METHOD_LABELS[method] ?? method))
+    .join(DOT_SEPARATOR);
+  const howTo = methods && translate('Come versarla: {methods}.', { methods });
+  return [howTo, deposit.note?.trim()].filter(Boolean).join(' ');
+}
+
+/** The deposit and what remains, or the price alone. */
+export function depositRows(quoteCents: number | null, deposit: Deposit | null): MoneyRow[] {
+  if (!hasDeposit(deposit) || deposit.state === 'NONE') {
+    return quoteCents === null ? [] : [moneyRow(quoteCents, translate('stima totale'))];
+  }
+  const remaining =
+    deposit.remainingCents ?? (quoteCents === null ? null : Math.max(0, quoteCents - deposit.amountCents));
+  return [
+    depositRow(deposit),
+    ...(remaining === null ? [] : [moneyRow(remaining, translate('residuo stimato'))]),
+  ];
+}
+
+function depositRow({ state, amountCents }: Deposit): MoneyRow {
+  if (state === 'DUE') return { ...moneyRow(amountCents, translate('caparra da versare')), tone: 'warn' };
+  const row = moneyRow(amountCents, translate('caparra'));
+  return state === 'PAID_VERIFIED'
+    ? { ...row, value: translate('{amount} pagati', { amount: row.value }), tone: 'lime' }
+    : row;
+}
+
+function moneyRow(cents: number, caption: string): MoneyRow {
+  return { value: formatMoney(cents), caption, tone: 'text' };
+}

@@ -1,0 +1,31 @@
+import type { ProjectReference } from '../../../../contract/projects.ts';
+import { MAX_REFERENCES } from './brief-answers.ts';
+
+/** The places for pictures: one large one at first, small tiles as soon as the client wants more. */
+export interface ReferenceGrid {
+  readonly mode: 'single' | 'grid';
+  readonly tiles: readonly (ProjectReference | null)[];
+  readonly canAdd: boolean;
+}
+
+/** `slots` is how many places the client asked for, null while none. */
+export function referenceGrid(slots: number | null, references: readonly ProjectReference[]): ReferenceGrid {
+  const pictures = references.filter(({ kind }) => kind === 'REFERENCE');
+  if (slots === null && pictures.length < 2) {
+    return { mode: 'single', tiles: [pictures[0] ?? null], canAdd: false };
+  }
+  const count = Math.min(MAX_REFERENCES, usedSlots(slots, pictures.length));
+  return {
+    mode: 'grid',
+    tiles: Array.from({ length: count }, (_, index) => pictures[index] ?? null),
+    canAdd: count < MAX_REFERENCES,
+  };
+}
+
+export function grownReferenceSlots(slots: number | null, pictureCount: number): number {
+  return Math.min(MAX_REFERENCES, usedSlots(slots, pictureCount) + 1);
+}
+
+function usedSlots(slots: number | null, pictureCount: number): number {
+  return Math.max(slots ?? 1, pictureCount);
+}

@@ -1,0 +1,176 @@
+import { describe, expect, it } from 'vitest';
+import type { Deposit, OfferedSlot, ProposalDeposit, Reply } from '../../../../contract/projects.ts';
+import { inCatalogue } from '../../domain/translate.ts';
+import { fakeProject, fakeProposal, fakeReply } from './fake-project.ts';
+import { briefHeadLine, projectTitle } from './project-texts.ts';
+import {
+  cancellationText,
+  confirmLabel,
+  depositHowTo,
+  depositRows,
+  estimatedHoursText,
+  offeredSlots,
+  paymentPage,
+  proposalFigures,
+} from './proposal-texts.ts';
+import { changeLine, declineText, isChangePending, placeLine, waitingLine } from './reply-texts.ts';
+
+const zone = { slug: 'avambraccio-sx', name: 'Avambraccio sx', regionId: 'braccio-sx' };
+const fineline = { slug: 'fineline', name: 'Fineline' };
+
+describe('a reply', () => {
+  it.each([
+    ['2026-05-03T10:00:00.000Z', null, 'Richiesta inviata il 3 maggio.'],
+    ['2026-05-08T10:00:00.000Z', -1, 'Richiesta inviata l’8 maggio.'],
+    ['2026-05-03T10:00:00.000Z', 0, 'Richiesta inviata il 3 maggio. Di solito risponde in giornata.'],
+    ['2026-05-03T10:00:00.000Z', 1, 'Richiesta inviata il 3 maggio. Di solito risponde entro 1 giorno.'],
+    ['2026-05-03T10:00:00.000Z', 3, 'Richiesta inviata il 3 maggio. Di solito risponde entro 3 giorni.'],
+  ])('that is awaited since %s, answers in %s days: %s', (sentAt, days, text) =>
+    expect(waitingLine(sentAt, days)).toBe(text),
+  );
+
+  it.each([
+    [{ reason: 'BOOKS_FULL', note: ' Troppo lavoro ' }, 'Troppo lavoro'],
+    [{ reason: 'BOOKS_FULL', note: ' ' }, 'Agenda piena.'],
+    [{ reason: 'NO_SLOT', note: null }, 'Non ho disponibilità in queste date.'],
+    [{ reason: 'OTHER', note: null }, 'Ha declinato il progetto.'],
+    [null, 'Ha declinato il progetto.'],
+  ])('that declines with %o says "%s"', (decline, text) => expect(declineText(decline)).toBe(text));
+
+  it('awaits a change until a newer proposal comes', () => {
+    const changeRequestedAt = '2026-05-11T10:00:00.000Z';
+    const withProposalOf = (sentAt: string | null): Reply =>
+      fakeReply('PROPOSAL', { changeRequestedAt, proposal: fakeProposal({ sentAt }) });
+    expect(isChangePending(withProposalOf('2026-05-10T10:00:00.000Z'))).toBe(true);
+    expect(isChangePending(withProposalOf(null))).toBe(true);
+    expect(isChangePending(withProposalOf('2026-05-12T10:00:00.000Z'))).toBe(false);
+    expect(isChangePending(fakeReply('PROPOSAL'))).toBe(false);
+    expect(changeLine(withProposalOf(null))).toBe(
+      'Hai chiesto una modifica l’11 maggio: Noa Riva ti manda una nuova proposta.',
+    );
+  });
+
+  it('names the place by what is known of it', () => {
+    const place = { venue: ' Ago Nero ', address: null, city: 'Milano', lat: null, lng: null };
+    expect(placeLine(place)).toBe('Ago Nero · Milano');
+    expect(placeLine({ ...place, venue: null, address: 'Via Torino 5' })).toBe('Via Torino 5, Milano');
+    expect(placeLine(null)).toBe('');
+  });
+});
+
+describe('a proposal', () => {
+  it('shows only the figures that it has', () => {
+    expect(proposalFigures(fakeProposal())).toEqual({
+      price: '450 €',
+      hours: '3 h',
+      hoursCaption: 'totali · 1 seduta',
+    });
+    expect(proposalFigures(fakeProposal({ quoteCents: null, estimatedHours: null, sessions: 0 }))).toEqual({
+      price: null,
+      hours: null,
+      hoursCaption: 'totali',
+    });
+  });
+
+  it.each([
+    [2.96, '3 h', '3 h'],
+    [2.5, '2,5 h', '2.5 h'],
+  ])('rounds %s hours', (hours, italian, english) => {
+    const inEnglish = inCatalogue({ locale: 'en', messages: new Map() }, () => estimatedHoursText(hours));
+    expect([estimatedHoursText(hours), inEnglish]).toEqual([italian, english]);
+  });
+
+  it.each([
+    [48, 'fino a 48 h prima'],
+    [72, 'fino a 3 giorni prima'],
+    [100, 'fino a 100 h prima'],
+    [0, ''],
+    [null, ''],
+  ])('can be cancelled %s hours before: "%s"', (hours, text) => expect(cancellationText(hours)).toBe(text));
+
+  it('offers only free dates, soonest first', () => {
+    const slot = (id: string, status: OfferedSlot['status'], day: number): OfferedSlot => {
+      const startsAt = `2026-05-0${day}T10:00:00.000Z`;
+      return { id, status, startsAt, endsAt: startsAt };
+    };
+    const slots = [slot('b', 'OFFERED', 5), slot('taken', 'TAKEN', 1), slot('a', 'OFFERED', 2)];
+    expect(offeredSlots(slots).map(({ id }) => id)).toEqual(['a', 'b']);
+    expect(offeredSlots(undefined)).toEqual([]);
+  });
+});
+
+describe('a deposit', () => {
+  const due: Deposit = { state: 'DUE', amountCents: 10_000, remainingCents: null, paymentLink: null };
+
+  it.each<[string, number | null, Deposit | null, string[]]>([
+    ['none', 50_000, null, ['500 € stima totale text']],
+    ['not asked for', 50_000, { ...due, state: 'NONE' }, ['500 € stima totale text']],
+    ['nothing known', null, null, []],
+    ['due', 50_000, due, ['100 € caparra da versare warn', '400 € residuo stimato text']],
+    ['due without a price', null, due, ['100 € caparra da versare warn']],
+    [
+      'paid',
+      50_000,
+      { ...due, state: 'PAID_VERIFIED', remainingCents: 35_000 },
+      ['100 € pagati caparra lime', '350 € residuo stimato text'],
+    ],
+    [
+      'above the price',
+      50_000,
+      { ...due, amountCents: 60_000 },
+      ['600 € caparra da versare warn', '0 € residuo stimato text'],
+    ],
+  ])('%s', (_, quoteCents, deposit, rows) => {
+    const shown = depositRows(quoteCents, deposit);
+    expect(shown.map(({ value, caption, tone }) => `${value} ${caption} ${tone}`)).toEqual(rows);
+  });
+
+  it('is paid on a page only when that is a page of the web', () => {
+    const terms = (paymentLink: string | null, amountCents = 10_000): ProposalDeposit => ({
+      ...{ amountCents, paymentLink, methods: ['CASH', 'SATISPAY'], note: ' Entro venerdì. ' },
+    });
+    const howTo = 'Come versarla: Contanti · Satispay. Entro venerdì.';
+    expect([
+      confirmLabel(terms('https://pay.example/noa')),
+      depositHowTo(terms('https://pay.example/noa')),
+    ]).toEqual(['Paga 100 € e conferma', '']);
+    for (const link of [null, 'javascript:alert(1)', 'data:text/html,x', 'pay.example']) {
+      expect(paymentPage(terms(link))).toBeNull();
+      expect([confirmLabel(terms(link)), depositHowTo(terms(link))]).toEqual([
+        'Conferma appuntamento',
+        howTo,
+      ]);
+    }
+    expect(paymentPage(terms('https://pay.example/noa', 0))).toBeNull();
+  });
+});
+
+describe('a project', () => {
+  const project = fakeProject({
+    ...{ zones: [zone], styles: [fineline], sizeCm: 12, timeWindow: 'WITHIN_3_MONTHS' },
+    ...{ budgetBand: 'B300_600', budget: { minCents: 30_000, maxCents: 60_000 } },
+  });
+
+  it('is told in two lines, without what the client left open', () => {
+    expect(briefHeadLine(project)).toEqual({
+      head: 'AVAMBRACCIO SX · FINELINE',
+      line: '12 cm · 300–600 € · entro 3 mesi',
+    });
+    expect(briefHeadLine({ ...project, styleUnsure: true, budgetBand: 'UNKNOWN', timeWindow: null })).toEqual(
+      {
+        head: 'AVAMBRACCIO SX',
+        line: '12 cm',
+      },
+    );
+    const zones = [zone, { ...zone, slug: 'caviglia-dx' }];
+    const separate = { ...project, zones, sizeScope: 'SEPARATE', sizeByZone: { 'caviglia-dx': 5 } } as const;
+    expect(briefHeadLine(separate).line).toBe('5 cm · 300–600 € · entro 3 mesi');
+  });
+
+  it('is called by its name, else by what it is', () => {
+    expect(projectTitle({ ...project, title: ' Lupo ' })).toBe('Lupo');
+    expect(projectTitle({ title: null, zones: ['Avambraccio sx'], styles: [fineline] })).toBe(
+      'Avambraccio sx · Fineline',
+    );
+  });
+});

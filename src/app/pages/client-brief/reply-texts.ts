@@ -1,0 +1,82 @@
+/** What one artist's reply says to the client. */
+import type { Place, Reply } from '../../../../contract/projects.ts';
+import { formatPrepositionDate } from '../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
+import { declineReasonLabel, QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
+import { firstWord, joinParts } from '../../domain/short-texts.ts';
+import { msg, translate } from '../../domain/translate.ts';
+
+export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
+
+export function waitingLine(sentAt: string, respondsInDays: number | null, zone = DEFAULT_TIME_ZONE): string {
+  const date = formatPrepositionDate('il', sentAt, zone, true);
+  const sent = translate('Richiesta inviata {date}.', { date });
+  return respondsInDays === null || respondsInDays < 0 ? sent : `${sent} ${responseHabit(respondsInDays)}`;
+}
+
+function responseHabit(days: number): string {
+  if (days === 0) return translate('Di solito risponde in giornata.');
+  return days === 1
+    ? translate('Di solito risponde entro {n} giorno.', { n: days })
+    : translate('Di solito risponde entro {n} giorni.', { n: days });
+}
+
+export function askingLine(displayName: string): string {
+  return translate('{name} vuole sapere una cosa', { name: firstWord(displayName) || displayName });
+}
+
+/** "Anna Neri · Ago Nero, Milano" */
+export function artistWhoLine({ displayName, studioName, city }: Reply['artist']): string {
+  return joinParts(displayName, joinWithCommas(studioName, city));
+}
+
+/** "Ago Nero · Via Torino 5, Milano" */
+export function placeLine(place: Place | null): string {
+  return place ? joinParts(place.venue?.trim(), joinWithCommas(place.address, place.city)) : '';
+}
+
+/** The artist's own words win over the reason picked from the list. */
+export function declineText(
+  decline: { readonly reason?: string | null; readonly note?: string | null } | null,
+): string {
+  const note = decline?.note?.trim();
+  if (note) return note;
+  const reason = decline?.reason;
+  const label =
+    reason && reason !== 'OTHER'
+      ? (QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason))
+      : null;
+  return label ? `${translate(label)}.` : translate('Ha declinato il progetto.');
+}
+
+export function withdrawUndoLabel(displayName: string): string {
+  return translate('Hai rinunciato alla proposta di {name}', { name: displayName });
+}
+
+/** The client asked for another proposal and hasn't got it yet. */
+export function isChangePending({ changeRequestedAt, proposal }: Reply): boolean {
+  if (!changeRequestedAt) return false;
+  return !proposal?.sentAt || Date.parse(changeRequestedAt) > Date.parse(proposal.sentAt);
+}
+
+export function changeLine({ changeRequestedAt, artist }: Reply, zone = DEFAULT_TIME_ZONE): string {
+  if (!changeRequestedAt) return '';
+  return translate('Hai chiesto una modifica {date}: {name} ti manda una nuova proposta.', {
+    date: formatPrepositionDate('il', changeRequestedAt, zone, true),
+    name: artist.displayName,
+  });
+}
+
+export function passedLine(
+  passedFrom: { readonly displayName: string },
+  artist: { readonly displayName: string },
+): string {
+  return translate('{from} ha passato la tua richiesta a {to}, dello stesso studio.', {
+    from: passedFrom.displayName,
+    to: artist.displayName,
+  });
+}
+
+function joinWithCommas(...parts: (string | null)[]): string {
+  return parts.filter((part) => part?.trim()).join(', ');
+}

@@ -1,0 +1,146 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Router } from '@angular/router';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { User } from '../../../../../contract/auth.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { STORAGE_KEYS } from '../../../core/storage.ts';
+import { emptyAnswers } from '../brief-answers.ts';
+import { fakeMatch, fakeProject } from '../fake-project.ts';
+import { RisultatiPage } from './risultati.ts';
+
+const closed = fakeMatch('Elia');
+closed.artist.booksStatus = 'CLOSED';
+const matches = [fakeMatch('Noa'), closed, fakeMatch('Sara'), fakeMatch('Ago')];
+
+let server: FakeServer;
+
+beforeEach(() => {
+  server = new FakeServer()
+    .on('GET /projects/t1', fakeProject({ radiusKm: 50 }))
+    .on('GET /projects/t1/matches', matches)
+    .on('POST /me/projects/claim', { claimed: 0 });
+  localStorage.clear();
+  localStorage.setItem(STORAGE_KEYS.projectActive, 't1');
+});
+afterEach(() => vi.useRealTimers());
+
+async function open(user?: Partial<User>) {
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
+  });
+  if (user) await TestBed.inject(AuthService).adoptSession({ user: user as User });
+  const page = TestBed.createComponent(RisultatiPage);
+  const element: HTMLElement = page.nativeElement;
+  const settle = async () => {
+    await vi.waitFor(async () => {
+      await page.whenStable();
+      expect(element.querySelector('vl-loading-row')).toBeNull();
+    });
+  };
+  await settle();
+  const find = (name: string, role = 'button') => {
+    const found = [...element.querySelectorAll<HTMLElement>(`${role}, [role=${role}]`)].find((candidate) =>
+      candidate.textContent?.replace(/\s+/g, ' ').includes(name),
+    );
+    if (!found) throw new Error(`No ${role} “${name}” in: ${element.textContent}`);
+    return found;
+  };
+  return {
+    text: () => element.textContent?.replace(/\s+/g, ' ') ?? '',
+    find,
+    async tap(name: string, role?: string) {
+      find(name, role).click();
+      await settle();
+    },
+    async type(field: string, value: string) {
+      const input = element.querySelector<HTMLInputElement>(`[data-field=${field}]`);
+      if (!input) throw new Error(`No field ${field}`);
+      input.value = value;
+      input.dispatchEvent(new Event('input'));
+      await settle();
+    },
+  };
+}
+
+describe('choosing and sending', () => {
+  it('sends to at most three artists, in the name that a guest leaves', async () => {
+    server.on('POST /projects/t1/send', { sent: 3, artists: [], project: fakeProject({ status: 'SENT' }) });
+    const page = await open();
+    for (const name of ['Noa', 'Elia', 'Sara', 'Ago']) await page.tap(name, 'checkbox');
+    expect(page.find('Ago', 'checkbox').getAttribute('aria-disabled')).toBe('true');
+
+    await page.tap('Invia questo progetto a 3 artisti');
+    await page.tap('Invia a 3 artisti');
+    expect(page.text()).toContain('Scrivi il tuo nome: lo vede il tatuatore.');
+    expect(server.calls).not.toContain('POST /projects/t1/send');
+
+    await page.type('name', ' Giulia ');
+    await page.type('email', 'g@example.org');
+    await page.tap('Invia a 3 artisti');
+    expect(server.bodies[server.calls.indexOf('POST /projects/t1/send')]).toEqual({
+      ...{ artistIds: ['Noa', 'Elia', 'Sara'], contactName: 'Giulia', contactEmail: 'g@example.org' },
+    });
+    expect(TestBed.inject(Router).url).toBe('/app/progetti/inviato?progetto=t1');
+  });
+
+  it('needs nothing from a client whose account says who they are', async () => {
+    server.on('POST /projects/t1/send', 500);
+    const page = await open({ id: 'u1', name: 'Giulia', email: 'g@example.org' });
+    await page.tap('Noa', 'checkbox');
+    await page.tap('Invia questo progetto a 1 artista');
+    expect(page.text()).toContain('g@example.org');
+    await page.tap('Invia a 1 artista');
+    expect(server.bodies.at(-1)).toEqual({ artistIds: ['Noa'] });
+    expect(page.text()).toContain('Non siamo riusciti a inviare il progetto.');
+  });
+});
+
+describe('an alert on closed books', () => {
+  const user = { id: 'u1', name: 'Giulia', email: 'g@example.org' };
+
+  it.each([
+    ['deletes a new one', 0, 'DELETE /alerts/r1'],
+    ['pauses one that was there before', 61_000, 'PATCH /alerts/r1'],
+  ])('can be taken back, which %s', async (_, age, call) => {
+    const createdAt = new Date(Date.now() - age).toISOString();
+    server.on('POST /alerts', { id: 'r1', createdAt }).on(call, null);
+    const page = await open(user);
+    await page.tap('Avvisami quando apre');
+    expect(page.text()).toContain('Ti avviso quando Elia apre i books');
+    await page.tap('Annulla');
+    expect(server.calls.at(-1)).toBe(call);
+    expect(page.text()).toContain('Avvisami quando apre');
+  });
+
+  it('says at the artist’s card that it wasn’t set', async () => {
+    server.on('POST /alerts', 0);
+    const page = await open(user);
+    await page.tap('Avvisami quando apre');
+    expect(page.text()).toContain('L’avviso non è partito.');
+  });
+
+  it('asks a guest for an address', async () => {
+    const page = await open();
+    await page.tap('Avvisami quando apre');
+    expect(page.text()).toContain('Ti scrivo una volta sola, il giorno in cui Elia riapre i books.');
+  });
+});
+
+it('asks for a brief when there is none, or one that is meant for somebody', async () => {
+  localStorage.clear();
+  expect((await open()).text()).toContain('Prima serve un brief');
+  TestBed.resetTestingModule();
+  const entry = { mode: 'direct', artistSlug: 'noa' };
+  const copy = { v: 2, entry, answers: { ...emptyAnswers(), notes: 'x' } };
+  localStorage.setItem(STORAGE_KEYS.projectLocal, JSON.stringify(copy));
+  expect((await open()).text()).toContain('Prima serve un brief');
+});
+
+it('offers to try again when the results don’t come', async () => {
+  server.on('GET /projects/t1/matches', 500, matches);
+  const page = await open();
+  expect(page.text()).toContain('Non siamo riusciti a caricare i risultati.');
+  await page.tap('Riprova');
+  expect(page.text()).toContain('Noa');
+});

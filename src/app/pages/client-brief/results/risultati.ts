@@ -1,0 +1,197 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import type { Match } from '../../../../../contract/projects.ts';
+import { ProjectsApi } from '../../../core/api/projects-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { encodeSegment } from '../../../core/http.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { hasAnyAnswer } from '../brief-answers.ts';
+import type { BriefContact } from '../brief-contact.ts';
+import { stepForMissing } from '../brief-missing.ts';
+import { BriefStore } from '../brief-store.ts';
+import { BooksNotifySheet } from './books-notify-sheet.ts';
+import { InvioSheet } from './invio-sheet.ts';
+import { NotifyAlerts } from './notify-alerts.ts';
+import { PercheSheet } from './perche-sheet.ts';
+import { ResultCard } from './result-card.ts';
+import {
+  briefLine,
+  filterMatches,
+  type ResultFilter,
+  resultView,
+  sendCtaLabel,
+  visibleFilterChips,
+} from './results.ts';
+import { cleanContact, type SendError, sendErrorOf } from './send-contact.ts';
+
+type ResultsState = 'loading' | 'nobrief' | 'error' | 'ready';
+
+/** The artists that fit the brief in progress. The client picks up to three and sends it to them. */
+@Component({
+  selector: 'vl-page-client-risultati',
+  imports: [
+    BooksNotifySheet,
+    Button,
+    Callout,
+    Chip,
+    ChipStrip,
+    EmptyState,
+    InvioSheet,
+    LoadingRow,
+    PercheSheet,
+    ResultCard,
+    RouterLink,
+    StickyBar,
+    Tr,
+    UndoBar,
+  ],
+  providers: [NotifyAlerts],
+  templateUrl: './risultati.html',
+  styleUrl: './risultati.css',
+})
+export class RisultatiPage {
+  private readonly store = inject(BriefStore);
+  private readonly projects = inject(ProjectsApi);
+  private readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
+  protected readonly back = inject(BackNavigationService);
+  protected readonly alerts = inject(NotifyAlerts);
+
+  protected readonly state = signal<ResultsState>('loading');
+  private readonly matches = signal<readonly Match[]>([]);
+  private readonly filters = signal<ReadonlySet<ResultFilter>>(new Set());
+  protected readonly why = signal<Match | null>(null);
+
+  protected readonly invioOpen = signal(false);
+  protected readonly sendError = signal<SendError | null>(null);
+  private readonly storedContact = signal<BriefContact | null>(null);
+  /** Who was selected when the project went out: sending empties the selection before this page is left. */
+  private readonly sentTo = signal<readonly string[] | null>(null);
+
+  private readonly radiusKm = computed(() => this.store.answers().radiusKm);
+  protected readonly total = computed(() => this.matches().length);
+  protected readonly chips = computed(() =>
+    visibleFilterChips(this.matches(), this.filters(), this.radiusKm()),
+  );
+  protected readonly results = computed(() =>
+    filterMatches(this.matches(), this.filters(), this.radiusKm()).map((match) =>
+      resultView(match, this.alerts.alerted()),
+    ),
+  );
+  protected readonly line = computed(() => briefLine(this.store.answers()));
+
+  protected readonly selected = computed(() => this.sentTo() ?? this.store.selectedArtistIds());
+  protected readonly count = computed(() => this.selected().length);
+  protected readonly full = computed(() => this.sentTo() !== null || !this.store.canSelectMore());
+  protected readonly ctaLabel = computed(() => sendCtaLabel(this.count()));
+
+  protected readonly signedIn = computed(() => this.auth.user() !== null);
+  protected readonly identity = computed<BriefContact | null>(() => {
+    const user = this.auth.user();
+    const contact = this.storedContact();
+    return user ? { name: user.name ?? '', email: user.email, phone: contact?.phone ?? '' } : contact;
+  });
+  protected readonly sending = this.store.sending;
+
+  constructor() {
+    void this.load();
+  }
+
+  protected async load(force = false): Promise<void> {
+    this.state.set('loading');
+    await this.store.restore();
+    const hasBrief = this.store.token() !== null || hasAnyAnswer(this.store.answers());
+    if (this.store.mode() !== 'discovery' || !hasBrief) {
+      this.state.set('nobrief');
+      return;
+    }
+    try {
+      this.matches.set(await this.store.loadMatches(force));
+      this.state.set('ready');
+    } catch {
+      this.state.set('error');
+    }
+  }
+
+  protected toggleFilter(id: ResultFilter): void {
+    const filters = new Set(this.filters());
+    if (!filters.delete(id)) filters.add(id);
+    this.filters.set(filters);
+  }
+
+  protected clearFilters(): void {
+    this.filters.set(new Set());
+  }
+
+  protected toggle(artistId: string): void {
+    if (this.sentTo() === null) this.store.toggleArtist(artistId);
+  }
+
+  protected openWhy(artistId: string): void {
+    this.why.set(this.matches().find(({ artist }) => artist.id === artistId) ?? null);
+  }
+
+  protected openInvio(): void {
+    if (this.count() === 0) return;
+    this.sendError.set(null);
+    this.invioOpen.set(true);
+    void this.readContact();
+  }
+
+  protected async send(contact: BriefContact | null): Promise<void> {
+    if (this.sending()) return;
+    this.sendError.set(null);
+    const selection = this.selected();
+    try {
+      const { project } = await this.store.send(cleanContact(contact));
+      this.sentTo.set(selection);
+      const url = `/app/progetti/inviato?progetto=${encodeSegment(project.publicToken)}`;
+      await this.back.jump(url, { replaceUrl: true });
+    } catch (error) {
+      this.sendError.set(sendErrorOf(error));
+    }
+  }
+
+  protected fixBrief(): void {
+    this.invioOpen.set(false);
+    this.openBriefAt(stepForMissing(this.store.mode(), this.store.missing()));
+  }
+
+  protected editBrief(): void {
+    this.openBriefAt(this.store.totalSteps() - 1);
+  }
+
+  protected goBrief(): void {
+    void this.store.start({ mode: 'discovery' });
+    void this.router.navigateByUrl('/app/progetti/brief');
+  }
+
+  private openBriefAt(step: number): void {
+    this.store.goTo(step);
+    void this.router.navigateByUrl('/app/progetti/brief');
+  }
+
+  /** Whoever has sent a project from this draft before needn't type their address again. */
+  private async readContact(): Promise<void> {
+    const token = this.store.token();
+    if (token === null || this.storedContact()) return;
+    try {
+      const { contact } = await firstValueFrom(this.projects.draft(token));
+      if (!contact?.name && !contact?.email && !contact?.phone) return;
+      const { name, email, phone } = contact;
+      this.storedContact.set({ name: name ?? '', email: email ?? '', phone: phone ?? '' });
+    } catch {
+      // The sheet asks for it.
+    }
+  }
+}

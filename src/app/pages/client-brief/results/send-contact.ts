@@ -1,0 +1,63 @@
+import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http.ts';
+import { translate } from '../../../domain/translate.ts';
+import { type BriefContact, isEmailLike } from '../brief-contact.ts';
+import { missingText } from '../brief-missing.ts';
+
+export type ContactErrors = Partial<BriefContact>;
+
+/** In the order of the fields. Whatever is fine is missing. */
+export function validateContact({ name, email, phone }: BriefContact): ContactErrors {
+  return {
+    ...problem('name', nameProblem(name.trim())),
+    ...problem('email', emailProblem(email.trim())),
+    ...problem(
+      'phone',
+      phone.trim().length > 40 ? translate('Il telefono è troppo lungo: massimo 40 caratteri.') : '',
+    ),
+  };
+}
+
+function problem(field: keyof BriefContact, text: string): ContactErrors {
+  return text ? { [field]: text } : {};
+}
+
+function nameProblem(name: string): string {
+  if (name.length < 2) return translate('Scrivi il tuo nome: lo vede il tatuatore.');
+  return name.length > 120 ? translate('Il nome è troppo lungo: massimo 120 caratteri.') : '';
+}
+
+function emailProblem(email: string): string {
+  if (!email) return translate('Serve un’email: le risposte arrivano lì.');
+  return isEmailLike(email) ? '' : translate('Questa email non sembra giusta: controlla che ci sia la @.');
+}
+
+/** The fields that say something. */
+export function cleanContact(contact: BriefContact | null): Partial<BriefContact> {
+  const entries = Object.entries(contact ?? {}).map(([field, text]) => [field, text.trim()]);
+  return Object.fromEntries(entries.filter(([, text]) => text));
+}
+
+/** Why a project didn't go out. */
+export interface SendError {
+  readonly message: string;
+  /** The brief lacks something that the client must add. */
+  readonly fix: boolean;
+  /** The client must say who sends it. */
+  readonly needsContact: boolean;
+}
+
+const CONTACT_CODES: readonly (string | null)[] = ['CONTACT_REQUIRED', 'EMAIL_INVALID', 'NAME_INVALID'];
+
+export function sendErrorOf(error: unknown): SendError {
+  const incomplete = briefIncompleteError(error);
+  if (incomplete) {
+    const message = missingText(incomplete.missing ?? []) || translate('Il brief non è ancora completo.');
+    return { message, fix: true, needsContact: false };
+  }
+  const message = errorText(
+    error,
+    translate('Non siamo riusciti a inviare il progetto. Controlla la connessione e riprova.'),
+  );
+  const asksForContact = httpStatus(error) === 400 && message.toLowerCase().includes('nome ed email');
+  return { message, fix: false, needsContact: CONTACT_CODES.includes(errorCode(error)) || asksForContact };
+}

@@ -1,0 +1,83 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Router } from '@angular/router';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { Project } from '../../../../../contract/projects.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { BriefStore } from '../brief-store.ts';
+import { fakeProject } from '../fake-project.ts';
+import { InviatoPage } from './inviato.ts';
+import { sentLine } from './sent-line.ts';
+
+const card = (displayName: string) => ({
+  id: displayName,
+  slug: 'x',
+  displayName,
+  photoUrl: null,
+  booksStatus: null,
+});
+const sentTo = (...names: string[]): Partial<Project> => ({
+  status: 'SENT',
+  sent: { artists: names.map(card) },
+});
+
+describe('who got it', () => {
+  it.each([
+    [null, 'Gli artisti selezionati lo hanno ricevuto.'],
+    [{ sent: 3, artists: [] }, '3 artisti lo hanno ricevuto.'],
+    [{ sent: 0, artists: [card('Noa')] }, 'Un artista lo ha ricevuto.'],
+    [{ sent: 1, artists: [card('Noa')], entryMode: 'FLASH' as const }, 'Noa lo ha ricevuto.'],
+    [{ sent: 1, artists: [], entryMode: 'DIRECT' as const, target: card('Elia') }, 'Elia lo ha ricevuto.'],
+    [
+      { sent: 1, artists: [], entryMode: 'STUDIO' as const, targetStudio: { slug: 'b', name: 'Bottega' } },
+      'Bottega lo ha ricevuto.',
+    ],
+  ])('%#: %s', (given, line) => {
+    const { sent = 0, artists = [], ...project } = given ?? {};
+    expect(sentLine(given && { sent, artists, project: fakeProject(project) })).toBe(line);
+  });
+});
+
+describe('the page', () => {
+  let server: FakeServer;
+
+  beforeEach(() => {
+    localStorage.clear();
+    const first = { sent: 1, artists: [], project: fakeProject({ ...sentTo('Noa'), publicToken: 't1' }) };
+    server = new FakeServer()
+      .on('POST /projects', fakeProject())
+      .on('PATCH /projects/t1', fakeProject())
+      .on('POST /projects/t1/send', { ...first, artists: [card('Noa')] });
+    TestBed.configureTestingModule({
+      providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
+    });
+  });
+
+  async function open(progetto?: string) {
+    const page = TestBed.createComponent(InviatoPage);
+    page.componentRef.setInput('progetto', progetto);
+    await vi.waitFor(async () => {
+      await page.whenStable();
+      expect(page.nativeElement.querySelector('vl-loading-row')).toBeNull();
+    });
+    return page.nativeElement.textContent as string;
+  }
+
+  it('confirms the project that it was opened for, never the one sent before', async () => {
+    const store = TestBed.inject(BriefStore);
+    store.setNotes('x');
+    await store.send();
+    expect(await open('t1')).toContain('Un artista lo ha ricevuto.');
+    expect(server.calls).not.toContain('GET /projects/t1');
+
+    server.on('GET /projects/t2', fakeProject(sentTo('Elia', 'Sara')));
+    expect(await open('t2')).toContain('2 artisti lo hanno ricevuto.');
+    expect(await open('t3')).toContain('Gli artisti selezionati lo hanno ricevuto.');
+  });
+
+  it('leads to the projects when the brief is still a draft', async () => {
+    server.on('GET /projects/t2', fakeProject({ publicToken: 't2' }));
+    await open('t2');
+    expect(TestBed.inject(Router).url).toBe('/app/progetti');
+    expect(TestBed.inject(BriefStore).knownTokens()).toEqual(['t2']);
+  });
+});

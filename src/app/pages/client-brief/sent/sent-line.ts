@@ -1,0 +1,26 @@
+import type { SendResult } from '../../../../../contract/projects.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+
+/** What the artists may do next. */
+export const SENT_NEXT_STEPS: readonly string[] = [
+  msg('Chiedono informazioni in più'),
+  msg('Mandano una proposta con prezzo, ore e date'),
+  msg('Rifiutano il progetto, con il motivo'),
+];
+
+/** Who got the project: by name when there was only one choice, else how many. */
+export function sentLine(result: SendResult | null): string {
+  const name = result && recipientName(result);
+  if (name) return translate('{name} lo ha ricevuto.', { name });
+  const count = result ? result.sent || result.artists.length : 0;
+  if (count === 1) return translate('Un artista lo ha ricevuto.');
+  return count > 1
+    ? translate('{n} artisti lo hanno ricevuto.', { n: count })
+    : translate('Gli artisti selezionati lo hanno ricevuto.');
+}
+
+function recipientName({ artists, project }: SendResult): string | undefined {
+  const { entryMode, targetStudio, target } = project;
+  if (entryMode === 'STUDIO') return targetStudio?.name;
+  return entryMode === 'DISCOVERY' ? undefined : (artists[0]?.displayName ?? target?.displayName);
+}

@@ -1,0 +1,101 @@
+/** The styles and moods to choose from, by family. */
+import { moodSlugLabel, styleSlugLabel } from '../../domain/brief-labels.ts';
+import { MOOD_FAMILIES } from '../../domain/moods.ts';
+import { STYLE_FAMILIES, styleBySlug } from '../../domain/styles.ts';
+import { translate } from '../../domain/translate.ts';
+import { isMoodFamilyFull } from './answer-changes.ts';
+import { MAX_MOODS_PER_FAMILY, MAX_STYLES } from './brief-answers.ts';
+
+export interface StyleItem {
+  readonly slug: string;
+  readonly name: string;
+  readonly on: boolean;
+  /** As many styles are chosen as can be. */
+  readonly blocked: boolean;
+  /** It has a sheet that explains it. */
+  readonly hasInfo: boolean;
+}
+
+export interface StyleGroup {
+  readonly id: string;
+  readonly name: string;
+  readonly items: readonly StyleItem[];
+  /** Null when there is nothing to unfold or to fold. */
+  readonly moreLabel: string | null;
+  readonly expanded: boolean;
+}
+
+export interface MoodGroup {
+  readonly id: string;
+  readonly name: string;
+  /** "1 / 2" */
+  readonly rule: string;
+  readonly items: readonly {
+    readonly slug: string;
+    readonly name: string;
+    readonly on: boolean;
+    readonly full: boolean;
+  }[];
+}
+
+/** How many styles of a family stand open at first. */
+const SHORT_LIST = 3;
+
+export function stylesFull(chosen: readonly string[]): boolean {
+  return chosen.length >= MAX_STYLES;
+}
+
+export function briefStyleGroups(
+  search: string,
+  chosen: readonly string[],
+  expandedFamilies: Readonly<Record<string, boolean>>,
+): StyleGroup[] {
+  const query = search.trim().toLowerCase();
+  const isFull = stylesFull(chosen);
+  return STYLE_FAMILIES.map(({ id, name, styleSlugs }) => {
+    const found = styleSlugs
+      .flatMap((slug) => styleBySlug(slug) ?? [])
+      .map((style) => ({ ...style, shown: styleSlugLabel(style.slug) }))
+      .filter((style) => [style.shown, style.name].some((text) => text.toLowerCase().includes(query)));
+    const isUnfolded = !query && expandedFamilies[id] === true;
+    const items = query || isUnfolded ? found : found.slice(0, SHORT_LIST);
+    const hidden = found.length - items.length;
+    const expanded = isUnfolded && found.length > SHORT_LIST;
+    return {
+      id,
+      name: translate(name),
+      items: items.map(({ slug, shown, hasInfo }) => {
+        const on = chosen.includes(slug);
+        return { slug, name: shown, on, blocked: !on && isFull, hasInfo };
+      }),
+      moreLabel: hidden
+        ? translate('Mostra altri {n}', { n: hidden })
+        : expanded
+          ? translate('Mostra meno')
+          : null,
+      expanded,
+    };
+  }).filter(({ items }) => items.length > 0);
+}
+
+export function stylesCountText(count: number): string {
+  return count === 1
+    ? translate('Uno stile scelto · fino a 3')
+    : translate('{n} stili scelti · fino a 3', { n: count });
+}
+
+export function moodFamilyGroups(chosen: readonly string[]): MoodGroup[] {
+  return MOOD_FAMILIES.map(({ id, name, moods }) => {
+    const isFull = isMoodFamilyFull(chosen, id);
+    const count = moods.filter(({ slug }) => chosen.includes(slug)).length;
+    return {
+      id,
+      name: translate(name),
+      rule: `${count} / ${MAX_MOODS_PER_FAMILY}`,
+      items: moods.map(({ slug }) => {
+        const on = chosen.includes(slug);
+        return { slug, name: moodSlugLabel(slug), on, full: !on && isFull };
+      }),
+    };
+  });
+}

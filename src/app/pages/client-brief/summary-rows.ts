@@ -1,0 +1,112 @@
+import {
+  budgetBandLabel,
+  moodSlugLabel,
+  preferredTimesText,
+  styleSlugLabel,
+  timeWindowLabel,
+  travelRadiusLabel,
+  zoneListLabel,
+} from '../../domain/brief-labels.ts';
+import { DOT_SEPARATOR, joinParts, truncate } from '../../domain/short-texts.ts';
+import { msg, translate } from '../../domain/translate.ts';
+import type { BriefAnswers } from './brief-answers.ts';
+import { type BriefMode, type BriefStep, stepIndexOf } from './brief-steps.ts';
+import { buildSizeRows } from './size-rows.ts';
+
+/** One answer in the last look before sending. */
+export interface SummaryRow {
+  readonly label: string;
+  readonly value: string;
+  /** Soft: nothing was said, and nothing needs to be. */
+  readonly tone: 'normal' | 'soft' | 'missing';
+  /** The step that changes it, or null. */
+  readonly editStep: number | null;
+}
+
+const CONCEPT_LENGTH = 90;
+
+export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetName: string): SummaryRow[] {
+  const row = (
+    label: string,
+    value: string,
+    steps: readonly BriefStep[],
+    { missing = false, soft = false } = {},
+  ): SummaryRow => {
+    const step = stepIndexOf(mode, ...steps);
+    return {
+      label: translate(label),
+      value,
+      tone: missing ? 'missing' : soft ? 'soft' : 'normal',
+      editStep: step < 0 ? null : step,
+    };
+  };
+  const has = (...steps: BriefStep[]) => stepIndexOf(mode, ...steps) >= 0;
+  const { zoneSlugs, styleSlugs, budgetBand, timeWindow, radiusKm, conceptText } = answers;
+  const isFlash = mode === 'flash';
+  const hasBudget = budgetBand !== null && budgetBand !== 'UNKNOWN';
+  const hasConcept = conceptText.trim() !== '';
+  const extras = extrasText(answers);
+
+  const rows = [
+    mode !== 'discovery' && row(msg('A CHI VA'), targetName, []),
+    row(msg('ZONA'), zoneText(answers), ['zone'], { missing: !zoneSlugs.length }),
+    has('style') && row(msg('STILE'), styleText(answers), ['style'], { soft: !styleSlugs.length }),
+    has('budget', 'budget_timing') &&
+      row(
+        msg('LA TUA FASCIA'),
+        (hasBudget && budgetBandLabel(budgetBand)) || translate('Da valutare'),
+        ['budget', 'budget_timing'],
+        { soft: !hasBudget },
+      ),
+    row(msg('QUANDO'), whenText(answers, isFlash), ['timing', 'budget_timing'], {
+      missing: isFlash && !timeWindow,
+      soft: !timeWindow,
+    }),
+    mode === 'discovery' &&
+      row(msg('DISTANZA'), travelRadiusLabel(radiusKm) ?? translate('Da scegliere'), ['travel'], {
+        missing: radiusKm === null,
+      }),
+    has('concept') &&
+      row(
+        msg('PROGETTO'),
+        hasConcept ? truncate(conceptText.trim(), CONCEPT_LENGTH) : translate('Non descritto'),
+        ['concept'],
+        { soft: !hasConcept },
+      ),
+    row(msg('REFERENCE'), extras || translate('Niente aggiunto'), ['refs'], { soft: !extras }),
+  ];
+  return rows.filter((shown) => shown !== false);
+}
+
+/** "Avambraccio sx · 22 cm" */
+function zoneText(answers: BriefAnswers): string {
+  if (!answers.zoneSlugs.length) return translate('Da scegliere');
+  return joinParts(zoneListLabel(answers.zoneSlugs), sizesText(answers));
+}
+
+/** "22 cm", or "8 cm / 12 cm" for separate tattoos. */
+export function sizesText(answers: BriefAnswers): string {
+  return buildSizeRows(answers)
+    .map(({ value }) => `${value} cm`)
+    .join(' / ');
+}
+
+function styleText({ styleSlugs, styleUnsure, moodSlugs }: BriefAnswers): string {
+  if (styleUnsure || !styleSlugs.length) return translate('Non specificato');
+  return [styleSlugs.map(styleSlugLabel), moodSlugs.map(moodSlugLabel)]
+    .filter((labels) => labels.length)
+    .map((labels) => labels.join(DOT_SEPARATOR))
+    .join(' / ');
+}
+
+function whenText({ timeWindow, prefDays, prefTime }: BriefAnswers, isFlash: boolean): string {
+  const open = isFlash ? translate('Da scegliere') : translate('Nessuna fretta');
+  return joinParts(timeWindowLabel(timeWindow) ?? open, preferredTimesText(prefDays, prefTime));
+}
+
+function extrasText({ notes, hasExistingTattoo }: BriefAnswers): string {
+  return joinParts(
+    notes.trim() ? translate('Note aggiunte') : '',
+    hasExistingTattoo ? translate('tatuaggio già presente') : '',
+  );
+}

@@ -1,0 +1,33 @@
+import type { PartOfDay, Weekday } from '../../../../contract/shared.ts';
+import { weekdayLabel } from '../../domain/brief-labels.ts';
+import { msg, translate } from '../../domain/translate.ts';
+
+interface TimeChip {
+  readonly label: string;
+  readonly on: boolean;
+}
+
+export interface DayChip extends TimeChip {
+  readonly day: Weekday;
+}
+
+export interface DayPartChip extends TimeChip {
+  readonly id: PartOfDay | null;
+}
+
+const WEEKDAYS: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 7];
+
+/** Null: the client doesn't mind. */
+const DAY_PARTS: readonly (readonly [PartOfDay | null, string])[] = [
+  ['MORNING', msg('Mattina')],
+  ['AFTERNOON', msg('Pomeriggio')],
+  [null, msg('Indifferente')],
+];
+
+export function weekdayChips(chosen: readonly Weekday[]): DayChip[] {
+  return WEEKDAYS.map((day) => ({ day, label: weekdayLabel(day), on: chosen.includes(day) }));
+}
+
+export function dayPartChips(chosen: PartOfDay | null): DayPartChip[] {
+  return DAY_PARTS.map(([id, label]) => ({ id, label: translate(label), on: id === chosen }));
+}

@@ -1,0 +1,116 @@
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  model,
+  output,
+  viewChild,
+} from '@angular/core';
+import type { BodyRegion } from '../../../domain/body-map.ts';
+import type { BodyViewId } from '../../../domain/body-regions.ts';
+import { zoneSlugLabel } from '../../../domain/brief-labels.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { HAPTIC_TAP } from '../../../ui/haptic-tap.ts';
+import { OptionButton } from '../../../ui/option.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Stage } from '../../../ui/stage.ts';
+import { Tr } from '../../../ui/tr.ts';
+import {
+  type BodyMapState,
+  closeMapRegion,
+  openMapRegion,
+  regionHotspots,
+  setMapView,
+  toggleAllZones,
+  viewHint,
+  viewTabs,
+  zoneListPanel,
+  zoneScopeNote,
+} from '../body-map-view.ts';
+import { BodyFigure } from './body-figure.ts';
+
+/** A zone and the region in whose list it was picked: some zones stand in two lists. */
+export interface ZonePick {
+  readonly zone: string;
+  readonly region: BodyRegion;
+}
+
+/** The body from four sides: a tap on a part lists its zones, and those are picked from the list. */
+@Component({
+  selector: 'vl-body-map',
+  imports: [BodyFigure, Button, Card, Chip, ChipStrip, OptionButton, SectionTitle, Stage, Tr],
+  templateUrl: './body-map.html',
+  styleUrl: './body-map.css',
+})
+export class BodyMap {
+  readonly zones = input<readonly string[]>([]);
+  readonly state = model<BodyMapState>({ view: 'FRONT', mapRegion: null, allZones: false });
+  readonly pick = output<ZonePick>();
+  readonly remove = output<string>();
+  readonly clear = output();
+
+  private readonly hapticTap = inject(HAPTIC_TAP);
+  private readonly injector = inject(Injector);
+  private readonly stage = viewChild.required('stage', { read: ElementRef });
+  private readonly zoneList = viewChild<ElementRef<HTMLElement>>('zoneList');
+  private readonly listSwitch = viewChild.required('listSwitch', { read: ElementRef });
+
+  protected readonly view = computed(() => this.state().view);
+  protected readonly tabs = computed(() => viewTabs(this.view()));
+  protected readonly hint = computed(() => viewHint(this.view()));
+  protected readonly hits = computed(() => regionHotspots(this.view(), this.state().mapRegion, this.zones()));
+  protected readonly panel = computed(() => {
+    const { view, mapRegion, allZones } = this.state();
+    return zoneListPanel(view, mapRegion, allZones, this.zones());
+  });
+  protected readonly picks = computed(() =>
+    this.zones().map((slug) => ({ slug, label: zoneSlugLabel(slug) })),
+  );
+  protected readonly note = computed(() => zoneScopeNote(this.view(), this.zones()));
+
+  protected setView(view: BodyViewId): void {
+    this.state.update((state) => setMapView(state, view));
+  }
+
+  protected tap(region: BodyRegion): void {
+    this.hapticTap();
+    this.state.update((state) => openMapRegion(state, region.id));
+    this.afterChange(() => this.reveal(this.zoneList()));
+  }
+
+  protected toggleAll(): void {
+    this.state.update(toggleAllZones);
+    this.afterChange(() => {
+      this.reveal(this.state().allZones ? this.zoneList() : this.stage());
+      this.listSwitch().nativeElement.focus({ preventScroll: true });
+    });
+  }
+
+  protected onPick(zone: string, region: BodyRegion): void {
+    this.state.update((state) => ({ ...state, mapRegion: region.id }));
+    this.pick.emit({ zone, region });
+  }
+
+  protected onClear(): void {
+    this.state.update(closeMapRegion);
+    this.clear.emit();
+    this.afterChange(() => this.listSwitch().nativeElement.focus({ preventScroll: true }));
+  }
+
+  private afterChange(act: () => void): void {
+    afterNextRender(act, { injector: this.injector });
+  }
+
+  /** A phone's screen has no room for the figure and the list together. */
+  private reveal(part: ElementRef<HTMLElement> | undefined): void {
+    const still = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
+    part?.nativeElement.scrollIntoView({ block: 'nearest', behavior: still ? 'auto' : 'smooth' });
+  }
+}

@@ -1,0 +1,29 @@
+import { Component, inject, output } from '@angular/core';
+import { Button } from '../../../ui/button.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { BRIEF_TITLE_MAX } from '../brief-answers.ts';
+import { BriefStore } from '../brief-store.ts';
+
+/** Every answer once more, each leading back to its question, and a name for the project. */
+@Component({
+  selector: 'vl-brief-summary',
+  imports: [Button, FieldLabel, TextInput, Tr],
+  templateUrl: './brief-summary.html',
+  styleUrl: './brief-summary.css',
+})
+export class BriefSummary {
+  /** The step that changes an answer. */
+  readonly edit = output<number>();
+
+  protected readonly store = inject(BriefStore);
+  protected readonly maxTitle = BRIEF_TITLE_MAX;
+  protected readonly titleId = uniqueId('title');
+  protected readonly hintId = uniqueId('title-hint');
+
+  protected writeTitle(event: Event): void {
+    this.store.setTitle((event.target as HTMLInputElement).value);
+  }
+}

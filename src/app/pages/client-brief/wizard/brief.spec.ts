@@ -1,0 +1,152 @@
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter, withComponentInputBinding } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { User } from '../../../../../contract/auth.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { BriefStore } from '../brief-store.ts';
+import { fakeProject } from '../fake-project.ts';
+import { BriefPage } from './brief.ts';
+
+const NOA = { id: 'a1', slug: 'noa', displayName: 'Noa', photoUrl: null, booksStatus: 'OPEN', claimed: true };
+const SENT = { sent: 1, artists: [], project: fakeProject({ publicToken: 't/1', status: 'SENT' }) };
+
+let server: FakeServer;
+
+beforeEach(() => {
+  localStorage.clear();
+  Element.prototype.scrollIntoView = () => undefined;
+  server = new FakeServer()
+    .on('POST /projects', fakeProject())
+    .on('PATCH /projects/t1', fakeProject())
+    .on('GET /projects/t1', fakeProject())
+    .on('GET /artists/noa', NOA)
+    .on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' })
+    .on('POST /projects/t1/send', 0, SENT)
+    .on('POST /studios/p/bottega/requests', { assigned: true });
+});
+
+async function open(query: string, user?: Partial<User>) {
+  const routes = [
+    { path: 'app/progetti/brief', component: BriefPage },
+    { path: '**', children: [] },
+  ];
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter(routes, withComponentInputBinding())],
+  });
+  if (user) await TestBed.inject(AuthService).adoptSession({ user: user as User });
+  const harness = await RouterTestingHarness.create();
+  const { fixture } = harness;
+  const element: HTMLElement = fixture.nativeElement;
+  const text = () => element.textContent?.replace(/\s+/g, ' ') ?? '';
+  const see = (part: string) => vi.waitFor(() => expect(text()).toContain(part));
+  await harness.navigateByUrl(`/app/progetti/brief${query}`);
+  await see('1 di');
+  return {
+    text,
+    see,
+    goTo: (address: string) => harness.navigateByUrl(address),
+    store: TestBed.inject(BriefStore),
+    async tap(name: string) {
+      const buttons = [...element.querySelectorAll('button')];
+      const button = buttons.find((candidate) =>
+        (candidate.getAttribute('aria-label') ?? candidate.textContent)?.trim().startsWith(name),
+      );
+      if (!button) throw new Error(`No button “${name}” in: ${text()}`);
+      button.click();
+      await fixture.whenStable();
+    },
+    submit() {
+      element.querySelector<HTMLButtonElement>('[type=submit]')?.click();
+    },
+    async type(field: string, value: string) {
+      const input = element.querySelector<HTMLInputElement>(`input[name=${field}]`);
+      if (!input) throw new Error(`No field ${field}`);
+      input.value = value;
+      input.dispatchEvent(new Event('input'));
+      await fixture.whenStable();
+    },
+  };
+}
+
+const url = () => TestBed.inject(Router).url;
+const bodyOf = (call: string) => server.bodies[server.calls.lastIndexOf(call)];
+
+describe('sending', () => {
+  it('asks a guest for a contact, and keeps it while the brief doesn’t leave', async () => {
+    const page = await open('?artista=noa');
+    page.store.pickQuickZone('sterno');
+    await page.tap('Passo 6 di 6');
+    await page.tap('Invia a Noa');
+    await page.see('Lascia nome e email: Noa ti risponde lì');
+
+    page.submit();
+    await page.see('Scrivi il tuo nome: è quello che legge il tatuatore.');
+    expect(server.calls).not.toContain('POST /projects/t1/send');
+
+    await page.type('name', ' A ');
+    await page.type('email', 'a@example.org');
+    page.submit();
+    await page.see('Il brief non è partito: controlla la connessione e riprova.');
+    await page.tap('Chiudi');
+    await page.see('Il brief non è partito: controlla la connessione e riprova.');
+
+    await page.tap('Invia a Noa');
+    page.submit();
+    await vi.waitFor(() => expect(url()).toBe('/app/progetti/inviato?progetto=t%2F1'));
+    expect(bodyOf('POST /projects/t1/send')).toEqual({ contactName: 'A', contactEmail: 'a@example.org' });
+  });
+
+  it('goes to the member of a studio that the address names, without questions to a known client', async () => {
+    const page = await open('?studio=bottega&membro=m1', { id: 'u1', name: 'Ada' });
+    page.store.pickQuickZone('sterno');
+    await page.tap('Passo 7 di 7');
+    await page.tap('Invia a Bottega');
+    await vi.waitFor(() => expect(url()).toContain('/app/progetti/inviato'));
+    expect(bodyOf('POST /studios/p/bottega/requests')).toEqual({ projectToken: 't1', memberId: 'm1' });
+  });
+});
+
+describe('steps', () => {
+  it('are undone one by one by the phone’s back button, which then leaves the page', async () => {
+    const page = await open('');
+    const back = TestBed.inject(BackNavigationService);
+    await page.tap('Passo 3 di 8');
+    back.back('hardware');
+    await page.see('2 di 8');
+    back.back('hardware');
+    await page.see('1 di 8');
+    back.back('hardware');
+    await vi.waitFor(() => expect(url()).not.toContain('brief'));
+  });
+
+  it('follow the newest address, also when an older one answers last', async () => {
+    const slow = Promise.withResolvers();
+    server.on('GET /artists/noa', slow.promise);
+    const page = await open('');
+    await page.goTo('/app/progetti/brief?artista=noa');
+    await page.see('Carico il progetto');
+    await page.goTo('/app/progetti/brief');
+    slow.resolve(NOA);
+    await vi.waitFor(() => expect(page.text()).not.toContain('Carico il progetto'));
+    await page.see('1 di 8');
+    expect(page.store.mode()).toBe('discovery');
+  });
+
+  it('ask whether several zones are one tattoo, but for the two sides of one place', async () => {
+    const page = await open('');
+    for (const zone of ['polso-sx', 'polso-dx']) page.store.pickZone(zone, 'braccio-sx');
+    await page.tap('Passo 3 di 8');
+    await page.see('Dimensione complessiva del progetto');
+
+    page.store.pickZone('sterno', 'petto');
+    await page.see('Hai scelto 3 zone.');
+    await vi.waitFor(() => expect(page.text()).not.toContain('Dimensione massima'));
+    await page.tap('Zone separate');
+    await page.tap('Modifica Sterno');
+    await page.tap('Grande');
+    expect(page.store.answers().sizeByZone).toEqual({ sterno: 14 });
+  });
+});

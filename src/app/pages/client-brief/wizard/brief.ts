@@ -1,0 +1,226 @@
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { errorText } from '../../../core/http.ts';
+import { ScrollService } from '../../../core/scroll.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { briefEntryFromQuery } from '../../../domain/brief-entry.ts';
+import { RADIUS_OPTIONS } from '../../../domain/brief-options.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { CharCounter } from '../../../ui/char-counter.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { OptionList, OptionRow } from '../../../ui/option-list.ts';
+import { StepStrip } from '../../../ui/step-strip.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { TextArea } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import type { BodyMapState } from '../body-map-view.ts';
+import { BRIEF_TEXT_MAX } from '../brief-answers.ts';
+import { type BriefContact, needsContactSheet, sendRoute } from '../brief-contact.ts';
+import { BriefStore } from '../brief-store.ts';
+import { SAVE_OFFLINE_TEXT, contextErrorText } from '../wizard-texts.ts';
+import { BodyMap } from './body-map.ts';
+import { BriefRefs } from './brief-refs.ts';
+import { BriefSummary } from './brief-summary.ts';
+import { BudgetTiming } from './budget-timing.ts';
+import { ContactSheet } from './contact-sheet.ts';
+import { GalleriaSheet } from './galleria-sheet.ts';
+import { SizeStep } from './size-step.ts';
+import { StyleInfoSheet } from './style-info-sheet.ts';
+import { StylePicker } from './style-picker.ts';
+
+/** A client describes a tattoo, one question at a time. The answers live in the store, also after the page. */
+@Component({
+  selector: 'vl-page-client-brief',
+  imports: [
+    Avatar,
+    BodyMap,
+    BriefRefs,
+    BriefSummary,
+    BudgetTiming,
+    Button,
+    Card,
+    CharCounter,
+    ContactSheet,
+    GalleriaSheet,
+    LoadingRow,
+    OptionList,
+    OptionRow,
+    RouterLink,
+    SizeStep,
+    StepStrip,
+    StickyBar,
+    StyleInfoSheet,
+    StylePicker,
+    TextArea,
+    Tr,
+  ],
+  templateUrl: './brief.html',
+  styleUrl: './brief.css',
+})
+export class BriefPage {
+  readonly artista = input<string>();
+  readonly wanted = input<string>();
+  readonly flash = input<string>();
+  readonly studio = input<string>();
+  /** The member of the studio that the brief is meant for; without one it goes to the studio's desk. */
+  readonly membro = input<string>();
+
+  protected readonly store = inject(BriefStore);
+  protected readonly back = inject(BackNavigationService);
+  private readonly auth = inject(AuthService);
+  private readonly injector = inject(Injector);
+  protected readonly router = inject(Router);
+  private readonly scroll = inject(ScrollService);
+  private readonly heading = viewChild<ElementRef<HTMLElement>>('heading');
+
+  private readonly requested = computed(() =>
+    briefEntryFromQuery({
+      artista: this.artista(),
+      wanted: this.wanted(),
+      flash: this.flash(),
+      studio: this.studio(),
+    }),
+  );
+  protected readonly booted = signal(false);
+  protected readonly map = signal<BodyMapState>({ view: 'FRONT', mapRegion: null, allZones: false });
+  protected readonly openZone = signal<string | null>(null);
+  protected readonly sheet = signal<'galleria' | 'stile' | 'contatti' | null>(null);
+  protected readonly infoStyle = signal<string | null>(null);
+  protected readonly sendError = signal('');
+  private readonly leaving = signal(false);
+
+  protected readonly busy = computed(() => this.store.sending() || this.leaving());
+  protected readonly entryError = computed(() => {
+    const error = this.store.contextError();
+    return error ? contextErrorText(this.requested().mode, error) : '';
+  });
+  protected readonly saveError = computed(() =>
+    this.store.saveState() === 'error' ? translate(SAVE_OFFLINE_TEXT) : '',
+  );
+  protected readonly profileLink = computed(() => {
+    const artist = this.store.target();
+    const studio = this.store.studio();
+    if (artist) return ['/artisti', artist.slug];
+    return studio && ['/studi', studio.slug];
+  });
+
+  protected readonly travels = RADIUS_OPTIONS;
+  protected readonly maxText = BRIEF_TEXT_MAX;
+
+  constructor() {
+    effect(() => {
+      const entry = this.requested();
+      untracked(() => void this.store.enter(entry).finally(() => this.booted.set(true)));
+    });
+    this.back.useHandler(() => this.previousStep(), { chevron: false });
+  }
+
+  protected retryEntry(): void {
+    void this.store.start(this.requested());
+  }
+
+  protected retrySave(): void {
+    void this.store.flush();
+  }
+
+  protected next(): void {
+    this.store.next();
+    this.afterStepChange();
+  }
+
+  protected go(step: number): void {
+    if (step === this.store.step()) return;
+    this.store.goTo(step);
+    this.afterStepChange();
+  }
+
+  protected decideLater(): void {
+    this.store.decideLater();
+    this.afterStepChange();
+  }
+
+  protected writeConcept(event: Event): void {
+    this.store.setConcept((event.target as HTMLTextAreaElement).value);
+  }
+
+  protected openInfo(style: string): void {
+    this.infoStyle.set(style);
+    this.sheet.set('stile');
+  }
+
+  protected applyInfo(style: string): void {
+    this.store.applyStyleInfo(style);
+    this.sheet.set(null);
+  }
+
+  protected openArtist(slug: string): void {
+    this.sheet.set(null);
+    void this.router.navigate(['/artisti', slug], { queryParams: this.back.from() });
+  }
+
+  /** Ends the brief: a discovery goes on to the artists that fit, any other is sent. */
+  protected async find(): Promise<void> {
+    if (!this.store.ready() || this.busy()) return;
+    this.sendError.set('');
+    const mode = this.store.mode();
+    if (sendRoute(mode) === 'results') {
+      this.leaving.set(true);
+      await this.store.flush();
+      this.leaving.set(false);
+      await this.router.navigateByUrl('/app/risultati');
+    } else if (needsContactSheet(mode, this.auth.isAuthenticated())) {
+      this.sheet.set('contatti');
+    } else {
+      await this.send({});
+    }
+  }
+
+  protected async send(contact: Partial<BriefContact>): Promise<void> {
+    this.sendError.set('');
+    const given = Object.fromEntries(Object.entries(contact).filter(([, text]) => text));
+    try {
+      if (sendRoute(this.store.mode()) === 'studio') {
+        await this.store.sendToStudio({ ...given, memberId: this.membro() });
+      } else {
+        await this.store.send(given);
+      }
+    } catch (error) {
+      const fallback = translate('Il brief non è partito: controlla la connessione e riprova.');
+      this.sendError.set(errorText(error, fallback));
+      return;
+    }
+    this.sheet.set(null);
+    const token = this.store.lastSent()?.project.publicToken;
+    const query = token ? `?progetto=${encodeURIComponent(token)}` : '';
+    await this.back.jump(`/app/progetti/inviato${query}`, { replaceUrl: true });
+  }
+
+  private previousStep(): boolean {
+    const moved = this.store.previous();
+    if (moved) this.afterStepChange();
+    return moved;
+  }
+
+  private afterStepChange(): void {
+    this.scroll.resetScroll();
+    afterNextRender(() => this.heading()?.nativeElement.focus({ preventScroll: true }), {
+      injector: this.injector,
+    });
+  }
+}

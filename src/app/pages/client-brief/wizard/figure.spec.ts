@@ -1,0 +1,40 @@
+import { describe, expect, it } from 'vitest';
+import { BODY_VIEWS, type BodyRegion } from '../../../domain/body-map.ts';
+import { STAGE, figureParts } from './figure.ts';
+import type { Point } from './ink.ts';
+
+/** The points that a path runs through, without the ones that only bend it. */
+function pointsOf(path: string): Point[] {
+  return path.split(/[MC]/).flatMap((stroke) => {
+    const numbers = stroke.split(' ').map(Number);
+    return numbers.length < 2 ? [] : [[numbers.at(-2) ?? 0, numbers.at(-1) ?? 0] as const];
+  });
+}
+
+function isInside([x, y]: Point, outline: readonly Point[]): boolean {
+  return outline.reduce((inside, [x1, y1], index) => {
+    const [x2, y2] = outline[(index + 1) % outline.length];
+    const crosses = y1 > y !== y2 > y && x < ((x2 - x1) * (y - y1)) / (y2 - y1) + x1;
+    return crosses ? !inside : inside;
+  }, false);
+}
+
+/** How much of a region's tap area shows a body, from 0 to 1. */
+function bodyIn({ hit: [x, y, w, h] }: BodyRegion, outlines: readonly Point[][]): number {
+  const steps = Array.from({ length: 20 }, (_, index) => (index + 0.5) / 20);
+  const spots = steps.flatMap((across) =>
+    steps.map((down): Point => [
+      ((x + w * across) * STAGE.width) / 100,
+      ((y + h * down) * STAGE.height) / 100,
+    ]),
+  );
+  return spots.filter((spot) => outlines.some((outline) => isInside(spot, outline))).length / spots.length;
+}
+
+describe('the figure', () => {
+  it.each(BODY_VIEWS)('has a limb wherever a region can be tapped: $id', ({ id, regions }) => {
+    const outlines = figureParts(id).map(({ outline }) => pointsOf(outline));
+    const empty = regions.filter((region) => bodyIn(region, outlines) < 0.35).map(({ name }) => name);
+    expect(empty).toEqual([]);
+  });
+});

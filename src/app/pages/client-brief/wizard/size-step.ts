@@ -1,0 +1,51 @@
+import { Component, computed, inject, model, output } from '@angular/core';
+import type { SizeScope } from '../../../../../contract/projects.ts';
+import { Button } from '../../../ui/button.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChoiceCard } from '../../../ui/choice-card.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { Well } from '../../../ui/well.ts';
+import { type BodyMapState, type QuickZone, openMapRegion, quickZones } from '../body-map-view.ts';
+import { effectiveScope } from '../brief-sizes.ts';
+import { BriefStore } from '../brief-store.ts';
+import { SizeCard } from './size-card.ts';
+
+/** How large the tattoo is: as a whole, or zone by zone. */
+@Component({
+  selector: 'vl-size-step',
+  imports: [Button, Chip, ChipStrip, ChoiceCard, SizeCard, Tr, Well],
+  templateUrl: './size-step.html',
+  styleUrl: './size-step.css',
+})
+export class SizeStep {
+  /** The body map as the client left it: its view offers the zones to start with. */
+  readonly map = model.required<BodyMapState>();
+  /** The zone whose card is open while every zone has a size of its own. */
+  readonly openZone = model<string | null>(null);
+  readonly toMap = output();
+
+  private readonly store = inject(BriefStore);
+  protected readonly questionId = uniqueId('question');
+
+  protected readonly zoneCount = computed(() => this.store.answers().zoneSlugs.length);
+  protected readonly scope = computed(() => effectiveScope(this.store.answers()));
+  protected readonly quickZones = computed(() => quickZones(this.map().view));
+  protected readonly rows = computed(() => this.store.sizeRows(this.openZone()));
+
+  protected pickQuick({ slug, regionId }: QuickZone): void {
+    this.store.pickQuickZone(slug);
+    this.map.update((map) => openMapRegion(map, regionId));
+  }
+
+  protected setScope(scope: SizeScope): void {
+    this.store.setScope(scope);
+    if (scope === 'SEPARATE') this.openZone.set(this.store.answers().zoneSlugs[0]);
+  }
+
+  protected setSize(zone: string | null, cm: number): void {
+    if (zone === null) this.store.setSize(cm);
+    else this.store.setZoneSize(zone, cm);
+  }
+}

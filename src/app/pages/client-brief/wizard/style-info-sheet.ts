@@ -1,0 +1,130 @@
+import {
+  Component,
+  DestroyRef,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import type { Subscription } from 'rxjs';
+import type { StyleExamples } from '../../../../../contract/directory.ts';
+import { CatalogApi } from '../../../core/api/catalog-api.ts';
+import { Button } from '../../../ui/button.ts';
+import { PhotoFrame } from '../../../ui/photo-frame.ts';
+import { Photo } from '../../../ui/photo.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { styleInfoCard } from '../style-info.ts';
+
+/** Explains one style with pictures from artists who work in it. */
+@Component({
+  selector: 'vl-style-info-sheet',
+  imports: [Button, Photo, PhotoFrame, Sheet, SheetContent, SheetTitle, Tr],
+  template: `
+    <vl-sheet [open]="open() && card() !== null" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        @if (card(); as style) {
+          <vl-sheet-title>{{ style.name }}</vl-sheet-title>
+          <p class="vl-p">{{ style.description }}</p>
+          <div class="shots" [attr.aria-busy]="loading()">
+            @for (shot of style.shots; track $index) {
+              <div>
+                <vl-photo-frame ratio="1">
+                  @if (!loading()) {
+                    <vl-photo
+                      sizes="150px"
+                      [src]="shot.src"
+                      [fallbackSeed]="shot.seed"
+                      [styles]="shot.styles"
+                      [alt]="'Esempio di {style}' | tr: { style: style.name }"
+                    />
+                  }
+                </vl-photo-frame>
+                @if (shot.credit; as credit) {
+                  <button type="button" class="vl-touch" (click)="artist.emit(credit.slug)">
+                    {{ credit.name }}
+                  </button>
+                }
+              </div>
+            }
+          </div>
+          @if (style.creditNote) {
+            <p class="vl-footnote-l">{{ style.creditNote }}</p>
+          }
+          <button
+            type="button"
+            vl-button
+            block
+            [disabled]="style.cta.action === 'blocked'"
+            (click)="apply.emit(style.slug)"
+          >
+            {{ style.cta.label }}
+          </button>
+        }
+      </ng-template>
+    </vl-sheet>
+  `,
+  styles: `
+    .shots {
+      display: grid;
+      grid-template-columns: repeat(3, minmax(0, 1fr));
+      gap: 8px;
+      margin-block: 16px 12px;
+    }
+    .shots button {
+      max-width: 100%;
+      min-height: 28px;
+      overflow: hidden;
+      color: var(--vl-lime);
+      font-size: var(--vl-size-note);
+      font-weight: 500;
+      text-overflow: ellipsis;
+      white-space: nowrap;
+    }
+    [vl-button] {
+      margin-top: 16px;
+    }
+  `,
+})
+export class StyleInfoSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly slug = input<string | null>(null);
+  readonly selected = input<readonly string[]>([]);
+  readonly closed = output();
+  readonly apply = output<string>();
+  readonly artist = output<string>();
+
+  private readonly catalog = inject(CatalogApi);
+  private readonly known = signal<ReadonlyMap<string, StyleExamples>>(new Map());
+  private readonly failed = signal<string | null>(null);
+  private request: Subscription | undefined;
+
+  private readonly examples = computed(() => this.known().get(this.slug() ?? ''));
+  protected readonly loading = computed(() => !this.examples() && this.failed() !== this.slug());
+  protected readonly card = computed(() => {
+    const slug = this.slug();
+    return slug ? styleInfoCard(slug, this.selected(), this.examples()) : null;
+  });
+
+  constructor() {
+    effect(() => {
+      const slug = this.slug();
+      if (this.open() && slug) untracked(() => this.load(slug));
+    });
+    inject(DestroyRef).onDestroy(() => this.request?.unsubscribe());
+  }
+
+  private load(slug: string): void {
+    this.request?.unsubscribe();
+    this.failed.set(null);
+    if (this.known().has(slug)) return;
+    this.request = this.catalog.styleExamples(slug).subscribe({
+      next: (examples) => this.known.update((known) => new Map(known).set(slug, examples)),
+      error: () => this.failed.set(slug),
+    });
+  }
+}

@@ -1,0 +1,65 @@
+import { Component, computed, input, output, signal } from '@angular/core';
+import { styleSlugLabel } from '../../../domain/brief-labels.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChoiceCard } from '../../../ui/choice-card.ts';
+import { Divider } from '../../../ui/divider.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { StyleChip } from '../../../ui/style-chip.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { briefStyleGroups, moodFamilyGroups, stylesCountText, stylesFull } from '../style-groups.ts';
+
+/** Up to three styles, found by family or by name, and the moods that go with them. */
+@Component({
+  selector: 'vl-style-picker',
+  imports: [
+    Button,
+    Card,
+    Chip,
+    ChipStrip,
+    ChoiceCard,
+    Divider,
+    EmptyState,
+    SectionTitle,
+    StyleChip,
+    TextInput,
+    Tr,
+  ],
+  templateUrl: './style-picker.html',
+  styleUrl: './style-picker.css',
+})
+export class StylePicker {
+  readonly selected = input<readonly string[]>([]);
+  readonly unsure = input(false);
+  readonly moods = input<readonly string[]>([]);
+  readonly galleria = output();
+  readonly info = output<string>();
+  readonly toggleUnsure = output();
+  readonly toggleStyle = output<string>();
+  readonly toggleMood = output<string>();
+
+  protected readonly query = signal('');
+  private readonly famOpen = signal<Readonly<Record<string, boolean>>>({});
+
+  protected readonly families = computed(() =>
+    briefStyleGroups(this.query(), this.selected(), this.famOpen()),
+  );
+  protected readonly moodFamilies = computed(() => moodFamilyGroups(this.moods()));
+  protected readonly picks = computed(() =>
+    this.selected().map((slug) => ({ slug, label: styleSlugLabel(slug) })),
+  );
+  protected readonly countLabel = computed(() => stylesCountText(this.selected().length));
+  protected readonly full = computed(() => stylesFull(this.selected()));
+
+  protected search(event: Event): void {
+    this.query.set((event.target as HTMLInputElement).value);
+  }
+
+  protected toggleFamily(id: string): void {
+    this.famOpen.update((open) => ({ ...open, [id]: !open[id] }));
+  }
+}

@@ -1,0 +1,237 @@
+import { computed, signal } from '@angular/core';
+import { type Observable, firstValueFrom } from 'rxjs';
+import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
+import type { MediaApi } from '../../core/api/media-api.ts';
+import { errorCode, errorText, httpStatus } from '../../core/http.ts';
+import { msg, translate } from '../../domain/translate.ts';
+import { makeClientMessageId } from '../client-brief/client-message-id.ts';
+import type { ConversationScroll } from './conversation-scroll.ts';
+import { mergeThreadItems } from './merge-thread-items.ts';
+
+/** An own message from the moment it is sent until the server has stored it. */
+export interface OutgoingMessage {
+  /** The same for every try, so that the message arrives once. */
+  readonly id: string;
+  readonly text: string;
+  /** Addresses of uploaded pictures. */
+  readonly attachments: readonly string[];
+  readonly file?: File;
+  /** A local address of the file, to be released. */
+  readonly preview?: string;
+}
+
+/** One side's way to a conversation. */
+export interface ConversationSource {
+  thread(query: ThreadQuery): Observable<Thread>;
+  post(body: ThreadMessageBody): Observable<ThreadItem>;
+  /** Of the project's tattoo. */
+  sizeCm(): Observable<number | null>;
+}
+
+export const CLOSED_TEXT = msg('Questa conversazione è chiusa.');
+
+/**
+ * What is read and written in one conversation. It belongs to that conversation alone: a page that goes on to
+ * another one makes another of these, so that nothing typed, sent or answered here can turn up there.
+ */
+export class Conversation {
+  readonly status = signal<'loading' | 'ready' | 'error'>('loading');
+  readonly loadError = signal('');
+  /** The conversation can't be shown at all. */
+  readonly loadFatal = signal(false);
+  readonly thread = signal<Thread | null>(null);
+  readonly items = signal<readonly ThreadItem[]>([]);
+  readonly sizeCm = signal<number | null>(null);
+  readonly hasMore = signal(false);
+  readonly loadingMore = signal(false);
+  readonly draft = signal('');
+  readonly outgoing = signal<readonly OutgoingMessage[]>([]);
+  /** The message whose sending failed last. */
+  readonly failed = signal<OutgoingMessage | null>(null);
+  /** What the server said when it refused a message. */
+  readonly closedNote = signal<string | null>(null);
+  readonly closed = computed(() => this.closedNote() !== null || !!this.thread()?.closed);
+  readonly canSend = computed(() => this.draft().trim() !== '');
+
+  private readonly source: ConversationSource;
+  private readonly media: MediaApi;
+  private readonly scroll: ConversationScroll;
+  private refreshing = false;
+  private left = false;
+
+  constructor(source: ConversationSource, media: MediaApi, scroll: ConversationScroll) {
+    this.source = source;
+    this.media = media;
+    this.scroll = scroll;
+  }
+
+  async load(): Promise<void> {
+    this.status.set('loading');
+    void this.loadSize();
+    try {
+      this.replaceWith(await firstValueFrom(this.source.thread({})));
+      this.status.set('ready');
+    } catch (error) {
+      this.loadFatal.set([403, 404].includes(httpStatus(error) ?? 0));
+      this.loadError.set(errorText(error, translate(LOAD_FAILED)));
+      this.status.set('error');
+    }
+  }
+
+  /** Asks for what is new; never twice at once, and not while an own message is on its way. */
+  async refresh(): Promise<void> {
+    if (this.status() !== 'ready' || this.refreshing || this.outgoing().length) return;
+    this.refreshing = true;
+    try {
+      this.takeNewest(await firstValueFrom(this.source.thread({})));
+    } catch {
+      // The next time comes soon.
+    } finally {
+      this.refreshing = false;
+    }
+  }
+
+  async loadMore(): Promise<void> {
+    const oldest = this.items().at(0);
+    if (!oldest || this.loadingMore()) return;
+    this.loadingMore.set(true);
+    try {
+      const page = await firstValueFrom(this.source.thread({ before: oldest.id }));
+      const known = new Set(this.items().map(({ id }) => id));
+      const older = page.items.filter(({ id }) => !known.has(id));
+      this.keepPlace(() => {
+        this.items.update((items) => [...older, ...items]);
+        this.hasMore.set(page.hasMore);
+      });
+    } catch {
+      // The button stays and can be pressed again.
+    } finally {
+      this.loadingMore.set(false);
+    }
+  }
+
+  send(): void {
+    const text = this.draft().trim();
+    if (!text || this.closed()) return;
+    this.draft.set('');
+    this.sendNew({ id: makeClientMessageId(), text, attachments: [] });
+  }
+
+  /** What is typed goes along with the picture; without it the picture is called `label`. */
+  sendPicture(file: File, label: string): void {
+    if (this.closed()) return;
+    const text = this.draft().trim() || label;
+    this.draft.set('');
+    const preview = URL.createObjectURL(file);
+    this.sendNew({ id: makeClientMessageId(), text, attachments: [], file, preview });
+  }
+
+  retry(): void {
+    const message = this.failed();
+    if (!message) return;
+    this.failed.set(null);
+    if (this.draft().trim() === message.text) this.draft.set('');
+    void this.deliver(message);
+  }
+
+  leave(): void {
+    this.left = true;
+    for (const message of [...this.outgoing(), this.failed()]) release(message);
+  }
+
+  private async loadSize(): Promise<void> {
+    this.sizeCm.set(await firstValueFrom(this.source.sizeCm()).catch(() => null));
+  }
+
+  private replaceWith(thread: Thread): void {
+    this.thread.set(thread);
+    this.items.set(thread.items);
+    this.hasMore.set(thread.hasMore);
+  }
+
+  private takeNewest(thread: Thread): void {
+    const held = this.items();
+    const [first] = thread.items;
+    const wasNearEnd = this.scroll.nearEnd();
+    if (first && !held.some(({ id }) => id === first.id)) {
+      // More has come than one page holds: what lies between would never be seen.
+      this.replaceWith(thread);
+    } else {
+      this.thread.set(thread);
+      const merged = mergeThreadItems(held, thread.items);
+      if (merged.length === held.length) return;
+      this.items.set(merged);
+    }
+    if (wasNearEnd) this.scrollToEnd();
+  }
+
+  private sendNew(message: OutgoingMessage): void {
+    this.discardFailed();
+    void this.deliver(message);
+  }
+
+  private async deliver(message: OutgoingMessage): Promise<void> {
+    this.outgoing.update((messages) => [...messages.filter(({ id }) => id !== message.id), message]);
+    this.scrollToEnd();
+    let sent = message;
+    try {
+      if (message.file && !message.attachments.length) {
+        const { url } = await firstValueFrom(this.media.upload(message.file, 'attachment'));
+        sent = { ...message, attachments: [url] };
+      }
+      this.store(message, await this.post(sent));
+    } catch (error) {
+      if (errorCode(error) === 'CONVERSATION_CLOSED') {
+        this.dropOutgoing(message);
+        this.closedNote.set(errorText(error, translate(CLOSED_TEXT)));
+      } else {
+        this.fail(sent);
+      }
+    }
+  }
+
+  private post({ id, text, attachments }: OutgoingMessage): Promise<ThreadItem> {
+    const attachmentUrls = attachments.length ? { attachmentUrls: [...attachments] } : {};
+    return firstValueFrom(this.source.post({ text, clientMessageId: id, ...attachmentUrls }));
+  }
+
+  private store(message: OutgoingMessage, item: ThreadItem): void {
+    this.dropOutgoing(message);
+    this.items.update((items) => (items.some(({ id }) => id === item.id) ? items : [...items, item]));
+    this.scrollToEnd();
+  }
+
+  private fail(message: OutgoingMessage): void {
+    this.discardFailed();
+    this.outgoing.update((messages) => messages.filter(({ id }) => id !== message.id));
+    this.failed.set(message);
+    if (!message.file && !this.canSend()) this.draft.set(message.text);
+  }
+
+  private dropOutgoing(message: OutgoingMessage): void {
+    this.outgoing.update((messages) => messages.filter(({ id }) => id !== message.id));
+    release(message);
+  }
+
+  private discardFailed(): void {
+    release(this.failed());
+    this.failed.set(null);
+  }
+
+  private scrollToEnd(): void {
+    if (!this.left) this.scroll.toEnd();
+  }
+
+  private keepPlace(change: () => void): void {
+    if (this.left) change();
+    else this.scroll.keepPlace(change);
+  }
+}
+
+const LOAD_FAILED = msg(
+  'Non siamo riusciti a caricare la conversazione. Controlla la connessione e riprova.',
+);
+
+function release(message: OutgoingMessage | null): void {
+  if (message?.preview) URL.revokeObjectURL(message.preview);
+}

@@ -1,0 +1,42 @@
+import { DOCUMENT, DestroyRef, type Signal, computed, effect, inject, untracked } from '@angular/core';
+import { MediaApi } from '../../core/api/media-api.ts';
+import { PlatformService } from '../../core/platform.ts';
+import { ConversationScroll } from './conversation-scroll.ts';
+import { Conversation, type ConversationSource } from './conversation.ts';
+
+export const THREAD_POLL_MS = 15_000;
+
+/**
+ * The conversation that a page shows, loaded and kept up to date: another one as soon as `source` gives
+ * another. Called while the page is being created.
+ */
+export function openConversation(source: () => ConversationSource): Signal<Conversation> {
+  const scroll = inject(ConversationScroll);
+  const media = inject(MediaApi);
+  const conversation = computed(() => new Conversation(source(), media, scroll));
+  effect((onCleanup) => {
+    const opened = conversation();
+    onCleanup(() => opened.leave());
+    untracked(() => void opened.load());
+  });
+  askWhileVisible(() => void conversation().refresh());
+  return conversation;
+}
+
+/** A page that nobody looks at asks for nothing. */
+function askWhileVisible(ask: () => void): void {
+  if (!inject(PlatformService).isBrowser) return;
+  const document = inject(DOCUMENT);
+  const window = document.defaultView;
+  const askIfVisible = () => {
+    if (document.visibilityState === 'visible') ask();
+  };
+  const timer = setInterval(askIfVisible, THREAD_POLL_MS);
+  document.addEventListener('visibilitychange', askIfVisible);
+  window?.addEventListener('focus', askIfVisible);
+  inject(DestroyRef).onDestroy(() => {
+    clearInterval(timer);
+    document.removeEventListener('visibilitychange', askIfVisible);
+    window?.removeEventListener('focus', askIfVisible);
+  });
+}
