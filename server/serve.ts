@@ -24,7 +24,6 @@ export async function serve(
   { moreFamilies = [] }: { moreFamilies?: Family[] } = {},
 ): Promise<RunningServer> {
   const connection = await connect(settings);
-  const samples = await fillWithSamples(connection, settings);
   const app = await buildApp({
     settings,
     db: connection.db,
@@ -37,6 +36,8 @@ export async function serve(
   const port = typeof address === 'object' && address ? address.port : settings.port;
   // Pages that are drawn here reach the API on this address, whatever a visitor's request names.
   process.env['API_INNER_ORIGIN'] = `http://127.0.0.1:${port}`;
+  // Only once the port is ours: their password is told a single time, by a server that runs.
+  const samples = await fillWithSamples(connection, settings);
   const workers = startWorkers(connection, settings, app.log);
 
   return {
