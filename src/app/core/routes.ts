@@ -243,12 +243,14 @@ const ARTIST_ROUTES: Routes = [
   },
   {
     path: 'richieste/:id',
-    loadComponent: comingSoon,
+    loadComponent: () =>
+      import('../pages/artist-requests/request/request.ts').then((m) => m.ArtistRequestPage),
     data: artistRouteData('a-richiesta', 'Dettaglio richiesta', 'Richieste', { back: '/artista/richieste' }),
   },
   {
     path: 'richieste/:id/conversazione',
-    loadComponent: comingSoon,
+    loadComponent: () =>
+      import('../pages/artist-requests/conversation/thread.ts').then((m) => m.ArtistThreadPage),
     data: artistRouteData('a-conversazione', 'Conversazione', 'Richieste', {
       back: '/artista/richieste/:id',
     }),

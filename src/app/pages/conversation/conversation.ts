@@ -7,6 +7,7 @@ import { msg, translate } from '../../domain/translate.ts';
 import { makeClientMessageId } from '../client-brief/client-message-id.ts';
 import type { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';
+import { type TimelineContext, type TimelineEntry, pendingMessageEntry } from './timeline.ts';
 
 /** An own message from the moment it is sent until the server has stored it. */
 export interface OutgoingMessage {
@@ -63,6 +64,21 @@ export class Conversation {
     this.source = source;
     this.media = media;
     this.scroll = scroll;
+  }
+
+  /** The rows in the words of the side that reads them, with the own messages that are still on their way. */
+  entries(
+    buildTimeline: (items: readonly ThreadItem[], context: TimelineContext) => TimelineEntry[],
+  ): TimelineEntry[] {
+    const project = this.thread()?.project;
+    if (!project) return [];
+    const { zones, styles } = project;
+    return [
+      ...buildTimeline(this.items(), { zones, styles, sizeCm: this.sizeCm() }),
+      ...this.outgoing().map(({ id, text, preview, attachments }) =>
+        pendingMessageEntry(id, text, preview ? [preview] : attachments, Date.now()),
+      ),
+    ];
   }
 
   async load(): Promise<void> {

@@ -3,8 +3,7 @@ import type { Named } from '../../../../contract/shared.ts';
 import type { ThreadItem, ThreadItemData, ThreadItemKind } from '../../../../contract/threads.ts';
 import { formatDateTime } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
-import { ASK_PRESETS } from '../../domain/request-answers.ts';
-import { translate } from '../../domain/translate.ts';
+import { askPresetText } from '../../domain/request-answers.ts';
 
 export interface MessageEntry {
   readonly kind: 'msg';
@@ -96,8 +95,7 @@ function isToldAlready(item: ThreadItem, previous?: ThreadItem): boolean {
 }
 
 function questionText({ text, data }: ThreadItem): string {
-  const preset = ASK_PRESETS.find(({ id }) => id === data?.preset);
-  return text?.trim() || (preset ? translate(preset.text) : '');
+  return text?.trim() || askPresetText(data?.preset);
 }
 
 function messageEntry(

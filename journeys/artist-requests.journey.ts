@@ -1,0 +1,102 @@
+import type { APIRequestContext, Locator, Page } from '@playwright/test';
+import { eq } from 'drizzle-orm';
+import type { AuthResponse } from '../contract/auth.ts';
+import type { Database } from '../server/database/connect.ts';
+import { artists } from '../server/database/schema/artists.ts';
+import { submissions } from '../server/database/schema/projects.ts';
+import { newRequest } from '../server/testing/exchange.ts';
+import { PASSWORD } from '../server/testing/people.ts';
+import { expect, expectNoBarriers, test } from './journey.ts';
+
+/** Signs an artist up in this browser and gets them past their first steps. */
+async function newSignedInArtist(browser: APIRequestContext, db: Database, email: string) {
+  const answer = await browser.post('/api/auth/register', {
+    data: { name: 'Nina Ferri', email, password: PASSWORD, intent: 'ARTIST', city: 'Milano', native: false },
+  });
+  const { user } = (await answer.json()) as AuthResponse;
+  const [artist] = await db
+    .update(artists)
+    .set({ onboarded: true })
+    .where(eq(artists.userId, user.id))
+    .returning();
+  return artist;
+}
+
+async function longPress(page: Page, row: Locator) {
+  await row.hover();
+  await page.mouse.down();
+  await expect(page.getByText('1 selezionata')).toBeVisible();
+  await page.mouse.up();
+}
+
+test('an artist declines two requests, takes it back, and later deletes one for good', async ({
+  page,
+  browser,
+  server: { db },
+}) => {
+  const artist = await newSignedInArtist(page.request, db, 'nina@example.org');
+  const wolf = await newRequest(db, artist, { title: 'Lupo sul braccio' });
+  const moon = await newRequest(db, artist, { title: 'Luna sul polso' });
+  const client = await browser.newPage();
+  const replyOf = async ({ project }: typeof wolf) => {
+    await client.goto(`/app/progetti/${project.publicToken}`);
+    return client.locator('vl-reply-card');
+  };
+  const rows = page.locator('vl-request-row');
+  const tab = (name: string) => page.getByRole('radio', { name });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+  await page.goto('/artista');
+  await expect(page.getByRole('heading', { name: 'Avambraccio sx · fineline · 12 cm' })).toHaveCount(2);
+  await expectNoBarriers(page);
+  await page.getByRole('link', { name: 'Richieste' }).click();
+  await expect(tab('Nuove · 2')).toBeChecked();
+  await expectNoBarriers(page);
+
+  const declineBoth = async () => {
+    await button('Declina').click();
+    const sheet = page.getByRole('dialog', { name: 'Perché declini' });
+    await expect(sheet.getByRole('radio', { name: 'Agenda piena' })).toBeChecked();
+    await expect(sheet.getByText('Passala a un collega dello studio')).toBeHidden();
+    await expectNoBarriers(page);
+    await sheet.getByRole('button', { name: 'Declina' }).click();
+    await expect(rows).toHaveCount(0);
+    await expect(page.getByText('2 richieste declinate')).toBeVisible();
+    await expect(tab('Declinate · 2')).toBeVisible();
+  };
+
+  await longPress(page, rows.first());
+  await expect(page).toHaveURL('/artista/richieste');
+  await expect(rows.first().getByRole('checkbox')).toBeChecked();
+  await button('Seleziona tutte').click();
+  await expect(page.getByText('2 selezionate')).toBeVisible();
+  await expectNoBarriers(page);
+  await declineBoth();
+  await expect((await replyOf(wolf)).locator('vl-badge')).toHaveText('DECLINATA');
+
+  await button('Annulla').click();
+  await expect(rows).toHaveCount(2);
+  await expect(tab('Nuove · 2')).toBeChecked();
+  await expect((await replyOf(wolf)).locator('vl-badge')).toHaveText('IN ATTESA');
+
+  await button('Seleziona').click();
+  await button('Seleziona tutte').click();
+  await declineBoth();
+  await expect(button('Annulla')).toBeHidden({ timeout: 12_000 });
+
+  await tab('Declinate').click();
+  await button('Seleziona').click();
+  await page.getByRole('checkbox', { name: 'Luna sul polso' }).click();
+  await button('Elimina per sempre').click();
+  await expect(page.getByRole('alert')).toHaveText(/Sparisce anche dal progetto del cliente/);
+  await expectNoBarriers(page);
+  await button('Sì, eliminala').click();
+  await expect(rows).toHaveCount(1);
+  await page.reload();
+  await tab('Declinate · 1').click();
+  await expect(rows).toHaveText(/Lupo sul braccio/);
+  await expect(await replyOf(moon)).toHaveCount(0);
+
+  const stored = await db.select().from(submissions).where(eq(submissions.artistId, artist.id));
+  expect(stored).toMatchObject([{ id: wolf.id, state: 'DECLINED', declineReason: 'BOOKS_FULL' }]);
+});

@@ -1,0 +1,81 @@
+/** The conversation about a request as its artist reads it. */
+import type { Thread, ThreadItem } from '../../../../contract/threads.ts';
+import { formatShortName, joinParts } from '../../domain/short-texts.ts';
+import { translate } from '../../domain/translate.ts';
+import { projectTitle } from '../client-brief/project-texts.ts';
+import { SHARED_EVENTS } from '../conversation/shared-events.ts';
+import {
+  type ThreadEvent,
+  type TimelineContext,
+  type TimelineEntry,
+  type TimelineSide,
+  timelineOf,
+} from '../conversation/timeline.ts';
+import { requestDeclineReasonLabel } from './request-phrases.ts';
+
+const ARTIST_SIDE: TimelineSide = {
+  isArtist: true,
+  events: {
+    ...SHARED_EVENTS,
+    CHANGE_REQUESTED: () => [
+      translate('MODIFICA RICHIESTA'),
+      translate('Il cliente chiede di cambiare la proposta'),
+    ],
+    WITHDRAWN: ({ data }) => [
+      translate('RITIRATA DAL CLIENTE'),
+      data.reason?.trim() || translate('La richiesta è chiusa'),
+    ],
+    DECLINED: (event) => [translate('DECLINATA'), declinedText(event)],
+    PASSED: (event) => passedWords(event),
+  },
+};
+
+export function buildArtistTimeline(items: readonly ThreadItem[], context: TimelineContext): TimelineEntry[] {
+  return timelineOf(items, context, ARTIST_SIDE);
+}
+
+function declinedText({ text, data }: ThreadEvent): string {
+  const words = text || data.note?.trim();
+  if (words) return words;
+  const reason = data.reason === 'OTHER' ? null : requestDeclineReasonLabel(data.reason);
+  return reason ? `${translate(reason)}.` : translate('Hai declinato la richiesta.');
+}
+
+function passedWords({ text, data }: ThreadEvent): [title: string, text: string] {
+  const from = data.fromName?.trim();
+  if (from) {
+    const passed = translate('Te l’ha passata {name}, dello stesso studio', { name: from });
+    return [translate('ARRIVA DA UN COLLEGA'), joinParts(passed, text && `«${text}»`)];
+  }
+  const to = data.toName?.trim();
+  return [
+    translate('PASSATA A UN COLLEGA'),
+    to
+      ? translate('L’hai passata a {name}', { name: to })
+      : translate('L’hai passata a un collega dello studio'),
+  ];
+}
+
+export interface ThreadHeader {
+  readonly name: string;
+  readonly project: string;
+}
+
+export function artistThreadHeader({ client, project }: Thread): ThreadHeader {
+  return { name: formatShortName(client) || translate('Cliente'), project: projectTitle(project) };
+}
+
+/** Why nobody can write any more; null while the conversation is open. */
+export function artistClosedText({ closed, state }: Thread): string | null {
+  if (!closed) return null;
+  return state === 'WITHDRAWN'
+    ? translate('Il cliente ha ritirato la richiesta: la conversazione è chiusa.')
+    : translate('Questa conversazione è chiusa. Per scrivere di nuovo, riapri la richiesta.');
+}
+
+/** "1 NUOVO", "3 NUOVI"; null for no badge. */
+export function unreadBadgeText(unread: number | null | undefined): string | null {
+  const count = Math.floor(unread ?? 0);
+  if (!(count > 0)) return null;
+  return count === 1 ? translate('1 NUOVO') : translate('{n} NUOVI', { n: count });
+}

@@ -1,0 +1,56 @@
+import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import { Button } from '../../ui/button.ts';
+import { Card } from '../../ui/card.ts';
+import type { AttentionCardView } from './attention-cards.ts';
+
+const TAG_CLASSES = {
+  amber: 'vl-tag--warn',
+  lime: 'vl-tag--lime',
+  red: 'vl-tag--danger',
+  grey: 'vl-tag--muted',
+};
+
+/** One thing that needs the person now, with what can be done about it. */
+@Component({
+  selector: 'vl-attention-card',
+  imports: [Button, Card],
+  template: `
+    @let view = card();
+    <vl-card tone="hot" [selected]="view.accent" [offEdge]="variant() === 'studio' ? 'soft' : 'transparent'">
+      <p [class]="tagClass()">{{ view.tag }}</p>
+      <div class="title" role="heading" [attr.aria-level]="level()">{{ view.title }}</div>
+      @if (view.sub) {
+        <p class="sub">{{ view.sub }}</p>
+      }
+      <div class="actions">
+        <button
+          type="button"
+          class="primary"
+          vl-button="primary-s"
+          [disabled]="busy()"
+          (click)="primary.emit()"
+        >
+          {{ view.cta }}
+        </button>
+        @if (variant() === 'artist' && view.alt) {
+          <button type="button" class="alt" vl-button="secondary-s" [disabled]="busy()" (click)="alt.emit()">
+            {{ view.alt }}
+          </button>
+        }
+      </div>
+    </vl-card>
+  `,
+  styleUrl: './attention-card.css',
+  host: { '[attr.aria-busy]': 'busy() || null' },
+})
+export class AttentionCard {
+  readonly card = input.required<AttentionCardView>();
+  readonly variant = input<'artist' | 'studio'>('artist');
+  /** Of the title, as a heading. */
+  readonly level = input(3);
+  readonly busy = input(false, { transform: booleanAttribute });
+  readonly primary = output();
+  readonly alt = output();
+
+  protected readonly tagClass = computed(() => `vl-tag ${TAG_CLASSES[this.card().tone]}`);
+}

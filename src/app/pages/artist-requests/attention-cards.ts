@@ -1,0 +1,319 @@
+/** Words for the things that need an artist or a studio now. Which ones there are is the server's decision. */
+import type { ArtistAction, ArtistAttentionCard } from '../../../../contract/requests.ts';
+import type { AttentionTone } from '../../../../contract/shared.ts';
+import type { StudioAttentionCard } from '../../../../contract/studios.ts';
+import { formatPrepositionDate, formatWeekdayDay } from '../../domain/dates.ts';
+import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
+import { formatFitTag } from '../../domain/fit.ts';
+import { capitalizeFirst, formatShortName, joinParts } from '../../domain/short-texts.ts';
+import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/stored-names.ts';
+import { formatTime } from '../../domain/times.ts';
+import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+
+export interface AttentionCardView {
+  readonly id: string;
+  readonly tag: string;
+  readonly tone: AttentionTone;
+  readonly accent: boolean;
+  readonly title: string;
+  readonly sub: string;
+  readonly cta: string;
+  readonly alt: string | null;
+}
+
+type CardTexts = Pick<AttentionCardView, 'tag' | 'title' | 'sub'>;
+
+export const ATTENTION_ACTION_LABELS: Readonly<Record<ArtistAction, string>> = {
+  OPEN_REQUEST: msg('Apri'),
+  DECLINE_REQUEST: msg('Declina'),
+  OPEN_BOOKS: msg('Apri i books'),
+  PUBLISH_GUEST_HOURS: msg('Pubblica le ore'),
+  RESHELF_FLASH: msg('Rimetti sul muro'),
+  VIEW_SLOT_CLAIMS: msg('Vedi chi lo vuole'),
+  OPEN_CALENDAR: msg('Apri il calendario'),
+};
+
+export const STUDIO_ATTENTION_CTA: Readonly<Record<StudioAttentionCard['kind'], string>> = {
+  STALE_REQUEST: msg('Assegna'),
+  UNASSIGNED: msg('Apri la coda'),
+  STATION_CONFLICT: msg('Risolvi'),
+  ARTIST_CONFLICT: msg('Risolvi'),
+  GUEST_ARRIVING: msg('Apri'),
+};
+
+export const ITALIAN_NUMBER_WORDS = [
+  ...['Zero', 'Una', 'Due', 'Tre', 'Quattro', 'Cinque'],
+  ...['Sei', 'Sette', 'Otto', 'Nove', 'Dieci'],
+] as const;
+
+const NO_TEXTS: CardTexts = { tag: '', title: '', sub: '' };
+
+// The artist's cards
+
+export function artistAttentionView(card: ArtistAttentionCard): AttentionCardView {
+  const { id, tone, accent, kind, primary, alt } = card;
+  return {
+    ...{ id, tone, accent },
+    ...artistCardTexts(card),
+    cta: attentionActionLabel(primary, kind),
+    alt: alt && attentionActionLabel(alt, kind),
+  };
+}
+
+export function attentionActionLabel(action: ArtistAction, kind?: ArtistAttentionCard['kind']): string {
+  if (action === 'OPEN_REQUEST' && kind === 'REQUEST_STALE') return translate('Rispondi');
+  return translate(ATTENTION_ACTION_LABELS[action] ?? '');
+}
+
+function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
+  switch (kind) {
+    case 'REQUEST_STALE':
+      return {
+        tag: countText(data.daysWaiting, msg('FERMA DA {n} GIORNO'), msg('FERMA DA {n} GIORNI')),
+        title: attentionProjectLine(data.zones, data.style, data.sizeCm),
+        sub: data.client
+          ? translate('{client} · la promessa al cliente è una risposta.', {
+              client: formatShortName(data.client),
+            })
+          : translate('La promessa al cliente è una risposta.'),
+      };
+    case 'REQUEST_NEW':
+      return {
+        tag:
+          data.fit === undefined
+            ? translate('NUOVA')
+            : translate('NUOVA · {fit}', { fit: formatFitTag(data.fit) }),
+        title: attentionProjectLine(data.zones, data.style, data.sizeCm),
+        sub: newRequestSub(data),
+      };
+    case 'BOOKS_CLOSED':
+      return {
+        tag: attentionCount(data.closedDays)
+          ? countText(data.closedDays, msg('BOOKS CHIUSI DA {n} GIORNO'), msg('BOOKS CHIUSI DA {n} GIORNI'))
+          : translate('BOOKS CHIUSI'),
+        title: translate('Nessuno può prenotarti'),
+        sub: translate('Aprili fino a una data e si richiudono da soli.'),
+      };
+    case 'BOOKS_AUTOCLOSED':
+      return {
+        tag: translate('BOOKS CHIUSI DA SOLI'),
+        title: translate('Nessuno può prenotarti'),
+        sub: translate('Hai raggiunto il limite di richieste che avevi scelto.'),
+      };
+    case 'BOOKS_FULL':
+      return {
+        tag: translate('AGENDA PIENA'),
+        title: translate('Books aperti, nessuna data libera'),
+        sub: translate('Chi ti scrive ora aspetta: libera delle ore o chiudi i books.'),
+      };
+    case 'GUEST_SPOT_EMPTY':
+      return {
+        tag: joinParts('GUEST SPOT', data.city?.toLocaleUpperCase('it')),
+        title: emptyChairsText(data.emptyChairs, guestSpotDateText(data.date)),
+        sub: translate('Pubblica le ore libere e ti dico chi può prenderle.'),
+      };
+    case 'OPEN_SLOT_CLAIMS':
+      return {
+        tag: translate('SLOT LIBERATO'),
+        title: countText(
+          data.claimCount,
+          msg('1 persona vuole lo slot'),
+          msg('{n} persone vogliono lo slot'),
+        ),
+        sub: translate('Scegli chi si siede: gli altri restano in lista.'),
+      };
+    case 'WALKIN_REQUEST':
+      return {
+        tag: 'WALK-IN',
+        title: countText(
+          data.claimCount,
+          msg('1 persona vuole passare'),
+          msg('{n} persone vogliono passare'),
+        ),
+        sub: translate('Rispondi finché le ore walk-in sono aperte.'),
+      };
+    case 'FLASH_HOLD_EXPIRED':
+      return {
+        tag: translate('FLASH SCADUTO'),
+        title: data.flashTitle
+          ? translate('{title} · tenuta finita', { title: data.flashTitle })
+          : translate('Tenuta finita'),
+        sub: translate('Chi l’aveva riservato non è più tornato.'),
+      };
+    default:
+      return NO_TEXTS;
+  }
+}
+
+function newRequestSub({ lookingFor, client }: ArtistAttentionCard['data']): string {
+  if (lookingFor) return translate('È tra i lavori che stai cercando.');
+  return client
+    ? translate('{client} · aspetta la tua risposta.', { client: formatShortName(client) })
+    : translate('Aspetta la tua risposta.');
+}
+
+function emptyChairsText(chairs: number | undefined, date: string): string {
+  const n = attentionCount(chairs);
+  if (!date) return countText(n, msg('1 sedia vuota'), msg('{n} sedie vuote'));
+  return n === 1
+    ? translate('1 sedia vuota {date}', { date })
+    : translate('{n} sedie vuote {date}', { n, date });
+}
+
+/** "il 3 maggio", "l’8 maggio" */
+export function guestSpotDateText(key: DateKey | undefined): string {
+  const [year, month, day] = (key ?? '').split('-').map(Number);
+  return month && day ? formatPrepositionDate('il', Date.UTC(year, month - 1, day, 12), 'UTC', true) : '';
+}
+
+/** "Avambraccio + Polso · fineline · 12 cm" */
+export function attentionProjectLine(
+  zones: readonly string[] = [],
+  style?: string | null,
+  sizeCm?: number | null,
+): string {
+  return capitalizeFirst(
+    joinParts(
+      zones.filter(Boolean).map(zoneLabel).join(' + '),
+      style && midSentenceLabel(styleLabel(style)),
+      sizeCm ? `${sizeCm} cm` : '',
+    ),
+  );
+}
+
+export function attentionCount(n: number | null | undefined): number {
+  return Math.max(0, Math.round(n ?? 0));
+}
+
+function countText(count: number | undefined, one: string, many: string): string {
+  const n = attentionCount(count);
+  return translate(n === 1 ? one : many, { n });
+}
+
+// The studio's cards
+
+/** `zone` and `today` are the studio's. */
+export function studioAttentionView(
+  card: StudioAttentionCard,
+  zone = DEFAULT_TIME_ZONE,
+  today: DateKey = toDateKey(zone, Date.now()),
+): AttentionCardView {
+  const { id, tone, accent, kind, data } = card;
+  const when = studioWhenText(data.startsAt, data.endsAt, zone, today);
+  return {
+    ...{ id, tone, accent },
+    ...studioCardTexts(card, when),
+    cta: translate(STUDIO_ATTENTION_CTA[kind] ?? STUDIO_ATTENTION_CTA.GUEST_ARRIVING),
+    alt: null,
+  };
+}
+
+function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): CardTexts {
+  switch (kind) {
+    case 'STALE_REQUEST': {
+      const days = attentionCount(data.days);
+      const what = attentionProjectLine(data.zones, data.style, data.sizeCm);
+      return {
+        tag: days > 1 ? translate('FERMA DA {n} GIORNI', { n: days }) : translate('FERMA DA 24 ORE'),
+        title: translate('Richiesta senza artista'),
+        sub: what
+          ? translate('{what} · nessuno l’ha ancora presa.', { what })
+          : translate('Nessuno l’ha ancora presa.'),
+      };
+    }
+    case 'UNASSIGNED': {
+      const n = attentionCount(data.count);
+      return {
+        tag: translate('DA ASSEGNARE · {n}', { n }),
+        title:
+          n === 1
+            ? translate('Una richiesta in coda')
+            : translate('{count} richieste in coda', { count: italianCountWord(n) }),
+        sub:
+          n === 1
+            ? translate('Il fit migliore è già preselezionato.')
+            : translate('Il fit migliore è già preselezionato per ognuna.'),
+      };
+    }
+    case 'STATION_CONFLICT':
+      return {
+        tag: translate('CONFLITTO'),
+        title: data.stationName
+          ? translate('{station} prenotata due volte', { station: data.stationName })
+          : translate('Una postazione prenotata due volte'),
+        sub: data.names ? namePairLine(data.names, when) : sentence(when),
+      };
+    case 'ARTIST_CONFLICT':
+      return { tag: translate('CONFLITTO'), ...artistConflictTexts(data, when) };
+    case 'GUEST_ARRIVING': {
+      const arrival = relativeDayWord(attentionCount(data.days));
+      return {
+        tag: translate('GUEST IN ARRIVO'),
+        title: data.guestName
+          ? translate('{guest} arriva {when}', { guest: data.guestName, when: arrival })
+          : translate('Un guest arriva {when}', { when: arrival }),
+        sub: translate('Controlla postazione e orari prima che arrivi.'),
+      };
+    }
+    default:
+      return NO_TEXTS;
+  }
+}
+
+function artistConflictTexts(
+  { guestName, artistName, names }: StudioAttentionCard['data'],
+  when: string,
+): Omit<CardTexts, 'tag'> {
+  if (guestName) {
+    const client = names?.[1];
+    return {
+      title: translate('{guest} ha un cliente fuori dalle sue date', { guest: guestName }),
+      sub: client
+        ? `${[client, when].filter(Boolean).join(' ')}.`
+        : sentence(when || translate('fuori dalle date del guest')),
+    };
+  }
+  return {
+    title: artistName
+      ? translate('{artist} ha due clienti alla stessa ora', { artist: artistName })
+      : translate('Un artista ha due clienti alla stessa ora'),
+    sub: names ? namePairLine(names, when) : sentence(when || translate('due appuntamenti insieme')),
+  };
+}
+
+function sentence(text: string): string {
+  return text && `${capitalizeFirst(text)}.`;
+}
+
+export function namePairLine([a, b]: readonly string[], when: string): string {
+  return when ? translate('{a} e {b} {when}.', { a, b, when }) : translate('{a} e {b}.', { a, b });
+}
+
+/** In words where Italian would write them. */
+export function italianCountWord(count: number): string {
+  return (isItalianLocale() && ITALIAN_NUMBER_WORDS[count]) || String(count);
+}
+
+export function relativeDayWord(days: number): string {
+  if (days <= 0) return translate('oggi');
+  return days === 1 ? translate('domani') : translate('fra {n} giorni', { n: days });
+}
+
+/** "domani dalle 10:00 alle 12:00"; today needs no day. */
+export function studioWhenText(
+  startsAt: string | null | undefined,
+  endsAt: string | null | undefined,
+  zone: string,
+  today: DateKey,
+): string {
+  if (!startsAt) return '';
+  const days = daysBetweenKeys(today, toDateKey(zone, startsAt));
+  const day = days === 0 ? '' : days === 1 ? translate('domani') : formatWeekdayDay(startsAt, zone);
+  const hours =
+    endsAt &&
+    translate('dalle {start} alle {end}', {
+      start: formatTime(startsAt, zone),
+      end: formatTime(endsAt, zone),
+    });
+  return [day, hours].filter(Boolean).join(' ');
+}

@@ -1,0 +1,111 @@
+/** What an artist does with several requests at once, and how the list speaks of the selection. */
+import type { ArtistRequest, RequestTab } from '../../../../contract/requests.ts';
+import { msg, translate } from '../../domain/translate.ts';
+
+export type BulkAction = 'decline' | 'reopen' | 'archive' | 'delete';
+
+interface BulkActionTexts {
+  readonly label: string;
+  readonly one: string;
+  readonly many: string;
+  /** Where the requests go; null: off the list. */
+  readonly target: RequestTab | null;
+}
+
+const BULK_ACTIONS: Readonly<Record<BulkAction, BulkActionTexts>> = {
+  decline: {
+    label: msg('Declina'),
+    one: msg('Richiesta declinata'),
+    many: msg('{n} richieste declinate'),
+    target: 'declinate',
+  },
+  reopen: {
+    label: msg('Riapri'),
+    one: msg('Richiesta riaperta'),
+    many: msg('{n} richieste riaperte'),
+    target: 'nuove',
+  },
+  archive: {
+    label: msg('Togli dalla lista'),
+    one: msg('Tolta dalla lista'),
+    many: msg('{n} richieste tolte dalla lista'),
+    target: null,
+  },
+  delete: {
+    label: msg('Elimina per sempre'),
+    one: msg('Richiesta eliminata'),
+    many: msg('{n} richieste eliminate'),
+    target: null,
+  },
+};
+
+/** The first is the main one. */
+export function bulkActionsForTab(tab: RequestTab): BulkAction[] {
+  switch (tab) {
+    case 'nuove':
+    case 'in-corso':
+      return ['decline'];
+    case 'declinate':
+      return ['reopen', 'archive', 'delete'];
+    default:
+      return ['archive'];
+  }
+}
+
+export function primaryBulkAction(tab: RequestTab): BulkAction {
+  return bulkActionsForTab(tab)[0];
+}
+
+export function bulkActionLabel(action: BulkAction): string {
+  return translate(BULK_ACTIONS[action].label);
+}
+
+export function bulkResultLabel(action: BulkAction, n: number): string {
+  const { one, many } = BULK_ACTIONS[action];
+  return n === 1 ? translate(one) : translate(many, { n });
+}
+
+export function bulkActionTargetTab(action: BulkAction): RequestTab | null {
+  return BULK_ACTIONS[action].target;
+}
+
+/** Only what the artist or the client has said no to can be deleted for good. */
+export function allDeclined(requests: readonly ArtistRequest[], ids: readonly string[]): boolean {
+  const declined = new Set(requests.filter(({ state }) => state === 'DECLINED').map(({ id }) => id));
+  return ids.length > 0 && ids.every((id) => declined.has(id));
+}
+
+export function toggleId(ids: readonly string[], id: string): string[] {
+  return ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
+}
+
+export function selectAllOrNone(selected: readonly string[], all: readonly string[]): string[] {
+  return isAllSelected(selected, all) ? [] : [...all];
+}
+
+export function selectAllLabel(selected: readonly string[], all: readonly string[]): string {
+  return isAllSelected(selected, all) ? translate('Deseleziona tutte') : translate('Seleziona tutte');
+}
+
+function isAllSelected(selected: readonly string[], all: readonly string[]): boolean {
+  const chosen = new Set(selected);
+  return all.length > 0 && all.every((id) => chosen.has(id));
+}
+
+export function selectionCountLabel(n: number): string {
+  return n === 1 ? translate('1 selezionata') : translate('{n} selezionate', { n });
+}
+
+export function deleteConfirmLabel(n: number): string {
+  return n === 1 ? translate('Sì, eliminala') : translate('Sì, eliminale');
+}
+
+export function deleteWarningText(n: number): string {
+  return n === 1
+    ? translate(
+        'Sparisce anche dal progetto del cliente, che non ti vedrà più tra gli artisti a cui l’ha mandata. Non si recupera.',
+      )
+    : translate(
+        'Spariscono anche dai progetti dei clienti, che non ti vedranno più tra gli artisti a cui le hanno mandate. Non si recuperano.',
+      );
+}

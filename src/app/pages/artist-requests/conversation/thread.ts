@@ -1,0 +1,86 @@
+import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { map } from 'rxjs';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { ThreadsApi } from '../../../core/api/threads-api.ts';
+import { msg } from '../../../domain/translate.ts';
+import { PhotoViewerSheet } from '../../../ui/photo-viewer-sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
+import type { Conversation, ConversationSource } from '../../conversation/conversation.ts';
+import { openConversation } from '../../conversation/open-conversation.ts';
+import type { OpenedAttachment } from '../../conversation/thread-message.ts';
+import { artistClosedText, artistThreadHeader, buildArtistTimeline } from '../artist-conversation.ts';
+
+const ARTIST_ATTACH_OPTIONS: readonly AttachOption[] = [
+  { id: 'photo', label: msg('Foto') },
+  { id: 'sketch', label: msg('Bozza del disegno') },
+  { id: 'work', label: msg('Un lavoro simile') },
+];
+
+/** The artist's conversation with the client of one request. */
+@Component({
+  selector: 'vl-page-artist-thread',
+  imports: [ConversationView, PhotoViewerSheet, Tr],
+  template: `
+    <vl-conversation
+      [conversation]="conversation()"
+      [entries]="entries()"
+      [name]="header().name"
+      [project]="header().project"
+      [closedText]="closedText()"
+      [placeholder]="'Scrivi un messaggio…' | tr"
+      [attachOptions]="attachOptions"
+      [backLabel]="'Torna alla richiesta' | tr"
+      viewer
+      (openAttachment)="viewer.set($event)"
+    />
+    @let photos = viewer();
+    <vl-photo-viewer-sheet
+      [open]="photos !== null"
+      [urls]="photos?.urls ?? []"
+      [index]="photos?.index ?? 0"
+      [title]="'Allegato' | tr"
+      (indexChange)="turnTo($event)"
+      (closed)="viewer.set(null)"
+    />
+  `,
+})
+export class ArtistThreadPage {
+  /** The request's. */
+  readonly id = input.required<string>();
+
+  private readonly artist = inject(ArtistApi);
+  private readonly threads = inject(ThreadsApi);
+
+  protected readonly conversation = openConversation(() => this.source(this.id()));
+  private readonly thread = computed(() => this.conversation().thread());
+
+  protected readonly header = computed(() => {
+    const thread = this.thread();
+    return thread ? artistThreadHeader(thread) : { name: '', project: '' };
+  });
+  protected readonly closedText = computed(() => {
+    const thread = this.thread();
+    return this.conversation().closedNote() ?? (thread && artistClosedText(thread));
+  });
+  protected readonly entries = computed(() => this.conversation().entries(buildArtistTimeline));
+
+  /** Closes with the conversation that it belongs to. */
+  protected readonly viewer = linkedSignal<Conversation, OpenedAttachment | null>({
+    source: this.conversation,
+    computation: () => null,
+  });
+  protected readonly attachOptions = ARTIST_ATTACH_OPTIONS;
+
+  protected turnTo(index: number): void {
+    this.viewer.update((viewer) => viewer && { ...viewer, index });
+  }
+
+  private source(id: string): ConversationSource {
+    return {
+      thread: (query) => this.threads.artistThread(id, query),
+      post: (body) => this.threads.postArtistMessage(id, body),
+      sizeCm: () => this.artist.request(id).pipe(map(({ sizeCm }) => sizeCm)),
+    };
+  }
+}

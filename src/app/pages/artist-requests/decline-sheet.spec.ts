@@ -1,0 +1,105 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { expect, it } from 'vitest';
+import { FakeServer } from '../../core/fake-server.ts';
+import { type DeclineOutcome, DeclineSheet } from './decline-sheet.ts';
+
+async function open(server: FakeServer, requestIds: string[]) {
+  server.on('GET /studio/colleagues', { items: [{ artistId: 'n', name: 'Nadia' }] });
+  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
+  const sheet = TestBed.createComponent(DeclineSheet);
+  const element: HTMLElement = sheet.nativeElement;
+  const outcomes: DeclineOutcome[] = [];
+  let closings = 0;
+  sheet.componentInstance.done.subscribe((outcome) => outcomes.push(outcome));
+  sheet.componentInstance.closed.subscribe(() => closings++);
+  const settle = async () => {
+    sheet.detectChanges();
+    await new Promise((resolve) => setTimeout(resolve));
+    sheet.detectChanges();
+  };
+  const show = async (isOpen: boolean) => {
+    sheet.componentRef.setInput('requestIds', requestIds);
+    sheet.componentRef.setInput('open', isOpen);
+    await settle();
+  };
+  await show(true);
+  return {
+    outcomes,
+    settle,
+    show,
+    closings: () => closings,
+    text: () => element.textContent ?? '',
+    async tap(name: string) {
+      const buttons = [...element.querySelectorAll<HTMLElement>('button')];
+      const named = ({ textContent, ariaLabel }: HTMLElement) => `${textContent}${ariaLabel}`.includes(name);
+      (buttons.findLast(named) ?? labelled(element, name)).click();
+      await settle();
+    },
+    async write(note: string) {
+      const field = element.querySelector('textarea');
+      if (!field) throw new Error('No note');
+      field.value = note;
+      field.dispatchEvent(new Event('input'));
+      await settle();
+    },
+  };
+}
+
+/** The switch of the row with this label. */
+function labelled(element: HTMLElement, label: string): HTMLElement {
+  const row = [...element.querySelectorAll('vl-toggle-row')].find(({ textContent }) =>
+    textContent?.includes(label),
+  );
+  const toggle = row?.querySelector('button');
+  if (!toggle) throw new Error(`No ${label}`);
+  return toggle;
+}
+
+it('sends the note only with the reason that asks for one', async () => {
+  const server = new FakeServer().on('POST /studio/requests/decline-many', null);
+  const sheet = await open(server, ['a', 'b']);
+  expect(sheet.text()).not.toContain('Passala a un collega');
+  await sheet.tap('Altro');
+  await sheet.write(' Parto ');
+  await sheet.tap('Declina');
+  await sheet.tap('Non è il mio stile');
+  await sheet.tap('Declina');
+  const many = { submissionIds: ['a', 'b'], suggestAlternatives: true };
+  expect(server.bodies).toEqual([
+    { ...many, reason: 'OTHER', note: 'Parto' },
+    { ...many, reason: 'STYLE' },
+  ]);
+  expect(sheet.outcomes.map(({ note }) => note)).toEqual(['Parto', null]);
+});
+
+it('declines until a colleague is chosen, who then gets the reason as a note', async () => {
+  const server = new FakeServer().on('POST /studio/requests/a/pass', 0, null);
+  const sheet = await open(server, ['a']);
+  await sheet.tap('Passala a un collega');
+  expect(sheet.text()).not.toContain('Passala a Nadia');
+  await sheet.tap('Nadia');
+  await sheet.tap('Passala a Nadia');
+  expect(sheet.text()).toContain('Non siamo riusciti a passarla.');
+  await sheet.tap('Passala a Nadia');
+  expect(server.bodies.at(-1)).toEqual({ toArtistId: 'n', note: 'Agenda piena' });
+  expect(sheet.outcomes).toEqual([
+    { kind: 'passed', ids: ['a'], reason: 'BOOKS_FULL', note: null, passedTo: 'Nadia' },
+  ]);
+  await sheet.show(false);
+  await sheet.show(true);
+  expect(sheet.text()).not.toContain('Passala a Nadia');
+  expect(server.calls.filter((call) => call.startsWith('GET'))).toHaveLength(1);
+});
+
+it('can’t be dismissed while it sends', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  const sheet = await open(new FakeServer().on('POST /studio/requests/a/decline', answer.promise), ['a']);
+  await sheet.tap('Declina');
+  await sheet.tap('Chiudi');
+  expect(sheet.closings()).toBe(0);
+  answer.resolve(500);
+  await sheet.settle();
+  await sheet.tap('Chiudi');
+  expect(sheet.closings()).toBe(1);
+});

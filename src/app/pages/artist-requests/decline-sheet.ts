@@ -1,0 +1,171 @@
+import {
+  Component,
+  DestroyRef,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import type { Observable } from 'rxjs';
+import type { Colleague } from '../../../../contract/requests.ts';
+import type { DeclineReason } from '../../../../contract/shared.ts';
+import { ArtistApi } from '../../core/api/artist-api.ts';
+import { errorText } from '../../core/http.ts';
+import { translate } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { Callout } from '../../ui/callout.ts';
+import { Card } from '../../ui/card.ts';
+import { Chip } from '../../ui/chip.ts';
+import { ChipStrip } from '../../ui/chip-strip.ts';
+import { OptionList, OptionRow } from '../../ui/option-list.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { Spinner } from '../../ui/spinner.ts';
+import { TextArea } from '../../ui/text-input.ts';
+import { Toggle, ToggleRow } from '../../ui/toggle.ts';
+import { Tr } from '../../ui/tr.ts';
+import { ArtistRequestsStore } from './artist-requests-store.ts';
+import {
+  DEFAULT_DECLINE_REASON,
+  declineCtaLabel,
+  declineReasonOptions,
+  passLeadText,
+  passNote,
+} from './decline-rules.ts';
+
+export interface DeclineOutcome {
+  readonly kind: 'declined' | 'passed';
+  readonly ids: readonly string[];
+  readonly reason: DeclineReason;
+  readonly note: string | null;
+  /** The colleague's name. */
+  readonly passedTo: string | null;
+}
+
+/** Says no to one request or several, or hands one to a colleague of the studio. */
+@Component({
+  selector: 'vl-decline-sheet',
+  imports: [
+    Button,
+    Callout,
+    Card,
+    Chip,
+    ChipStrip,
+    OptionList,
+    OptionRow,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    Spinner,
+    TextArea,
+    Toggle,
+    ToggleRow,
+    Tr,
+  ],
+  templateUrl: './decline-sheet.html',
+  styleUrl: './decline-sheet.css',
+})
+export class DeclineSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly requestIds = input<readonly string[]>([]);
+  /** Whether a colleague may get the request instead. */
+  readonly passable = input(true, { transform: booleanAttribute });
+  readonly done = output<DeclineOutcome>();
+  readonly closed = output();
+
+  private readonly api = inject(ArtistApi);
+  private readonly store = inject(ArtistRequestsStore);
+  private readonly destroyRef = inject(DestroyRef);
+
+  protected readonly reasons = declineReasonOptions();
+  protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
+  protected readonly note = signal('');
+  protected readonly suggest = signal(true);
+  protected readonly passOn = signal(false);
+  protected readonly passTo = signal<string | null>(null);
+  protected readonly colleagues = signal<readonly Colleague[]>([]);
+  protected readonly busy = signal(false);
+  protected readonly error = signal<string | null>(null);
+
+  private readonly single = computed(() => this.requestIds().length === 1);
+  protected readonly showPass = computed(
+    () => this.single() && this.passable() && this.colleagues().length > 0,
+  );
+  private readonly chosen = computed(
+    () => this.colleagues().find(({ artistId }) => artistId === this.passTo()) ?? null,
+  );
+  private readonly passing = computed(() => this.showPass() && this.passOn());
+  protected readonly cta = computed(() => declineCtaLabel(this.passing(), this.chosen()?.name));
+  protected readonly passNoteText = computed(() => passLeadText(this.chosen()?.name));
+
+  constructor() {
+    effect(() => {
+      if (this.open()) untracked(() => this.startAfresh());
+    });
+  }
+
+  protected typeNote(event: Event): void {
+    this.note.set((event.target as HTMLTextAreaElement).value);
+  }
+
+  protected close(): void {
+    if (!this.busy()) this.closed.emit();
+  }
+
+  protected submit(): void {
+    const ids = [...this.requestIds()];
+    if (this.busy() || !ids.length) return;
+    this.busy.set(true);
+    this.error.set(null);
+
+    const reason = this.reason();
+    const note = (reason === 'OTHER' && this.note().trim()) || null;
+    const colleague = this.passing() ? this.chosen() : null;
+    const call = colleague ? this.pass(ids[0], colleague) : this.decline(ids, reason, note);
+    call.pipe(takeUntilDestroyed(this.destroyRef)).subscribe({
+      next: () => {
+        this.busy.set(false);
+        const kind = colleague ? 'passed' : 'declined';
+        this.done.emit({ kind, ids, reason, note, passedTo: colleague?.name ?? null });
+      },
+      error: (error: unknown) => {
+        this.busy.set(false);
+        const fallback = colleague
+          ? translate('Non siamo riusciti a passarla. Controlla la connessione e riprova.')
+          : translate('Non siamo riusciti a declinarla. Controlla la connessione e riprova.');
+        this.error.set(errorText(error, fallback));
+      },
+    });
+  }
+
+  private pass(id: string, { artistId }: Colleague): Observable<void> {
+    const note = passNote(this.reason(), this.note());
+    return this.api.passRequest(id, { toArtistId: artistId, ...(note && { note }) });
+  }
+
+  private decline(ids: string[], reason: DeclineReason, note: string | null): Observable<void> {
+    const body = { reason, ...(note && { note }), suggestAlternatives: this.suggest() };
+    return ids.length === 1
+      ? this.api.declineRequest(ids[0], body)
+      : this.api.declineRequests({ submissionIds: ids, ...body });
+  }
+
+  private startAfresh(): void {
+    this.reason.set(DEFAULT_DECLINE_REASON);
+    this.note.set('');
+    this.suggest.set(true);
+    this.passOn.set(false);
+    this.passTo.set(null);
+    this.error.set(null);
+    this.busy.set(false);
+    if (!this.single() || !this.passable()) return;
+    this.store
+      .colleagues()
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe((colleagues) => this.colleagues.set(colleagues));
+  }
+}

@@ -1,0 +1,197 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ArtistRequest, RequestList } from '../../../../../contract/requests.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { ArtistRequestsStore } from '../artist-requests-store.ts';
+import { fakeRequest } from '../fake-request.ts';
+import { ArtistRequestsPage } from './requests.ts';
+
+const counts = { nuove: 2, inCorso: 0, prenotate: 0, declinate: 1 };
+const listOf = (...items: Partial<ArtistRequest>[]): RequestList => ({
+  items: items.map((item) => fakeRequest({ title: item.id, ...item })),
+  counts,
+});
+const TWO_NEW = listOf({ id: 'a' }, { id: 'b' });
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+async function open(server: FakeServer, stato?: string) {
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
+  });
+  const page = TestBed.createComponent(ArtistRequestsPage);
+  if (stato) page.componentRef.setInput('stato', stato);
+  const element: HTMLElement = page.nativeElement;
+  const wait = async (ms = 20) => {
+    page.detectChanges();
+    await vi.advanceTimersByTimeAsync(ms);
+    page.detectChanges();
+  };
+  await wait();
+  /** A tab carries its count, a row more than its title. */
+  const isCalled = (name: string, control: HTMLElement) => {
+    const label = (control.querySelector('.title') ?? control).textContent?.trim();
+    return label?.split(' · ')[0] === name;
+  };
+  const find = (name: string, selector = 'button, a') =>
+    [...element.querySelectorAll<HTMLElement>(selector)].find((control) => isCalled(name, control));
+  return {
+    wait,
+    find,
+    text: () => element.textContent ?? '',
+    titles: () => [...element.querySelectorAll('.title')].map((title) => title.textContent),
+    ticked: () => element.querySelectorAll('[role=checkbox][aria-checked=true]').length,
+    async tap(name: string) {
+      const target = find(name);
+      if (!target) throw new Error(`No ${name}`);
+      target.click();
+      await wait();
+    },
+    async press(name: string, moveBy = 0) {
+      const row = find(name, 'vl-request-row');
+      const fire = (type: string, clientY = 0) =>
+        row?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientY }));
+      fire('pointerdown');
+      fire('pointermove', moveBy);
+      await wait(480);
+      fire('pointerup');
+      row
+        ?.querySelector('[role=checkbox]')
+        ?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+      await wait();
+    },
+  };
+}
+
+const callsOf = (server: FakeServer, verb: string) => server.calls.filter((call) => call.startsWith(verb));
+
+it('selects by a long press, which neither opens nor unticks the row, and goes back one step at a time', async () => {
+  const page = await open(new FakeServer().on('GET /studio/requests', TWO_NEW));
+  await page.press('a', 11);
+  expect(page.text()).not.toContain('selezionat');
+  await page.press('a', 10);
+  expect(page.text()).toContain('1 selezionata');
+  expect(page.ticked()).toBe(1);
+
+  expect(TestBed.inject(BackNavigationService).back('hardware')).toBe(true);
+  await page.wait();
+  expect(page.text()).not.toContain('selezionat');
+});
+
+it('declines several and takes it back for ten seconds', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/requests', TWO_NEW)
+    .on('POST /studio/requests/decline-many', null)
+    .on('POST /studio/requests/a/reopen', {})
+    .on('POST /studio/requests/b/reopen', {});
+  const page = await open(server);
+  const declineAll = async () => {
+    await page.tap('Seleziona');
+    await page.tap('Seleziona tutte');
+    await page.tap('Declina');
+    expect(page.text()).not.toContain('Passala a un collega dello studio');
+    const answer = Promise.withResolvers<RequestList>();
+    server.on('GET /studio/requests', answer.promise);
+    page.find('Declina', 'vl-decline-sheet button[vl-button]')?.click();
+    await page.wait();
+    return answer;
+  };
+
+  const reload = await declineAll();
+  expect(page.titles()).toEqual([]);
+  expect(page.text()).toContain('Declinate · 3');
+  expect(page.text()).toContain('2 richieste declinate');
+  reload.resolve({ items: [], counts: { ...counts, nuove: 0, declinate: 3 } });
+  server.on('GET /studio/requests', TWO_NEW);
+  await page.tap('Annulla');
+  expect(callsOf(server, 'POST').slice(1)).toEqual([
+    'POST /studio/requests/a/reopen',
+    'POST /studio/requests/b/reopen',
+  ]);
+  expect(page.titles()).toEqual(['a', 'b']);
+
+  await declineAll();
+  await page.wait(9_900);
+  expect(page.text()).toContain('2 richieste declinate');
+  await page.wait(100);
+  expect(page.text()).not.toContain('2 richieste declinate');
+  expect(callsOf(server, 'POST')).toHaveLength(4);
+});
+
+it('retries only what is still in the list', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/requests', TWO_NEW, listOf({ id: 'b' }), listOf())
+    .on('DELETE /studio/requests/a', null)
+    .on('DELETE /studio/requests/b', 500, null);
+  const page = await open(server, 'prenotate');
+  await page.tap('Seleziona');
+  await page.tap('Seleziona tutte');
+  await page.tap('Togli dalla lista');
+  expect(page.text()).toContain('Non siamo riusciti a toglierle tutte dalla lista. Riprova.');
+  expect(page.text()).toContain('1 selezionata');
+
+  await page.tap('Togli dalla lista');
+  expect(callsOf(server, 'DELETE')).toEqual([
+    'DELETE /studio/requests/a',
+    'DELETE /studio/requests/b',
+    'DELETE /studio/requests/b',
+  ]);
+  expect(page.text()).toContain('Tolta dalla lista');
+});
+
+it('leaves a selection alone that began while an earlier one was still being written', async () => {
+  const reopened = Promise.withResolvers<unknown>();
+  const server = new FakeServer()
+    .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }), TWO_NEW)
+    .on('POST /studio/requests/x/reopen', reopened.promise);
+  const page = await open(server, 'declinate');
+  await page.tap('Seleziona');
+  await page.tap('x');
+  await page.tap('Riapri');
+  await page.tap('Nuove');
+  await page.tap('Seleziona');
+  await page.tap('b');
+
+  reopened.resolve(409);
+  await page.wait();
+  expect(page.text()).toContain('1 selezionata');
+  expect(page.text()).toContain('Non siamo riusciti a riaprirle tutte. Riprova.');
+  expect(page.titles()).toEqual(['a', 'b']);
+});
+
+it('deletes for good only what was declined, with a second tap', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }, { id: 'y', state: 'PASSED' }))
+    .on('DELETE /studio/requests/x', null);
+  const page = await open(server, 'declinate');
+  await page.tap('Seleziona');
+  await page.tap('Seleziona tutte');
+  expect(page.find('Elimina per sempre')).toBeUndefined();
+  await page.tap('y');
+  await page.tap('Elimina per sempre');
+  expect(page.text()).toContain('Non si recupera.');
+  await page.tap('x');
+  await page.tap('x');
+  expect(page.text()).not.toContain('Non si recupera.');
+  await page.tap('Elimina per sempre');
+  expect(callsOf(server, 'DELETE')).toEqual([]);
+  await page.tap('Sì, eliminala');
+  expect(callsOf(server, 'DELETE')).toEqual(['DELETE /studio/requests/x']);
+  expect(page.text()).toContain('Richiesta eliminata');
+  expect(page.find('Annulla')).toBeUndefined();
+});
+
+it('opens the tab that the address names, else the last one, and keeps its rows when reading fails', async () => {
+  const server = new FakeServer().on('GET /studio/requests', 500);
+  const page = await open(server, 'altro');
+  const store = TestBed.inject(ArtistRequestsStore);
+  expect(store.lastTab()).toBe('nuove');
+  expect(page.text()).toContain('Non riesco a leggere le richieste.');
+  store.remember('declinate', TWO_NEW);
+  await page.tap('Declinate');
+  expect(page.text()).toContain('Non riesco a leggere le richieste.');
+  expect(page.titles()).toEqual(['a', 'b']);
+});

@@ -1,0 +1,64 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  TemplateRef,
+  afterNextRender,
+  contentChild,
+  inject,
+  input,
+  linkedSignal,
+} from '@angular/core';
+import { ScrollService } from '../../../core/scroll.ts';
+
+/** How far outside of what is seen rows are drawn already. */
+const REACH = '1200px';
+const ROW_HEIGHT = 88;
+
+/**
+ * A few rows of a long list. They exist only while they are near what is seen, and their room is kept free in
+ * between: with hundreds of them every change of the list would be slow on a phone.
+ */
+@Component({
+  selector: 'vl-rows-in-reach',
+  imports: [NgTemplateOutlet],
+  template: `
+    @if (inReach()) {
+      <ng-container [ngTemplateOutlet]="rows()" />
+    }
+  `,
+  styles: ':host { display: block }',
+  host: { '[style.height.px]': 'inReach() ? null : height()' },
+})
+export class RowsInReach {
+  readonly count = input.required<number>();
+  /** Drawn from the start, without waiting to be found in reach. */
+  readonly first = input(false);
+
+  protected readonly rows = contentChild.required(TemplateRef);
+  protected readonly inReach = linkedSignal(() => this.first());
+  protected readonly height = linkedSignal(() => this.count() * ROW_HEIGHT);
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const scroll = inject(ScrollService);
+    const destroyRef = inject(DestroyRef);
+    afterNextRender(() => {
+      if (typeof IntersectionObserver === 'undefined') {
+        this.inReach.set(true);
+        return;
+      }
+      const observer = new IntersectionObserver(
+        (entries) => {
+          const isNear = entries.at(-1)?.isIntersecting ?? true;
+          if (!isNear && this.inReach()) this.height.set(host.offsetHeight);
+          this.inReach.set(isNear);
+        },
+        { root: scroll.container(), rootMargin: `${REACH} 0px` },
+      );
+      observer.observe(host);
+      destroyRef.onDestroy(() => observer.disconnect());
+    });
+  }
+}

@@ -1,0 +1,164 @@
+/** What the page of one request shows of the client and the brief. */
+import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
+import { travelRadiusLabel } from '../../domain/brief-labels.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { mailLink } from '../../domain/mail-link.ts';
+import { upperCase } from '../../domain/platform-formats.ts';
+import { DOT_SEPARATOR, formatShortName, joinParts } from '../../domain/short-texts.ts';
+import { styleLabel, zoneLabel } from '../../domain/stored-names.ts';
+import { translate } from '../../domain/translate.ts';
+import { receivedAgoText, requestBudgetText, timingPhrase } from './request-phrases.ts';
+
+export const REQUEST_SPEC_LINE_MAX = 40;
+
+/**
+ * "AVAMBRACCIO SX · FINELINE · 12 CM" over "300–600 € · ENTRO 3 MESI · FINO A 50 KM". Styles and zones are
+ * left out of the first line when it would grow too long.
+ */
+export function requestSpecLines(request: ArtistRequestDetail): [string, string] {
+  const { zones, styles, sizeCm, budget, timeWindow, radiusKm } = request;
+  const size = sizeCm ? `${sizeCm}\u00a0cm` : '';
+  const line = (zoneCount: number, styleCount: number) =>
+    upperCase(
+      joinParts(
+        zones.slice(0, zoneCount).map(zoneLabel).join(' + '),
+        styles.slice(0, styleCount).map(styleLabel).join(' + '),
+        size,
+      ),
+    );
+  const inFull = [line(zones.length, styles.length), line(zones.length, 1)];
+  return [
+    inFull.find(({ length }) => length <= REQUEST_SPEC_LINE_MAX) ?? line(1, 1),
+    upperCase(joinParts(requestBudgetText(budget), timingPhrase(timeWindow), travelRadiusLabel(radiusKm))),
+  ];
+}
+
+export interface RequestQuote {
+  readonly label: string | null;
+  readonly text: string;
+}
+
+/** The client's own words: the idea and the notes, once when both say the same. */
+export function requestQuotes({
+  conceptText,
+  notes,
+}: Pick<ArtistRequestDetail, 'conceptText' | 'notes'>): RequestQuote[] {
+  const idea = quoteText(conceptText);
+  const more = quoteText(notes);
+  if (idea && more && idea !== more) {
+    return [
+      { label: translate('PROGETTO'), text: idea },
+      { label: translate('NOTE'), text: more },
+    ];
+  }
+  const text = more ?? idea;
+  return text ? [{ label: null, text }] : [];
+}
+
+/** The text in one pair of quotation marks, whatever marks it came with. */
+export function quoteText(text: string | null | undefined): string | null {
+  const bare = (text ?? '')
+    .trim()
+    .replace(/^[«"“]+/, '')
+    .replace(/[»"”]+$/, '')
+    .trim();
+  return bare ? `«${bare}»` : null;
+}
+
+export interface ReferenceThumb {
+  readonly url: string;
+  readonly alt: string;
+}
+
+export function referenceThumbs({ references }: Pick<ArtistRequestDetail, 'references'>): ReferenceThumb[] {
+  let n = 0;
+  return references
+    .filter(({ url }) => url)
+    .map(({ url, kind }) => ({
+      url,
+      alt: kind === 'ZONE_PHOTO' ? translate('Foto della zona') : translate('Reference {n}', { n: ++n }),
+    }));
+}
+
+export interface ContactLink {
+  readonly id: 'email' | 'phone';
+  readonly label: string;
+  readonly value: string;
+  readonly href: string;
+}
+
+const SHORTEST_PHONE = 5;
+
+export function requestContactLinks({
+  contactVisible,
+  contact,
+}: Pick<ArtistRequestDetail, 'contactVisible' | 'contact'>): ContactLink[] {
+  if (!contactVisible) return [];
+  const links: ContactLink[] = [];
+  const email = contact?.email?.trim();
+  if (email) links.push({ id: 'email', label: translate('Email'), value: email, href: mailLink(email) });
+  const phone = contact?.phone?.trim() ?? '';
+  const dialled = phone.replace(/[^\d+]/g, '');
+  if (dialled.replaceAll('+', '').length >= SHORTEST_PHONE) {
+    links.push({ id: 'phone', label: translate('Telefono'), value: phone, href: `tel:${dialled}` });
+  }
+  return links;
+}
+
+/** "Anna R. · Milano" */
+export function requestClientLine({ client }: Pick<ArtistRequestDetail, 'client'>): string {
+  return joinParts(formatShortName(client), client.city);
+}
+
+export interface ClientAnswerCard {
+  readonly tag: string;
+  readonly text: string | null;
+  readonly photos: readonly string[];
+  readonly question: string | null;
+}
+
+/** The client's answer for as long as the artist hasn't said anything to it. */
+export function clientAnswerCard(
+  { answer, state }: Pick<ArtistRequestDetail, 'answer' | 'state'>,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): ClientAnswerCard | null {
+  if (!answer || state !== 'NEW') return null;
+  const text = quoteText(answer.text);
+  const photos = [...answer.attachments];
+  if (!text && !photos.length) return null;
+  const question = quoteText(answer.question);
+  return {
+    tag: translate('HA RISPOSTO') + DOT_SEPARATOR + upperCase(receivedAgoText(answer.at, now, zone)),
+    text,
+    photos,
+    question: question && translate('Hai chiesto: {question}', { question }),
+  };
+}
+
+export function strongSignalText(phrase: string): string {
+  return translate('È tra i lavori che stai cercando: {phrase}.', { phrase: withoutFullStop(phrase) });
+}
+
+export function notAcceptingText(phrase: string): string {
+  return translate('È tra i lavori che hai scritto di non prendere: {phrase}.', {
+    phrase: withoutFullStop(phrase),
+  });
+}
+
+function withoutFullStop(phrase: string): string {
+  return phrase.trim().replace(/[.\s]+$/, '');
+}
+
+export const FIT_CHECK_ORDER = ['STYLE', 'ZONE', 'BUDGET', 'SIZE', 'TIMING', 'COVERUP'] as const;
+
+/** Checks that aren't known go last, in the order in which they came. */
+export function sortFitChecks<Check extends { readonly code: string }>(
+  checks: readonly Check[] | null | undefined,
+): Check[] {
+  const place = ({ code }: Check) => {
+    const index = FIT_CHECK_ORDER.findIndex((known) => known === code);
+    return index < 0 ? FIT_CHECK_ORDER.length : index;
+  };
+  return (checks ?? []).toSorted((a, b) => place(a) - place(b));
+}

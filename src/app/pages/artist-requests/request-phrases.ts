@@ -1,0 +1,102 @@
+/** What the list, the request page and the conversation all say of a request, as parts of a sentence. */
+import type { ArtistRequest } from '../../../../contract/requests.ts';
+import type { AskPreset, DeclineReason, TimeWindow } from '../../../../contract/shared.ts';
+import { daysBetweenInstants, formatDaysAgo } from '../../domain/days-ago.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { formatMoneyRange } from '../../domain/money.ts';
+import { relativeTimeFormat } from '../../domain/platform-formats.ts';
+import { declineReasonLabel, QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
+import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+
+export const ASK_PRESET_PHRASES: Readonly<Record<AskPreset, string>> = {
+  ZONE_PHOTO: msg('foto della zona'),
+  MORE_REFERENCES: msg('un’altra reference'),
+  CLARIFY: msg('un chiarimento sul progetto'),
+  CUSTOM: msg('un dettaglio'),
+};
+
+const TIMING_PHRASES: Readonly<Record<TimeWindow, string>> = {
+  ASAP: msg('appena possibile'),
+  WITHIN_1_MONTH: msg('entro 1 mese'),
+  WITHIN_3_MONTHS: msg('entro 3 mesi'),
+  WITHIN_6_MONTHS: msg('entro 6 mesi'),
+  FLEXIBLE: msg('nessuna fretta'),
+};
+
+const DECLINE_PHRASES: Readonly<Record<DeclineReason, string>> = {
+  STYLE: msg('non è il mio stile'),
+  TOO_SMALL: msg('progetto troppo piccolo'),
+  TOO_BIG: msg('progetto troppo grande'),
+  BUDGET: msg('budget troppo basso'),
+  BOOKS_FULL: msg('agenda piena'),
+  ZONE: msg('zona che non lavoro'),
+  NO_SLOT: msg('non ho disponibilità in queste date'),
+  NO_COVERUP: msg('non faccio cover-up'),
+  SIZE: msg('dimensione fuori scala'),
+  OTHER: msg('altro'),
+};
+
+/** What the artist asked for: "foto della zona". */
+export function askPresetPhrase(preset: AskPreset | null | undefined): string {
+  return translate(ASK_PRESET_PHRASES[preset ?? 'CUSTOM'] ?? ASK_PRESET_PHRASES.CUSTOM);
+}
+
+export function timingPhrase(window: TimeWindow | null): string {
+  return phraseOf(TIMING_PHRASES, window);
+}
+
+export function declineReasonPhrase(reason: DeclineReason | null): string {
+  return phraseOf(DECLINE_PHRASES, reason);
+}
+
+function phraseOf<Id extends string>(phrases: Readonly<Record<Id, string>>, id: Id | null): string {
+  return id && phrases[id] ? translate(phrases[id]) : '';
+}
+
+/** The Italian label, in the words of the sheet where the artist picked the reason. */
+export function requestDeclineReasonLabel(reason: string | null | undefined): string | null {
+  if (!reason) return null;
+  return QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason);
+}
+
+export function requestBudgetText(budget: ArtistRequest['budget']): string {
+  return formatMoneyRange(budget?.minCents, budget?.maxCents) || translate('budget da valutare');
+}
+
+const MINUTE = 60_000;
+
+/** Today to the minute, "un’ora fa"; before that in days, "ieri". */
+export function receivedAgoText(
+  instant: Instant,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  if (daysBetweenInstants(instant, now, zone) > 0) return formatDaysAgo(instant, now, zone);
+  const minutes = Math.floor((new Date(now).getTime() - new Date(instant).getTime()) / MINUTE);
+  return isItalianLocale() ? minutesAgoInItalian(minutes) : minutesAgoElsewhere(minutes);
+}
+
+function minutesAgoInItalian(minutes: number): string {
+  if (minutes < 1) return 'adesso';
+  if (minutes === 1) return 'un minuto fa';
+  if (minutes < 60) return `${minutes} minuti fa`;
+  const hours = Math.floor(minutes / 60);
+  return hours === 1 ? 'un’ora fa' : `${hours} ore fa`;
+}
+
+function minutesAgoElsewhere(minutes: number): string {
+  const inWords = relativeTimeFormat({ numeric: 'auto' });
+  if (minutes < 1) return inWords.format(0, 'second');
+  if (minutes < 60) return inWords.format(-minutes, 'minute');
+  return inWords.format(-Math.floor(minutes / 60), 'hour');
+}
+
+export function waitingSinceText(
+  instant: Instant,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  const days = Math.max(0, daysBetweenInstants(instant, now, zone));
+  if (days === 0) return translate('in attesa da oggi');
+  return days === 1 ? translate('in attesa da 1 giorno') : translate('in attesa da {n} giorni', { n: days });
+}

@@ -1,0 +1,125 @@
+import { describe, expect, it } from 'vitest';
+import type { ArtistRequest } from '../../../../contract/requests.ts';
+import { inCatalogue } from '../../domain/translate.ts';
+import { DECLINE, fakeRequest, PROPOSAL } from './fake-request.ts';
+import { requestRowView, requestTitle, sortByFit } from './request-rows.ts';
+
+/** Noon of Tuesday 5 May in Rome. */
+const NOW = '2026-05-05T10:00:00.000Z';
+const rowOf = (changes: Partial<ArtistRequest>, now = NOW) => requestRowView(fakeRequest(changes), now);
+
+describe('a row', () => {
+  it.each<[string, Partial<ArtistRequest>, string, string]>([
+    [
+      'new',
+      { sizeCm: 12, budget: { minCents: 30_000, maxCents: 60_000 }, timeWindow: 'WITHIN_6_MONTHS' },
+      '12 cm · 300–600 € · entro 6 mesi',
+      'Marta R. · Monza · ieri',
+    ],
+    [
+      'offered',
+      { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: PROPOSAL },
+      'budget da valutare · tre date proposte',
+      'Marta R. · Monza · proposta inviata · in attesa da 2 giorni',
+    ],
+    [
+      'offered with one date',
+      {
+        tab: 'in-corso',
+        micro: 'PROPOSAL_SENT',
+        proposal: { ...PROPOSAL, slotCount: 1, sentAt: null },
+        respondedAt: '2026-05-05T09:00:00.000Z',
+      },
+      'budget da valutare · inviata il 5 mag',
+      'Marta R. · Monza · proposta inviata · in attesa da oggi',
+    ],
+    [
+      'asked',
+      { tab: 'in-corso', micro: 'INFO_REQUESTED', infoRequest: { preset: 'ZONE_PHOTO', askedAt: null } },
+      'budget da valutare · chiesto foto della zona',
+      'Marta R. · Monza · info richieste · chiesto ieri',
+    ],
+    [
+      'chosen, waiting for the deposit',
+      {
+        ...{ tab: 'in-corso', micro: 'DATE_CHOSEN', deposit: { amountCents: 10_000, state: 'DUE' } },
+        ...{ chosenSlotAt: '2026-05-12T12:00:00.000Z', bookedAt: '2026-05-05T08:00:00.000Z' },
+      },
+      'budget da valutare · 12 mag, caparra 100 €',
+      'Marta R. · Monza · attesa caparra · data scelta oggi',
+    ],
+    [
+      'chosen without a deposit',
+      { tab: 'in-corso', micro: 'DATE_CHOSEN', deposit: { amountCents: 0, state: 'NONE' } },
+      'budget da valutare',
+      'Marta R. · Monza · data scelta ieri',
+    ],
+    [
+      'booked',
+      {
+        ...{ tab: 'prenotate', firstSessionAt: '2026-05-12T12:00:00.000Z' },
+        deposit: { amountCents: 10_000, state: 'PAID_VERIFIED' },
+      },
+      'budget da valutare · prima seduta 12 mag',
+      'Marta R. · Monza · caparra pagata ieri',
+    ],
+    [
+      'declined',
+      { tab: 'declinate', decline: DECLINE },
+      'budget da valutare · agenda piena',
+      'Marta R. · Monza · declinata ieri',
+    ],
+    [
+      'withdrawn',
+      { tab: 'declinate', decline: { ...DECLINE, byClient: true } },
+      'budget da valutare · ritirata dal cliente',
+      'Marta R. · Monza · ritirata ieri',
+    ],
+    [
+      'passed on',
+      { tab: 'declinate', decline: { ...DECLINE, passedTo: 'Nadia' } },
+      'budget da valutare · passata a Nadia',
+      'Marta R. · Monza · passata ieri',
+    ],
+  ])('%s', (_, changes, spec, meta) => {
+    expect(rowOf(changes)).toMatchObject({ spec, meta });
+  });
+
+  it('tells the age to the minute only today', () => {
+    const ageAt = (now: string) => rowOf({}, now).meta.split(' · ').at(-1);
+    expect(
+      ['07:59', '08:01', '08:59', '09:01', '21:59', '22:01'].map((time) => ageAt(`2026-05-04T${time}:00Z`)),
+    ).toEqual(['adesso', 'un minuto fa', '59 minuti fa', 'un’ora fa', '13 ore fa', 'ieri']);
+    expect(inCatalogue({ locale: 'en', messages: new Map() }, () => ageAt('2026-05-04T08:05:00Z'))).toBe(
+      '5 minutes ago',
+    );
+  });
+
+  it('shows a strong fit from 70 on, and no distance next door', () => {
+    expect([69.4, 69.5].map((fit) => [rowOf({ fit }).fit, rowOf({ fit }).strong])).toEqual([
+      ['69%', false],
+      ['70%', true],
+    ]);
+    const from = (distanceKm: number) => rowOf({ client: { ...fakeRequest().client, distanceKm } }).meta;
+    expect([0.4, 14.6].map(from)).toEqual(['Marta R. · Monza · ieri', 'Marta R. · Monza · 15 km · ieri']);
+  });
+});
+
+it('names a request after the client’s title, else after zones and style', () => {
+  const styles = [{ slug: 'fineline', name: 'Fineline' }];
+  const zones = ['Polso sx', 'Mano sx'];
+  expect(
+    [{ title: ' Lupo ', zones }, { title: ' ', zones, styles }, { styles }, {}].map((changes) =>
+      requestTitle(fakeRequest(changes)),
+    ),
+  ).toEqual(['Lupo', 'Polso sx + Mano sx, fineline', 'Fineline', 'Richiesta senza titolo']);
+});
+
+it('puts the best fit first, of equal ones the newer', () => {
+  const requests = [
+    fakeRequest({ id: 'old', fit: 80 }),
+    fakeRequest({ id: 'new', fit: 80, receivedAt: '2026-05-04T09:00:00.000Z' }),
+    fakeRequest({ id: 'best', fit: 80.1 }),
+  ];
+  expect(sortByFit(requests).map(({ id }) => id)).toEqual(['best', 'new', 'old']);
+});

@@ -1,0 +1,181 @@
+/** The requests as rows of the list: in which order, and what each says. */
+import type { ArtistRequest } from '../../../../contract/requests.ts';
+import { formatDayMonth, formatPrepositionDate } from '../../domain/dates.ts';
+import { formatDaysAgo } from '../../domain/days-ago.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { formatFitPercent } from '../../domain/fit.ts';
+import { formatCm, formatDistance } from '../../domain/measures.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { capitalizeFirst, formatShortName, joinParts } from '../../domain/short-texts.ts';
+import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/stored-names.ts';
+import { translate } from '../../domain/translate.ts';
+import {
+  askPresetPhrase,
+  declineReasonPhrase,
+  receivedAgoText,
+  requestBudgetText,
+  timingPhrase,
+  waitingSinceText,
+} from './request-phrases.ts';
+
+export interface RequestRowView {
+  readonly id: string;
+  /** "86%" */
+  readonly fit: string;
+  readonly strong: boolean;
+  readonly title: string;
+  readonly spec: string;
+  readonly meta: string;
+}
+
+const STRONG_FIT = 70;
+/** Nearer than this a client lives next door. */
+const SHOWN_FROM_KM = 0.5;
+
+/** The best fit first; of equal ones the newer. */
+export function sortByFit(requests: readonly ArtistRequest[]): ArtistRequest[] {
+  return requests.toSorted((a, b) => b.fit - a.fit || b.receivedAt.localeCompare(a.receivedAt));
+}
+
+export function requestRowView(
+  request: ArtistRequest,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): RequestRowView {
+  const { id, fit, sizeCm, budget } = request;
+  const { detail, age } = progressOf(request, now, zone);
+  return {
+    id,
+    fit: formatFitPercent(fit),
+    strong: Math.round(fit) >= STRONG_FIT,
+    title: requestTitle(request),
+    spec: joinParts(sizeCm ? formatCm(sizeCm) : '', requestBudgetText(budget), detail),
+    meta: joinParts(clientText(request), microTag(request), age),
+  };
+}
+
+/** The client's own title, else "Avambraccio sx, fineline". */
+export function requestTitle({ title, zones, styles }: ArtistRequest): string {
+  if (title?.trim()) return title.trim();
+  const style = styles[0] && midSentenceLabel(styleLabel(styles[0]));
+  const parts = [zones.map(zoneLabel).join(' + '), style].filter(Boolean);
+  return capitalizeFirst(parts.join(', ')) || translate('Richiesta senza titolo');
+}
+
+function clientText({ client }: ArtistRequest): string {
+  const { city, distanceKm } = client;
+  const isAway = distanceKm !== null && distanceKm >= SHOWN_FROM_KM;
+  return joinParts(formatShortName(client), city, isAway ? formatDistance(distanceKm) : '');
+}
+
+function microTag({ micro, deposit }: ArtistRequest): string {
+  switch (micro) {
+    case 'PROPOSAL_SENT':
+      return translate('proposta inviata');
+    case 'INFO_REQUESTED':
+      return translate('info richieste');
+    case 'DATE_CHOSEN':
+      return deposit?.amountCents ? translate('attesa caparra') : '';
+    default:
+      return '';
+  }
+}
+
+/** How far a request has come, and since when. */
+interface Progress {
+  readonly detail: string;
+  readonly age: string;
+}
+
+function progressOf(request: ArtistRequest, now: Instant, zone: string): Progress {
+  switch (request.tab) {
+    case 'in-corso':
+      return inProgress(request, now, zone);
+    case 'prenotate':
+      return booked(request, now, zone);
+    case 'declinate':
+      return closed(request, now, zone);
+    default:
+      return unanswered(request, now, zone);
+  }
+}
+
+function unanswered({ timeWindow, receivedAt }: ArtistRequest, now: Instant, zone: string): Progress {
+  return { detail: timingPhrase(timeWindow), age: receivedAgoText(receivedAt, now, zone) };
+}
+
+function inProgress(request: ArtistRequest, now: Instant, zone: string): Progress {
+  const { micro, proposal, infoRequest, deposit, bookedAt, chosenSlotAt } = request;
+  switch (micro) {
+    case 'PROPOSAL_SENT':
+      return {
+        detail: offerText(request, zone),
+        age: waitingSinceText(proposal?.sentAt ?? lastStep(request), now, zone),
+      };
+    case 'INFO_REQUESTED': {
+      const askedAt = infoRequest?.askedAt ?? lastStep(request);
+      return {
+        detail: translate('chiesto {what}', { what: askPresetPhrase(infoRequest?.preset) }),
+        age: translate('chiesto {ago}', { ago: formatDaysAgo(askedAt, now, zone) }),
+      };
+    }
+    case 'DATE_CHOSEN': {
+      const date = chosenSlotAt && formatDayMonth(chosenSlotAt, zone);
+      const amount =
+        deposit?.amountCents && translate('caparra {amount}', { amount: formatMoney(deposit.amountCents) });
+      const ago = formatDaysAgo(bookedAt ?? lastStep(request), now, zone);
+      return {
+        detail: [date, amount].filter(Boolean).join(', '),
+        age: translate('data scelta {ago}', { ago }),
+      };
+    }
+    default:
+      return unanswered(request, now, zone);
+  }
+}
+
+function offerText({ proposal, respondedAt }: ArtistRequest, zone: string): string {
+  const dates = proposal?.slotCount ?? 0;
+  if (dates >= 3) return translate('tre date proposte');
+  if (dates === 2) return translate('due date proposte');
+  const sentAt = proposal?.sentAt ?? respondedAt;
+  return sentAt
+    ? translate('inviata {date}', { date: formatPrepositionDate('il', sentAt, zone) })
+    : translate('proposta inviata');
+}
+
+function booked(request: ArtistRequest, now: Instant, zone: string): Progress {
+  const { firstSessionAt, bookedAt, deposit } = request;
+  const ago = formatDaysAgo(bookedAt ?? lastStep(request), now, zone);
+  return {
+    detail: firstSessionAt
+      ? translate('prima seduta {date}', { date: formatDayMonth(firstSessionAt, zone) })
+      : '',
+    age:
+      deposit?.state === 'PAID_VERIFIED'
+        ? translate('caparra pagata {ago}', { ago })
+        : translate('confermata {ago}', { ago }),
+  };
+}
+
+function closed(request: ArtistRequest, now: Instant, zone: string): Progress {
+  const { decline } = request;
+  const ago = formatDaysAgo(decline?.at ?? lastStep(request), now, zone);
+  if (decline?.byClient) {
+    return { detail: translate('ritirata dal cliente'), age: translate('ritirata {ago}', { ago }) };
+  }
+  if (decline?.passedTo) {
+    return {
+      detail: translate('passata a {name}', { name: decline.passedTo }),
+      age: translate('passata {ago}', { ago }),
+    };
+  }
+  return {
+    detail: declineReasonPhrase(decline?.reason ?? null),
+    age: translate('declinata {ago}', { ago }),
+  };
+}
+
+function lastStep({ respondedAt, receivedAt }: ArtistRequest): string {
+  return respondedAt ?? receivedAt;
+}

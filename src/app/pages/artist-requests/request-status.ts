@@ -1,0 +1,175 @@
+/** Where a request stands with its artist, and what the artist can do about it. */
+import type { ArtistRequest, ArtistRequestState } from '../../../../contract/requests.ts';
+import { formatShortWeekdayDate } from '../../domain/dates.ts';
+import { formatDaysAgo } from '../../domain/days-ago.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { formatMoney } from '../../domain/money.ts';
+import { capitalizeFirst, joinParts } from '../../domain/short-texts.ts';
+import { formatTime } from '../../domain/times.ts';
+import { msg, translate } from '../../domain/translate.ts';
+import { askPresetPhrase, declineReasonPhrase } from './request-phrases.ts';
+
+export interface RequestStatusPanel {
+  readonly tag: string;
+  readonly tone: 'amber' | 'lime' | 'grey';
+  readonly text: string;
+}
+
+/** Null for a request that only waits for the artist's answer. */
+export function requestStatusPanel(
+  request: ArtistRequest,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): RequestStatusPanel | null {
+  const ago = (instant: Instant) => formatDaysAgo(instant, now, zone);
+  switch (request.tab) {
+    case 'nuove':
+      return null;
+    case 'in-corso':
+      return progressPanel(request, ago, zone);
+    case 'prenotate': {
+      const { firstSessionAt } = request;
+      const text = firstSessionAt
+        ? translate('Prima seduta {when}.', { when: slotWhenText(firstSessionAt, zone) })
+        : translate('Appuntamento confermato.');
+      return { tag: translate('PRENOTATA'), tone: 'lime', text };
+    }
+    default:
+      return closedPanel(request, ago);
+  }
+}
+
+type Ago = (instant: Instant) => string;
+
+function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestStatusPanel {
+  const { micro, deposit } = request;
+  if (micro === 'INFO_REQUESTED') {
+    return { tag: translate('INFO RICHIESTE'), tone: 'amber', text: questionText(request, ago) };
+  }
+  if (micro === 'DATE_CHOSEN') {
+    const chosen = choiceText(request, zone);
+    return deposit?.amountCents
+      ? {
+          tag: translate('ATTESA CAPARRA'),
+          tone: 'amber',
+          text: `${chosen} ${translate('Confermi tu l’appuntamento quando ricevi la caparra.')}`,
+        }
+      : {
+          tag: translate('DATA SCELTA'),
+          tone: 'amber',
+          text: `${chosen} ${translate('Confermi tu l’appuntamento dal calendario.')}`,
+        };
+  }
+  return { tag: translate('PROPOSTA INVIATA'), tone: 'lime', text: proposalText(request, ago) };
+}
+
+function questionText({ infoRequest, respondedAt }: ArtistRequest, ago: Ago): string {
+  const what = askPresetPhrase(infoRequest?.preset);
+  const askedAt = infoRequest?.askedAt ?? respondedAt;
+  return askedAt
+    ? translate('Hai chiesto {what} {ago}. Quando risponde, la richiesta torna qui.', {
+        what,
+        ago: ago(askedAt),
+      })
+    : translate('Hai chiesto {what}. Quando risponde, la richiesta torna qui.', { what });
+}
+
+function choiceText({ chosenSlotAt }: ArtistRequest, zone: string): string {
+  return chosenSlotAt
+    ? translate('Ha scelto {when}.', { when: slotWhenText(chosenSlotAt, zone) })
+    : translate('Ha scelto una data.');
+}
+
+function proposalText({ proposal, respondedAt }: ArtistRequest, ago: Ago): string {
+  const parts = joinParts(
+    proposal?.priceCents == null ? '' : formatMoney(proposal.priceCents),
+    sessionsText(proposal?.sessions ?? 0),
+    datesText(proposal?.slots.length ?? 0),
+  );
+  const sentAt = proposal?.sentAt ?? respondedAt;
+  if (!sentAt) {
+    return parts
+      ? translate('Inviata: {parts}. Ora sceglie il cliente.', { parts })
+      : translate('Inviata. Ora sceglie il cliente.');
+  }
+  return parts
+    ? translate('Inviata {ago}: {parts}. Ora sceglie il cliente.', { ago: ago(sentAt), parts })
+    : translate('Inviata {ago}. Ora sceglie il cliente.', { ago: ago(sentAt) });
+}
+
+function sessionsText(sessions: number): string {
+  if (sessions >= 3) return translate('3+ sedute');
+  if (sessions === 1) return translate('1 seduta');
+  return sessions ? translate('{n} sedute', { n: sessions }) : '';
+}
+
+function datesText(dates: number): string {
+  if (dates === 1) return translate('1 data');
+  return dates ? translate('{n} date', { n: dates }) : '';
+}
+
+function closedPanel({ decline, respondedAt }: ArtistRequest, ago: Ago): RequestStatusPanel {
+  if (decline?.byClient) {
+    const text = translate('Il cliente l’ha ritirata {ago}.', { ago: ago(decline.at) });
+    return { tag: translate('RITIRATA'), tone: 'grey', text };
+  }
+  if (decline?.passedTo) {
+    const text = translate('L’hai passata a {name} {ago}. Il cliente vede il passaggio, non un rifiuto.', {
+      name: decline.passedTo,
+      ago: ago(decline.at),
+    });
+    return { tag: translate('PASSATA'), tone: 'grey', text };
+  }
+  const at = decline?.at ?? respondedAt;
+  const declined = at ? translate('declinata {ago}', { ago: ago(at) }) : translate('declinata');
+  const said = joinParts(capitalizeFirst(declined), declineReasonPhrase(decline?.reason ?? null));
+  const text = decline?.note ? `${said}. «${decline.note}»` : `${said}.`;
+  return { tag: translate('DECLINATA'), tone: 'grey', text };
+}
+
+/** "Lun 3 mag · 14:30" */
+function slotWhenText(instant: Instant, zone: string): string {
+  return joinParts(formatShortWeekdayDate(instant, zone), formatTime(instant, zone));
+}
+
+export interface RequestActions {
+  /** The text of the button; null when no proposal can be sent. */
+  readonly propose: string | null;
+  readonly ask: boolean;
+  readonly decline: boolean;
+  readonly reopen: boolean;
+  readonly calendar: boolean;
+}
+
+const NO_ACTIONS: RequestActions = {
+  propose: null,
+  ask: false,
+  decline: false,
+  reopen: false,
+  calendar: false,
+};
+
+export function requestActions({ state, decline }: ArtistRequest): RequestActions {
+  switch (state) {
+    case 'NEW':
+    case 'INFO_REQUESTED':
+      return { ...NO_ACTIONS, propose: translate(PROPOSE), ask: true, decline: true };
+    case 'QUOTED':
+      return { ...NO_ACTIONS, propose: translate(PROPOSE_AGAIN), decline: true };
+    case 'ACCEPTED':
+      return { ...NO_ACTIONS, calendar: true };
+    case 'DECLINED':
+    case 'PASSED':
+      return { ...NO_ACTIONS, reopen: !decline?.byClient };
+    default:
+      return NO_ACTIONS;
+  }
+}
+
+const PROPOSE = msg('Manda una proposta');
+const PROPOSE_AGAIN = msg('Manda una nuova proposta');
+
+/** Whether a colleague of the studio could still take it. */
+export function isPassable(state: ArtistRequestState): boolean {
+  return state === 'NEW' || state === 'INFO_REQUESTED';
+}

@@ -1,0 +1,123 @@
+import {
+  Component,
+  ElementRef,
+  afterNextRender,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import type { ProposalSlot } from '../../../../../contract/requests.ts';
+import { DEFAULT_TIME_ZONE, addDaysToKey, toDateKey } from '../../../domain/day-keys.ts';
+import { upperCase } from '../../../domain/platform-formats.ts';
+import { formatMinutes } from '../../../domain/times.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { Stepper } from '../../../ui/stepper.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import {
+  MANUAL_DATE_TEXTS,
+  MANUAL_HORIZON_DAYS,
+  MANUAL_MAX_LENGTH,
+  MANUAL_MIN_LENGTH,
+  MANUAL_STEP_MIN,
+  type ManualDate,
+  type ManualDateProblem,
+  manualDateProblem,
+  manualSlot,
+  minutesLabel,
+  parseStartTime,
+} from './manual-date.ts';
+
+/** Where the artist types a date that the calendar didn't find. */
+@Component({
+  selector: 'vl-manual-date-form',
+  imports: [Button, FieldLabel, Stepper, TextInput, Tr],
+  templateUrl: './manual-date-form.html',
+  styleUrl: './manual-date-form.css',
+  host: { role: 'group', '[attr.aria-labelledby]': 'titleId' },
+})
+export class ManualDateForm {
+  readonly day = model.required<string>();
+  /** As it stands in the field. */
+  readonly time = model.required<string>();
+  /** In minutes. */
+  readonly length = model.required<number>();
+  /** Starts of the dates that are there already. */
+  readonly takenStarts = input.required<readonly string[]>();
+  readonly tz = input(DEFAULT_TIME_ZONE);
+  /** Begins with the focus, as what somebody has just asked for. */
+  readonly focused = input(false, { transform: booleanAttribute });
+  readonly add = output<ProposalSlot>();
+  readonly cancel = output();
+
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly dayField = viewChild.required<ElementRef<HTMLInputElement>>('dayField');
+
+  protected readonly problem = signal<ManualDateProblem | null>(null);
+  protected readonly problemText = computed(() => {
+    const problem = this.problem();
+    return problem && translate(MANUAL_DATE_TEXTS[problem]);
+  });
+  protected readonly isDayWrong = computed(() => ['DAY', 'PAST', 'FAR'].includes(this.problem() ?? ''));
+  protected readonly isTimeWrong = computed(() => ['TIME', 'LATE'].includes(this.problem() ?? ''));
+
+  protected readonly firstDay = computed(() => toDateKey(this.tz(), Date.now()));
+  protected readonly lastDay = computed(() => addDaysToKey(this.firstDay(), MANUAL_HORIZON_DAYS));
+  protected readonly step = MANUAL_STEP_MIN;
+  protected readonly shortest = MANUAL_MIN_LENGTH;
+  protected readonly longest = MANUAL_MAX_LENGTH;
+  protected readonly lengthText = (minutes: number) => upperCase(minutesLabel(minutes));
+
+  protected readonly titleId = uniqueId('manual-date');
+  protected readonly dayId = uniqueId('manual-day');
+  protected readonly timeId = uniqueId('manual-time');
+  protected readonly problemId = uniqueId('manual-problem');
+
+  constructor() {
+    afterNextRender(() => {
+      if (!this.focused()) return;
+      this.dayField().nativeElement.focus({ preventScroll: true });
+      this.host.scrollIntoView?.({ block: 'nearest' });
+    });
+  }
+
+  protected typeDay(event: Event): void {
+    this.day.set((event.target as HTMLInputElement).value);
+    this.problem.set(null);
+  }
+
+  protected typeTime(event: Event): void {
+    this.time.set((event.target as HTMLInputElement).value);
+    this.problem.set(null);
+  }
+
+  /** Only once the field is left: half a typed time would be rounded away under the artist's hands. */
+  protected tidyTime(): void {
+    const start = parseStartTime(this.time());
+    this.time.set(start === null ? '' : formatMinutes(start));
+  }
+
+  protected setLength(minutes: number): void {
+    this.length.set(minutes);
+    this.problem.set(null);
+  }
+
+  protected submit(): void {
+    const date: ManualDate = {
+      day: this.day(),
+      startMin: parseStartTime(this.time()),
+      durationMin: this.length(),
+    };
+    this.problem.set(manualDateProblem(date, this.takenStarts(), Date.now(), this.tz()));
+    const slot = manualSlot(date, this.tz());
+    if (!this.problem() && slot) this.add.emit(slot);
+  }
+}

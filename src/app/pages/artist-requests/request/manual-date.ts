@@ -1,0 +1,117 @@
+/** A date that the artist types, beside those that the calendar finds. */
+import type { ProposalSlot } from '../../../../../contract/requests.ts';
+import {
+  DEFAULT_TIME_ZONE,
+  type DateKey,
+  type Instant,
+  addDaysToKey,
+  dateKeyToInstant,
+  daysBetweenKeys,
+  toDateKey,
+} from '../../../domain/day-keys.ts';
+import { formatHours } from '../../../domain/measures.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { toggleCapped, windowLabel } from './proposal-rules.ts';
+
+export const MANUAL_STEP_MIN = 30;
+export const MANUAL_MIN_LENGTH = 30;
+export const MANUAL_MAX_LENGTH = 720;
+/** 23:30: the end of the day is no start. */
+export const LATEST_MANUAL_START = 1410;
+export const MANUAL_HORIZON_DAYS = 365;
+
+const DAY_MIN = 1440;
+
+export interface ManualDate {
+  /** The text of a date field: a day, or anything else. */
+  readonly day: string;
+  /** Minutes from midnight; null when the time is missing. */
+  readonly startMin: number | null;
+  readonly durationMin: number;
+}
+
+export type ManualDateProblem = 'DAY' | 'TIME' | 'LATE' | 'PAST' | 'FAR' | 'DUPLICATE';
+
+export const MANUAL_DATE_TEXTS: Readonly<Record<ManualDateProblem, string>> = {
+  DAY: msg('Scegli il giorno.'),
+  TIME: msg('Scegli l’ora di inizio.'),
+  PAST: msg('Quell’ora è già passata: scegline una più avanti.'),
+  LATE: msg('Così la seduta finisce dopo mezzanotte: comincia prima o accorciala.'),
+  FAR: msg('Proponi una data entro un anno.'),
+  DUPLICATE: msg('Questa data c’è già tra quelle qui sopra.'),
+};
+
+/** Halves go up. */
+export function roundToStep(minutes: number, step = MANUAL_STEP_MIN): number {
+  return Math.round(minutes / step) * step;
+}
+
+export function manualLengthFromHours(hours: number): number {
+  return Math.min(Math.max(roundToStep(hours * 60), MANUAL_MIN_LENGTH), MANUAL_MAX_LENGTH);
+}
+
+/** The minutes from midnight to the nearest half hour; null for a text that is no time. */
+export function parseStartTime(text: string): number | null {
+  const [, hours, minutes] = /^(\d{1,2}):(\d{2})/.exec(text.trim())?.map(Number) ?? [];
+  if (hours === undefined || hours > 23 || minutes > 59) return null;
+  return Math.min(roundToStep(hours * 60 + minutes), LATEST_MANUAL_START);
+}
+
+/** The text when it names a day that exists. */
+export function validDateKey(text: string): DateKey | null {
+  return /^\d{4}-\d{2}-\d{2}$/.test(text) && addDaysToKey(text, 0) === text ? text : null;
+}
+
+export function manualStartInstant(
+  { day, startMin }: ManualDate,
+  zone = DEFAULT_TIME_ZONE,
+): ProposalSlot['startsAt'] | null {
+  const key = validDateKey(day);
+  return key && startMin !== null ? dateKeyToInstant(zone, key, startMin).toISOString() : null;
+}
+
+/** The first thing that speaks against a date, among others that start at `existingStarts`. */
+export function manualDateProblem(
+  manual: ManualDate,
+  existingStarts: readonly string[],
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): ManualDateProblem | null {
+  const { day, startMin, durationMin } = manual;
+  if (!validDateKey(day)) return 'DAY';
+  if (startMin === null) return 'TIME';
+  if (startMin + durationMin > DAY_MIN) return 'LATE';
+  const start = dateKeyToInstant(zone, day, startMin);
+  if (start.getTime() <= new Date(now).getTime()) return 'PAST';
+  if (daysBetweenKeys(toDateKey(zone, now), day) > MANUAL_HORIZON_DAYS) return 'FAR';
+  return existingStarts.includes(start.toISOString()) ? 'DUPLICATE' : null;
+}
+
+export function manualSlot(manual: ManualDate, zone = DEFAULT_TIME_ZONE): ProposalSlot | null {
+  const startsAt = manualStartInstant(manual, zone);
+  return startsAt === null ? null : { startsAt, durationMin: manual.durationMin };
+}
+
+/** The typed date joins the others and is picked. */
+export function addManualSlot(
+  manualSlots: readonly ProposalSlot[],
+  selected: readonly string[],
+  slot: ProposalSlot,
+): { manual: ProposalSlot[]; selected: string[] } {
+  const { startsAt } = slot;
+  const isKnown = manualSlots.some((other) => other.startsAt === startsAt);
+  return {
+    manual: isKnown ? [...manualSlots] : [...manualSlots, slot],
+    selected: selected.includes(startsAt) ? [...selected] : toggleCapped(selected, startsAt),
+  };
+}
+
+export function manualSlotLabel({ startsAt, durationMin }: ProposalSlot, zone = DEFAULT_TIME_ZONE): string {
+  const endsAt = new Date(startsAt).getTime() + durationMin * 60_000;
+  return windowLabel({ startsAt, endsAt }, zone);
+}
+
+/** "30 min", "1,5 ore" */
+export function minutesLabel(minutes: number): string {
+  return minutes < 60 ? translate('{n} min', { n: minutes }) : formatHours(minutes / 60);
+}

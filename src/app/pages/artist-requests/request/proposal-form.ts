@@ -1,0 +1,312 @@
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  type OnInit,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import type { Subscription } from 'rxjs';
+import type { FreeWindow } from '../../../../../contract/calendar.ts';
+import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { type CalendarConflictError, calendarConflictError, errorText } from '../../../core/http.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Seg } from '../../../ui/seg.ts';
+import { SlotOption } from '../../../ui/slot-option.ts';
+import { Spinner } from '../../../ui/spinner.ts';
+import { TextArea, TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { ManualDateForm } from './manual-date-form.ts';
+import { addManualSlot, manualLengthFromHours, manualSlotLabel } from './manual-date.ts';
+import {
+  PROPOSAL_PROBLEM_TEXTS,
+  type ProposalProblem,
+  SESSION_OPTIONS,
+  type Sessions,
+  clientPreferenceText,
+  hoursHint,
+  hoursText,
+  keepValidSelection,
+  parseHours,
+  parsePriceCents,
+  preselectWindows,
+  priceText,
+  proposalProblem,
+  proposalSlots,
+  toggleCapped,
+  visibleWindows,
+  windowHint,
+  windowLabel,
+  windowState,
+} from './proposal-rules.ts';
+
+const PROPOSAL_WINDOWS_TAKE = 5;
+const HOURS_RELOAD_DELAY_MS = 350;
+
+/** A proposal while it is written: price, hours, sessions, up to three dates and a note. */
+@Component({
+  selector: 'vl-proposal-form',
+  imports: [
+    Button,
+    Callout,
+    FieldLabel,
+    LoadingRow,
+    ManualDateForm,
+    SectionTitle,
+    Seg,
+    SlotOption,
+    Spinner,
+    TextArea,
+    TextInput,
+    Tr,
+  ],
+  templateUrl: './proposal-form.html',
+  styleUrl: './proposal-form.css',
+})
+export class ProposalForm implements OnInit {
+  readonly request = input.required<ArtistRequestDetail>();
+  readonly tz = input(DEFAULT_TIME_ZONE);
+  readonly sent = output<ArtistRequestDetail>();
+
+  private readonly api = inject(ArtistApi);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly priceField = viewChild.required<ElementRef<HTMLInputElement>>('priceField');
+
+  protected readonly price = signal('');
+  protected readonly hoursText = signal('');
+  protected readonly hours = computed(() => parseHours(this.hoursText()));
+  protected readonly sessions = signal<Sessions>(2);
+  protected readonly note = signal('');
+
+  protected readonly windowsState = signal<'loading' | 'ready' | 'error'>('loading');
+  private readonly windows = signal<readonly FreeWindow[]>([]);
+  private readonly visible = computed(() => visibleWindows(this.windows(), this.hours()));
+  private readonly manual = signal<readonly ProposalSlot[]>([]);
+  /** Starts of the picked dates, the oldest pick first. */
+  private readonly selected = signal<readonly string[]>([]);
+  /** Picked, and still long enough for the hours. */
+  private readonly offered = computed(() =>
+    keepValidSelection(this.selected(), [...this.visible(), ...this.manual()]),
+  );
+
+  protected readonly manualOpen = signal(false);
+  protected readonly manualByHand = signal(false);
+  protected readonly manualDay = signal('');
+  protected readonly manualTime = signal('10:00');
+  /** Null for as long as it follows the hours. */
+  private readonly chosenLength = signal<number | null>(null);
+  protected readonly manualLength = computed(
+    () => this.chosenLength() ?? manualLengthFromHours(this.hours()),
+  );
+  protected readonly takenStarts = computed(() =>
+    [...this.visible(), ...this.manual()].map(({ startsAt }) => startsAt),
+  );
+
+  protected readonly problem = signal<ProposalProblem | null>(null);
+  protected readonly error = signal<string | null>(null);
+  readonly busy = signal(false);
+
+  protected readonly sessionOptions = computed(() =>
+    SESSION_OPTIONS.map(({ value, label }) => ({ value, label: translate(label) })),
+  );
+  protected readonly hint = computed(() => hoursHint(this.hours()));
+  protected readonly preference = computed(() => {
+    const preference = this.request().clientPreference;
+    return preference ? clientPreferenceText(preference.days, preference.time) : '';
+  });
+  protected readonly windowOptions = computed(() =>
+    this.visible().map((window) => ({
+      start: window.startsAt,
+      label: windowLabel(window, this.tz()),
+      hint: windowHint(window),
+      state: windowState(window.startsAt, this.selected(), window.preferred),
+    })),
+  );
+  protected readonly manualOptions = computed(() =>
+    this.manual().map((slot) => ({
+      start: slot.startsAt,
+      label: manualSlotLabel(slot, this.tz()),
+      state: windowState(slot.startsAt, this.selected(), false),
+    })),
+  );
+
+  protected readonly datesId = uniqueId('proposal-dates');
+  protected readonly noteId = uniqueId('proposal-note');
+
+  /** The artist has had a say in the dates: from then on none is picked for them. */
+  private touchedSlots = false;
+  /** The hours for which windows were asked for last. */
+  private loadedFor = 0;
+  private windowsLoad?: Subscription;
+  private reload?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    this.destroyRef.onDestroy(() => clearTimeout(this.reload));
+  }
+
+  ngOnInit(): void {
+    const { proposal } = this.request();
+    this.price.set(priceText(proposal?.priceCents));
+    this.hoursText.set(hoursText(proposal?.estimatedHours));
+    this.sessions.set(proposal?.sessions || 2);
+    this.note.set(proposal?.note ?? '');
+    this.loadWindows();
+  }
+
+  // What is typed
+
+  protected typePrice(event: Event): void {
+    this.price.set((event.target as HTMLInputElement).value);
+    if (this.problem() === 'PRICE') this.problem.set(null);
+  }
+
+  protected typeHours(event: Event): void {
+    const field = event.target as HTMLInputElement;
+    field.value = field.value.replace(/\D/g, '');
+    this.hoursText.set(field.value);
+    if (this.hours() === this.loadedFor) return;
+    clearTimeout(this.reload);
+    this.reload = setTimeout(() => this.loadWindows(), HOURS_RELOAD_DELAY_MS);
+  }
+
+  protected tidyHours(): void {
+    this.hoursText.set(String(this.hours()));
+  }
+
+  protected typeNote(event: Event): void {
+    this.note.set((event.target as HTMLTextAreaElement).value);
+  }
+
+  // Dates
+
+  protected loadWindows(): void {
+    const hours = this.hours();
+    this.loadedFor = hours;
+    this.windowsState.set('loading');
+    this.windowsLoad?.unsubscribe();
+    this.windowsLoad = this.api
+      .proposalWindows({
+        durationMin: hours * 60,
+        take: PROPOSAL_WINDOWS_TAKE,
+        submissionId: this.request().id,
+      })
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe({
+        next: (windows) => this.takeWindows(windows),
+        error: () => this.windowsState.set('error'),
+      });
+  }
+
+  private takeWindows(windows: readonly FreeWindow[]): void {
+    this.windows.set(windows);
+    this.windowsState.set('ready');
+    this.selected.set(this.touchedSlots ? this.offered() : preselectWindows(this.visible()));
+    if (!this.visible().length) this.manualOpen.set(true);
+  }
+
+  protected pick(start: string): void {
+    this.touchedSlots = true;
+    this.selected.update((starts) => toggleCapped(starts, start));
+    this.forgetMissingDates();
+  }
+
+  protected openManual(): void {
+    this.manualByHand.set(true);
+    this.manualOpen.set(true);
+  }
+
+  protected chooseLength(minutes: number): void {
+    this.chosenLength.set(minutes);
+  }
+
+  protected addManual(slot: ProposalSlot): void {
+    this.touchedSlots = true;
+    const { manual, selected } = addManualSlot(this.manual(), this.selected(), slot);
+    this.manual.set(manual);
+    this.selected.set(selected);
+    this.manualOpen.set(false);
+    this.manualDay.set('');
+    this.forgetMissingDates();
+  }
+
+  private forgetMissingDates(): void {
+    if (this.problem() !== 'SLOTS') return;
+    this.problem.set(null);
+    this.error.set(null);
+  }
+
+  // Sending
+
+  protected send(): void {
+    if (this.busy()) return;
+    const priceCents = parsePriceCents(this.price());
+    const starts = this.offered().toSorted();
+    const problem = proposalProblem(priceCents, starts);
+    this.problem.set(problem);
+    this.error.set(problem && translate(PROPOSAL_PROBLEM_TEXTS[problem]));
+    if (problem === 'PRICE') this.priceField().nativeElement.focus();
+    if (problem || priceCents === null) return;
+
+    const note = this.note().trim();
+    const body: ProposalBody = {
+      priceCents,
+      estimatedHours: this.hours(),
+      sessions: this.sessions(),
+      slots: proposalSlots(starts, this.hours(), this.manual()),
+      ...(note && { note }),
+    };
+    this.busy.set(true);
+    this.api
+      .sendProposal(this.request().id, body)
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe({
+        next: (detail) => {
+          this.busy.set(false);
+          this.sent.emit(detail);
+        },
+        error: (error: unknown) => {
+          this.busy.set(false);
+          const clash = calendarConflictError(error);
+          if (clash) this.showClash(clash, starts);
+          else {
+            const fallback = translate('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
+            this.error.set(errorText(error, fallback));
+          }
+        },
+      });
+  }
+
+  /** The calendar has changed since the windows were read. `sent` holds the starts as they were sent. */
+  private showClash({ slotIndex }: CalendarConflictError, sent: readonly string[]): void {
+    this.error.set(this.clashText(sent[slotIndex ?? -1]));
+    this.touchedSlots = true;
+    this.loadWindows();
+  }
+
+  private clashText(start: string | undefined): string {
+    const window = this.windows().find(({ startsAt }) => startsAt === start);
+    if (window) {
+      return translate('{when} non è più libero: scegli un’altra data.', {
+        when: windowLabel(window, this.tz()),
+      });
+    }
+    const slot = this.manual().find(({ startsAt }) => startsAt === start);
+    if (!slot) return translate('Una delle date non è più libera: scegline un’altra.');
+    return translate('{when} si sovrappone a un impegno del tuo calendario: scegli un’altra ora.', {
+      when: manualSlotLabel(slot, this.tz()),
+    });
+  }
+}

@@ -1,0 +1,83 @@
+import { describe, expect, it } from 'vitest';
+import type { FreeWindow } from '../../../../../contract/calendar.ts';
+import {
+  hoursText,
+  keepValidSelection,
+  parseHours,
+  parsePriceCents,
+  preselectWindows,
+  priceText,
+  proposalProblem,
+  proposalSlots,
+  toggleCapped,
+  visibleWindows,
+  windowHint,
+  windowLabel,
+} from './proposal-rules.ts';
+
+function window(startsAt: string, changes: Partial<FreeWindow> = {}): FreeWindow {
+  return {
+    ...{ startsAt, endsAt: '2026-05-04T12:00:00.000Z', freeMinutes: 240 },
+    ...{ preferred: false, matchesClientPreference: false },
+    ...changes,
+  };
+}
+
+describe('price and hours', () => {
+  it.each([
+    ...[['150', 15_000] as const, ['€ 1.200', 120_000] as const, ['1 200', 120_000] as const],
+    ...[['1.005', 100_500] as const, ['1.234,5', 123_450] as const, ['1.23', 123] as const],
+    ...[['12,5', 1250] as const, ['0', 0] as const, ['20000', 2_000_000] as const],
+    ...[['20000,01', null] as const, ['12,345', null] as const, ['1.2.3', null] as const],
+    ...[['-5', null] as const, ['', null] as const, [' € ', null] as const, ['tanto', null] as const],
+  ])('reads the price %j as %j cents', (text, cents) => expect(parsePriceCents(text)).toBe(cents));
+
+  it.each([
+    ...[['7', 7] as const, [' 12 ore', 12] as const, ['250', 200] as const],
+    ...[['', 4] as const, ['0', 4] as const, ['-3', 4] as const, ['tante', 4] as const],
+  ])('reads %j as %i hours', (text, hours) => expect(parseHours(text)).toBe(hours));
+
+  it('writes the last proposal back into the fields', () => {
+    expect([null, 12_000, 12_050, 0].map(priceText)).toEqual(['', '120', '120,50', '0']);
+    expect([null, 0, 3.6, 6].map(hoursText)).toEqual(['4', '4', '4', '6']);
+  });
+
+  it('asks for the price before it asks for a date', () => {
+    expect(proposalProblem(null, [])).toBe('PRICE');
+    expect(proposalProblem(0, [])).toBe('SLOTS');
+    expect(proposalProblem(0, ['a'])).toBeNull();
+  });
+});
+
+describe('dates', () => {
+  const windows = [
+    window('a', { freeMinutes: 300 }),
+    window('b', { freeMinutes: 180, preferred: true }),
+    window('c', { freeMinutes: 600, preferred: true }),
+  ];
+
+  it('offers what is long enough, what suits the client first', () => {
+    expect(visibleWindows(windows, 4).map(({ startsAt }) => startsAt)).toEqual(['c', 'a']);
+    expect(preselectWindows(visibleWindows(windows, 3))).toEqual(['b', 'c']);
+    expect(keepValidSelection(['x', 'c', 'a'], windows)).toEqual(['c', 'a']);
+  });
+
+  it('drops the oldest pick for a fourth one', () => {
+    expect(toggleCapped(['a', 'b', 'c'], 'd')).toEqual(['b', 'c', 'd']);
+    expect(toggleCapped(['a', 'b', 'c'], 'b')).toEqual(['a', 'c']);
+  });
+
+  it('leaves a typed date its own length', () => {
+    expect(proposalSlots(['a', 'm'], 3, [{ startsAt: 'm', durationMin: 90 }])).toEqual([
+      { startsAt: 'a', durationMin: 180 },
+      { startsAt: 'm', durationMin: 90 },
+    ]);
+  });
+
+  it('says when a window is, how long and whom it suits', () => {
+    const free = window('2026-05-04T08:00:00.000Z');
+    expect(windowLabel(free)).toBe('Lun 4 mag · 10:00 – 14:00');
+    expect(windowHint(free)).toBe('4 ORE LIBERE');
+    expect(windowHint({ ...free, matchesClientPreference: true })).toBe('VA AL CLIENTE · 4 ORE LIBERE');
+  });
+});

@@ -1,0 +1,145 @@
+/** What a proposal holds: the price and hours as they are typed, and the dates among which the client chooses. */
+import type { FreeWindow } from '../../../../../contract/calendar.ts';
+import type { ProposalSlot } from '../../../../../contract/requests.ts';
+import type { PartOfDay, Weekday } from '../../../../../contract/shared.ts';
+import { preferredTimesText } from '../../../domain/brief-labels.ts';
+import { formatShortWeekdayDate } from '../../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
+import { formatFreeHours } from '../../../domain/measures.ts';
+import { upperCase } from '../../../domain/platform-formats.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { formatTimeRange } from '../../../domain/times.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import type { SlotOptionState } from '../../../ui/slot-option.ts';
+
+export const PROPOSAL_DEFAULT_HOURS = 4;
+export const PROPOSAL_MAX_HOURS = 200;
+export const PROPOSAL_MAX_PRICE_CENTS = 2_000_000;
+export const PROPOSAL_MAX_DATES = 3;
+/** Picked for the artist, who then only has to send them. */
+export const PRESELECTED_WINDOWS = 2;
+
+/** Three stands for three or more. */
+export type Sessions = 1 | 2 | 3;
+
+export const SESSION_OPTIONS: readonly { readonly value: Sessions; readonly label: string }[] = [
+  { value: 1, label: msg('1 seduta') },
+  { value: 2, label: msg('2 sedute') },
+  { value: 3, label: msg('3+ sedute') },
+];
+
+// Price and hours
+
+export function parseHours(text: string): number {
+  const hours = Number.parseInt(text, 10);
+  return hours > 0 ? Math.min(hours, PROPOSAL_MAX_HOURS) : PROPOSAL_DEFAULT_HOURS;
+}
+
+export function hoursText(hours: number | null | undefined): string {
+  return String(hours && hours > 0 ? Math.round(hours) : PROPOSAL_DEFAULT_HOURS);
+}
+
+/** "1.200" or "1.234,50": a dot before three digits only sets the thousands apart. */
+const WITH_THOUSANDS = /^\d{1,3}(\.\d{3})+(,\d{1,2})?$/;
+
+/** Null for what is no price, or too high a one. */
+export function parsePriceCents(text: string): number | null {
+  const typed = text.replace(/[€\s]/g, '');
+  const amount = (WITH_THOUSANDS.test(typed) ? typed.replaceAll('.', '') : typed).replace(',', '.');
+  if (!/^\d+(\.\d{1,2})?$/.test(amount)) return null;
+  const cents = Math.round(Number(amount) * 100);
+  return cents <= PROPOSAL_MAX_PRICE_CENTS ? cents : null;
+}
+
+/** "120" or "120,50", as it is typed. */
+export function priceText(cents: number | null | undefined): string {
+  if (cents == null) return '';
+  return cents % 100 ? (cents / 100).toFixed(2).replace('.', ',') : String(cents / 100);
+}
+
+export type ProposalProblem = 'PRICE' | 'SLOTS';
+
+export const PROPOSAL_PROBLEM_TEXTS: Readonly<Record<ProposalProblem, string>> = {
+  PRICE: msg('Scrivi un prezzo in euro: il cliente lo vede prima di scegliere la data.'),
+  SLOTS: msg('Scegli almeno una data: tra quelle libere, o una tua con «Scegli tu giorno e ora».'),
+};
+
+export function proposalProblem(
+  priceCents: number | null,
+  selectedStarts: readonly string[],
+): ProposalProblem | null {
+  if (priceCents === null) return 'PRICE';
+  return selectedStarts.length ? null : 'SLOTS';
+}
+
+// Dates: each is known by its start, an instant in the form in which the server writes it
+
+/** The windows that hold so many hours; those that suit the client come first. */
+export function visibleWindows(windows: readonly FreeWindow[], hours: number): FreeWindow[] {
+  const longEnough = windows.filter(({ freeMinutes }) => freeMinutes >= hours * 60);
+  return [
+    ...longEnough.filter(({ preferred }) => preferred),
+    ...longEnough.filter(({ preferred }) => !preferred),
+  ];
+}
+
+export function preselectWindows(visible: readonly FreeWindow[], n = PRESELECTED_WINDOWS): string[] {
+  return visible.slice(0, n).map(({ startsAt }) => startsAt);
+}
+
+/** The picks that can still be offered. */
+export function keepValidSelection(
+  selected: readonly string[],
+  offered: readonly { readonly startsAt: string }[],
+): string[] {
+  return selected.filter((start) => offered.some(({ startsAt }) => startsAt === start));
+}
+
+/** Takes a pick back, or adds it; one too many drops the oldest. */
+export function toggleCapped(list: readonly string[], key: string, cap = PROPOSAL_MAX_DATES): string[] {
+  return list.includes(key) ? list.filter((other) => other !== key) : [...list, key].slice(-cap);
+}
+
+/** The dates to send. One that the artist typed has a length of its own, the others last all the hours. */
+export function proposalSlots(
+  selectedStarts: readonly string[],
+  hours: number,
+  manualSlots: readonly ProposalSlot[],
+): ProposalSlot[] {
+  return selectedStarts.map(
+    (start) =>
+      manualSlots.find(({ startsAt }) => startsAt === start) ?? { startsAt: start, durationMin: hours * 60 },
+  );
+}
+
+// Texts
+
+export function hoursHint(hours: number): string {
+  return translate('Solo le finestre libere che tengono {hours} ore filate.', { hours });
+}
+
+export function clientPreferenceText(days: readonly Weekday[], time: PartOfDay | null): string {
+  const pref = preferredTimesText(days, time);
+  return pref && translate('Il cliente preferisce: {pref}.', { pref });
+}
+
+export function windowState(key: string, selected: readonly string[], preferred: boolean): SlotOptionState {
+  if (selected.includes(key)) return 'on';
+  return preferred ? 'pref' : 'off';
+}
+
+/** "Lun 3 mag · 10:00 – 14:00" */
+export function windowLabel(
+  { startsAt, endsAt }: { readonly startsAt: Instant; readonly endsAt: Instant },
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  return joinParts(formatShortWeekdayDate(startsAt, zone), formatTimeRange(startsAt, endsAt, zone));
+}
+
+/** "VA AL CLIENTE · 4 ORE LIBERE" */
+export function windowHint({ freeMinutes, matchesClientPreference }: FreeWindow): string {
+  return joinParts(
+    matchesClientPreference ? translate('VA AL CLIENTE') : '',
+    upperCase(formatFreeHours(freeMinutes)),
+  );
+}

@@ -1,0 +1,195 @@
+import { TestBed } from '@angular/core/testing';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { FreeWindow } from '../../../../../contract/calendar.ts';
+import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { PROPOSAL, fakeRequestDetail } from '../fake-request.ts';
+import { ProposalSheet } from './proposal-sheet.ts';
+
+const WINDOWS = 'GET /studio/calendar/times';
+const SEND = 'POST /studio/requests/r1/proposal';
+
+/** Free from 10 to 20 on these days of May. */
+const free = (...days: number[]): FreeWindow[] =>
+  days.map((day) => ({
+    startsAt: start(day),
+    endsAt: `2026-05-${day}T18:00:00.000Z`,
+    ...{ freeMinutes: 600, preferred: false, matchesClientPreference: false },
+  }));
+const start = (day: number) => `2026-05-${day}T08:00:00.000Z`;
+
+let server: FakeServer;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-05-04T10:00:00.000Z') });
+  server = new FakeServer().on(WINDOWS, free(11, 12, 13, 14));
+});
+afterEach(() => vi.useRealTimers());
+
+const asked = () => server.calls.filter((call) => call === WINDOWS).length;
+const sentBody = () => server.bodies[server.calls.lastIndexOf(SEND)];
+
+async function open(changes: Partial<ArtistRequestDetail> = {}) {
+  TestBed.configureTestingModule({ providers: [server.providers] });
+  const sheet = TestBed.createComponent(ProposalSheet);
+  sheet.componentRef.setInput('request', fakeRequestDetail(changes));
+  sheet.componentRef.setInput('open', true);
+  const sent = vi.fn();
+  const closed = vi.fn();
+  sheet.componentInstance.sent.subscribe(sent);
+  sheet.componentInstance.closed.subscribe(closed);
+  const element: HTMLElement = sheet.nativeElement;
+  const wait = async (ms = 20) => {
+    sheet.detectChanges();
+    await vi.advanceTimersByTimeAsync(ms);
+    sheet.detectChanges();
+  };
+  const field = (name: string) =>
+    element.querySelector<HTMLInputElement>(`[aria-label="${name}"], [type="${name}"]`) ?? expect.fail(name);
+  await wait();
+  return {
+    sent,
+    closed,
+    wait,
+    text: () => element.textContent ?? '',
+    value: (name: string) => field(name).value,
+    /** The days of the picked dates. */
+    picked: () =>
+      [...element.querySelectorAll('[vl-slot-option][aria-pressed="true"] .label')].map((option) =>
+        Number(/\d+/.exec(option.textContent ?? '')?.[0]),
+      ),
+    async type(name: string, text: string, ms = 0) {
+      field(name).value = text;
+      field(name).dispatchEvent(new Event('input'));
+      await wait(ms);
+    },
+    async leave(name: string) {
+      field(name).dispatchEvent(new Event('blur'));
+      await wait();
+    },
+    async tap(name: string) {
+      const buttons = [...element.querySelectorAll('button')];
+      const nameOf = (button: Element) => button.getAttribute('aria-label') ?? button.textContent;
+      const button = buttons.find((other) => nameOf(other)?.includes(name)) ?? expect.fail(name);
+      button.click();
+      await wait();
+    },
+  };
+}
+
+it('begins with the last proposal, but with dates that are free now', async () => {
+  const sheet = await open({
+    proposal: { ...PROPOSAL, priceCents: 14_050, sessions: 3, note: 'Senza colore' },
+  });
+  expect([sheet.value('Prezzo in euro'), sheet.value('Ore di lavoro')]).toEqual(['140,50', '3']);
+  expect(sheet.picked()).toEqual([11, 12]);
+  server.on(SEND, fakeRequestDetail());
+  await sheet.tap('Manda la proposta');
+  expect(sentBody()).toMatchObject({
+    priceCents: 14_050,
+    estimatedHours: 3,
+    sessions: 3,
+    note: 'Senza colore',
+  });
+});
+
+it('asks for other windows once the hours stand still', async () => {
+  const sheet = await open();
+  await sheet.type('Ore di lavoro', '6', 300);
+  await sheet.type('Ore di lavoro', '60', 300);
+  expect(asked()).toBe(1);
+  server.on(WINDOWS, []);
+  await sheet.wait(60);
+  expect(asked()).toBe(2);
+  expect(sheet.text()).toContain('Nessuna finestra da 60 ore filate');
+  expect(sheet.text()).toContain('Una data scelta da te');
+});
+
+it('drops windows that arrive for hours that have changed since', async () => {
+  const late = Promise.withResolvers<FreeWindow[]>();
+  server.on(WINDOWS, late.promise, free(20, 21));
+  const sheet = await open();
+  await sheet.type('Ore di lavoro', '2', 400);
+  expect(sheet.picked()).toEqual([20, 21]);
+  late.resolve(free(11, 12));
+  await sheet.wait();
+  expect(sheet.picked()).toEqual([20, 21]);
+});
+
+it('picks no date any more once the artist has', async () => {
+  const sheet = await open();
+  await sheet.tap('Mer 13 mag');
+  await sheet.tap('Gio 14 mag');
+  expect(sheet.picked()).toEqual([12, 13, 14]);
+  server.on(WINDOWS, free(11, 12, 14));
+  await sheet.type('Ore di lavoro', '5', 400);
+  expect(sheet.picked()).toEqual([12, 14]);
+});
+
+it('sends nothing that has become too short for the hours', async () => {
+  server.on(SEND, fakeRequestDetail());
+  const sheet = await open();
+  await sheet.type('Prezzo in euro', '350');
+  await sheet.type('Ore di lavoro', '11');
+  await sheet.tap('Manda la proposta');
+  expect(server.calls).not.toContain(SEND);
+  expect(sheet.text()).toContain('Scegli almeno una data');
+});
+
+it('names the date that clashes, by its place among the sorted ones', async () => {
+  const clash = { code: 'BOOKING_CONFLICT', statusCode: 409, message: '', conflict: null, slotIndex: 1 };
+  server.on(SEND, clash);
+  const sheet = await open();
+  await sheet.type('Prezzo in euro', '350');
+  await sheet.tap('Lun 11 mag');
+  await sheet.tap('Lun 11 mag');
+  server.on(WINDOWS, free(11, 13));
+  await sheet.tap('Manda la proposta');
+  expect(sentBody()).toEqual({
+    ...{ priceCents: 35_000, estimatedHours: 4, sessions: 2 },
+    slots: [11, 12].map((day) => ({ startsAt: start(day), durationMin: 240 })),
+  });
+  expect(sheet.text()).toContain('Mar 12 mag · 10:00 – 20:00 non è più libero');
+  expect(sheet.picked()).toEqual([11]);
+});
+
+it('keeps a typed date at its own length and rounds its start only once the field is left', async () => {
+  server.on(SEND, fakeRequestDetail());
+  const sheet = await open();
+  await sheet.type('Prezzo in euro', '350');
+  await sheet.tap('Scegli tu giorno e ora');
+  await sheet.tap('Aggiungi la data');
+  expect(sheet.text()).toContain('Scegli il giorno.');
+  await sheet.type('date', '2026-05-09');
+  await sheet.type('time', '09:14');
+  expect(sheet.value('time')).toBe('09:14');
+  await sheet.leave('time');
+  expect(sheet.value('time')).toBe('09:00');
+  await sheet.tap('Allunga la seduta');
+  await sheet.tap('Aggiungi la data');
+  expect(sheet.picked()).toEqual([11, 12, 9]);
+  await sheet.type('Ore di lavoro', '2', 400);
+  await sheet.tap('Manda la proposta');
+  expect(sentBody()).toMatchObject({
+    slots: [
+      { startsAt: '2026-05-09T07:00:00.000Z', durationMin: 270 },
+      { startsAt: start(11), durationMin: 120 },
+      { startsAt: start(12), durationMin: 120 },
+    ],
+  });
+});
+
+it('stays open while a proposal is on its way, and sends it once', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  server.on(SEND, answer.promise);
+  const sheet = await open();
+  await sheet.type('Prezzo in euro', '350');
+  await sheet.tap('Manda la proposta');
+  await sheet.tap('Manda la proposta');
+  await sheet.tap('Chiudi');
+  expect(sheet.closed).not.toHaveBeenCalled();
+  expect(server.calls.filter((call) => call === SEND)).toHaveLength(1);
+  answer.resolve(fakeRequestDetail({ state: 'QUOTED' }));
+  await sheet.wait();
+  expect(sheet.sent).toHaveBeenCalledWith(expect.objectContaining({ state: 'QUOTED' }));
+});

@@ -1,0 +1,114 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { beforeEach, expect, it } from 'vitest';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { DECLINE, fakeRequestDetail } from '../fake-request.ts';
+import { ArtistRequestPage } from './request.ts';
+
+const question = (title: string) => fakeRequestDetail({ conceptText: title });
+const declined = { state: 'DECLINED', tab: 'declinate', decline: DECLINE } as const;
+
+let server: FakeServer;
+
+beforeEach(() => {
+  server = new FakeServer()
+    .on('GET /studio/requests/r1', question('Un lupo'))
+    .on('GET /studio/requests/r2', { ...question('Una falena'), id: 'r2' })
+    .on('GET /studio/colleagues', { items: [] });
+});
+
+async function open() {
+  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
+  const page = TestBed.createComponent(ArtistRequestPage);
+  page.componentRef.setInput('id', 'r1');
+  const element: HTMLElement = page.nativeElement;
+  const settle = async () => {
+    page.detectChanges();
+    await new Promise((resolve) => setTimeout(resolve));
+    page.detectChanges();
+  };
+  await settle();
+  return {
+    settle,
+    text: () => element.textContent ?? '',
+    /** What the artist can do, from top to bottom. */
+    actions: () =>
+      [...element.querySelectorAll('vl-list-group ~ :is(button, a, .propose)')].map((button) =>
+        button.textContent?.trim(),
+      ),
+    async tap(name: string) {
+      const buttons = [...element.querySelectorAll('button')].reverse();
+      const button = buttons.find(({ textContent }) => textContent?.trim() === name) ?? expect.fail(name);
+      button.click();
+      await settle();
+    },
+    async goTo(id: string) {
+      page.componentRef.setInput('id', id);
+      await settle();
+    },
+  };
+}
+
+it('leaves an answer behind that comes after the artist has gone on to another request', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  server.on('POST /studio/requests/r1/ask', answer.promise);
+  const page = await open();
+  await page.tap('Chiedi un dettaglio');
+  await page.tap('Invia la domanda');
+  await page.goTo('r2');
+  expect(page.text()).toContain('«Una falena»');
+  expect(page.text()).not.toContain('Cosa chiedi');
+  await page.tap('Chiedi un dettaglio');
+  answer.resolve(fakeRequestDetail({ conceptText: 'Un lupo', state: 'INFO_REQUESTED', tab: 'in-corso' }));
+  await page.settle();
+  expect(page.text()).toContain('«Una falena»');
+  expect(page.text()).toContain('Invia la domanda');
+});
+
+it('shows what the server answers to a question, and asks for words first', async () => {
+  const asked = { state: 'INFO_REQUESTED', tab: 'in-corso', micro: 'INFO_REQUESTED' } as const;
+  server.on('POST /studio/requests/r1/ask', 500, fakeRequestDetail(asked));
+  const page = await open();
+  await page.tap('Chiedi un dettaglio');
+  await page.tap('Scrivo io la domanda');
+  await page.tap('Invia la domanda');
+  expect(page.text()).toContain('Scrivi la domanda: il cliente la riceve così com’è.');
+  await page.tap('Chiarimento sul progetto');
+  expect(page.text()).not.toContain('La domanda non è partita');
+  await page.tap('Invia la domanda');
+  expect(page.text()).toContain('Non siamo riusciti a mandarla.');
+  await page.tap('Invia la domanda');
+  expect(server.bodies.at(-1)).toEqual({
+    question: 'Il pezzo che hai già va coperto o lo teniamo?',
+    preset: 'CLARIFY',
+  });
+  expect(page.text()).toContain('INFO RICHIESTE');
+  expect(page.text()).not.toContain('Invia la domanda');
+});
+
+it('keeps showing a declined request that can no longer be read, and reopens it', async () => {
+  server.on('GET /studio/requests/r1', question('Un lupo'), 404).on('POST /studio/requests/r1/decline', null);
+  const page = await open();
+  await page.tap('Declina la richiesta');
+  await page.tap('Declina');
+  expect(page.text()).toContain('«Un lupo»');
+
+  TestBed.resetTestingModule();
+  server.on('GET /studio/requests/r1', fakeRequestDetail(declined));
+  server.on('POST /studio/requests/r1/reopen', 500, question('Un lupo'));
+  const closed = await open();
+  expect(closed.actions()).toEqual(['Riapri la richiesta']);
+  await closed.tap('Riapri la richiesta');
+  expect(closed.text()).toContain('Non siamo riusciti a riaprirla.');
+  await closed.tap('Riapri la richiesta');
+  expect(closed.actions()).toEqual(['Manda una proposta', 'Chiedi un dettaglio', 'Declina la richiesta']);
+});
+
+it.each([
+  [404, 'Questa richiesta non c’è più'],
+  [403, 'Questa richiesta non c’è più'],
+  [0, 'Non riesco ad aprire la richiesta'],
+])('tells a request that is gone (%i) from one that does not arrive', async (status, text) => {
+  server.on('GET /studio/requests/r1', status);
+  expect((await open()).text()).toContain(text);
+});

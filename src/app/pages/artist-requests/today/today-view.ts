@@ -1,0 +1,92 @@
+/** The artist's day: its date, its numbers, and where each card leads. */
+import type { ArtistAction, ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
+import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates.ts';
+import { addDaysToKey, dateKeyToInstant, type DateKey, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
+import { attentionCount } from '../attention-cards.ts';
+
+export const BOOKS_OPEN_DAYS = 30;
+export const TODAY_EMPTY_TEXT = msg(
+  'Niente ha bisogno di te adesso. Le richieste nuove arrivano qui, la più compatibile in cima.',
+);
+
+/** "Lunedì 3 maggio" */
+export function todayHeading(key: DateKey): string {
+  const [year, month, day] = key.split('-').map(Number);
+  return year && month && day ? formatWeekdayDate(Date.UTC(year, month - 1, day, 12), 'UTC') : '';
+}
+
+export interface CounterTileView {
+  readonly n: string;
+  readonly label: string;
+  readonly tone: 'lime' | 'warn' | 'text';
+}
+
+export function todayCounterTiles({
+  newRequests,
+  inProgress,
+  appointmentsToday,
+}: ArtistToday['counters']): CounterTileView[] {
+  return [
+    { n: countText(newRequests), label: translate('richieste nuove'), tone: 'lime' },
+    { n: countText(inProgress), label: translate('in corso'), tone: 'warn' },
+    { n: countText(appointmentsToday), label: translate('sedute oggi'), tone: 'text' },
+  ];
+}
+
+const countText = (count: number) => String(attentionCount(count));
+
+export type TodayAction =
+  | { readonly kind: 'open-request' | 'decline'; readonly submissionId: string }
+  | { readonly kind: 'reshelf-flash'; readonly flashId: string }
+  | { readonly kind: 'slot'; readonly openSlotId: string; readonly date: DateKey | null }
+  | { readonly kind: 'calendar'; readonly date: DateKey | null }
+  | { readonly kind: 'open-books' | 'none' };
+
+const NOTHING: TodayAction = { kind: 'none' };
+
+export function resolveAttentionAction(
+  { data }: Pick<ArtistAttentionCard, 'data'>,
+  action: ArtistAction,
+): TodayAction {
+  const { submissionId, flashId, openSlotId, date = null } = data;
+  switch (action) {
+    case 'OPEN_REQUEST':
+      return submissionId ? { kind: 'open-request', submissionId } : NOTHING;
+    case 'DECLINE_REQUEST':
+      return submissionId ? { kind: 'decline', submissionId } : NOTHING;
+    case 'OPEN_BOOKS':
+      return { kind: 'open-books' };
+    case 'RESHELF_FLASH':
+      return flashId ? { kind: 'reshelf-flash', flashId } : NOTHING;
+    case 'VIEW_SLOT_CLAIMS':
+      return openSlotId ? { kind: 'slot', openSlotId, date } : { kind: 'calendar', date };
+    case 'PUBLISH_GUEST_HOURS':
+    case 'OPEN_CALENDAR':
+      return { kind: 'calendar', date };
+    default:
+      return NOTHING;
+  }
+}
+
+/** What the calendar's address says about where to open. */
+export function calendarQuery(action: TodayAction): { slot?: string; giorno?: DateKey } {
+  if (action.kind !== 'slot' && action.kind !== 'calendar') return {};
+  return {
+    ...(action.kind === 'slot' && { slot: action.openSlotId }),
+    ...(action.date && { giorno: action.date }),
+  };
+}
+
+/** The last minute of the day that is so many days ahead. */
+export function booksOpenUntil(key: DateKey, zone = DEFAULT_TIME_ZONE, days = BOOKS_OPEN_DAYS): string {
+  return dateKeyToInstant(zone, addDaysToKey(key, days), 23 * 60 + 59).toISOString();
+}
+
+/** "Books aperti fino al 2 giugno" */
+export function booksOpenedText(until: string, zone = DEFAULT_TIME_ZONE): string {
+  const date = isItalianLocale()
+    ? formatPrepositionDate('al', until, zone, true)
+    : formatDayMonthLong(until, zone);
+  return translate('Books aperti fino {date}', { date });
+}

@@ -1,0 +1,92 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Router } from '@angular/router';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { ArtistTodayPage } from './today.ts';
+
+const card = (id: string, changes: Partial<ArtistAttentionCard>): ArtistAttentionCard => ({
+  ...{
+    id,
+    kind: 'REQUEST_NEW',
+    tone: 'lime',
+    accent: false,
+    primary: 'OPEN_REQUEST',
+    alt: 'DECLINE_REQUEST',
+  },
+  ...{ data: { submissionId: id, zones: [`Zona ${id}`] }, ...changes },
+});
+const BOOKS = card('books', { kind: 'BOOKS_CLOSED', primary: 'OPEN_BOOKS', alt: null, data: {} });
+const DAY: ArtistToday = {
+  date: '2026-05-03',
+  counters: { newRequests: 1, inProgress: 0, appointmentsToday: 0 },
+  attention: [card('a', {}), BOOKS],
+};
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+async function open(server: FakeServer) {
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
+  });
+  const page = TestBed.createComponent(ArtistTodayPage);
+  const element: HTMLElement = page.nativeElement;
+  const wait = async (ms = 20) => {
+    page.detectChanges();
+    await vi.advanceTimersByTimeAsync(ms);
+    page.detectChanges();
+  };
+  await wait();
+  return {
+    wait,
+    text: () => element.textContent ?? '',
+    async tap(name: string) {
+      const named = [...element.querySelectorAll('button')].filter(
+        ({ textContent }) => textContent?.trim() === name,
+      );
+      if (!named.length) throw new Error(`No ${name}`);
+      named.at(-1)?.click();
+      await wait();
+    },
+  };
+}
+
+it('opens the books in place, for a month', async () => {
+  const server = new FakeServer().on('GET /studio/today', DAY).on('POST /studio/books', 500, {});
+  const page = await open(server);
+  await page.tap('Apri i books');
+  expect(page.text()).toContain('Non siamo riusciti ad aprire i books. Riprova.');
+  await page.tap('Apri i books');
+  expect(server.bodies.at(-1)).toEqual({ status: 'OPEN', until: '2026-06-02T21:59:00.000Z' });
+  expect(page.text()).not.toContain('Nessuno può prenotarti');
+  expect(page.text()).toContain('Books aperti fino al 2 giugno');
+  await page.tap('Cambia');
+  expect(TestBed.inject(Router).url).toContain('/artista/impostazioni/books');
+});
+
+it('takes a declined request away at once and brings it back', async () => {
+  const later = Promise.withResolvers<ArtistToday>();
+  const server = new FakeServer()
+    .on('GET /studio/today', DAY, later.promise, DAY)
+    .on('GET /studio/colleagues', { items: [] })
+    .on('POST /studio/requests/a/decline', null)
+    .on('POST /studio/requests/a/reopen', {});
+  const page = await open(server);
+  await page.tap('Declina');
+  await page.tap('Declina');
+  expect(page.text()).not.toContain('Zona a');
+  expect(page.text()).toContain('0richieste nuove');
+  expect(page.text()).toContain('Richiesta declinata');
+  await page.tap('Annulla');
+  expect(server.calls).toContain('POST /studio/requests/a/reopen');
+  expect(page.text()).toContain('Zona a');
+});
+
+it('says so when nothing needs the artist, and when the day can’t be read', async () => {
+  const server = new FakeServer().on('GET /studio/today', 0, { ...DAY, attention: [] });
+  const page = await open(server);
+  expect(page.text()).toContain('Non riesco a leggere la giornata.');
+  await page.tap('Riprova');
+  expect(page.text()).toContain('Niente ha bisogno di te adesso.');
+});
