@@ -72,9 +72,11 @@ async function fill(db: Database): Promise<void> {
       SELECT user_id, 'artist' || n || '@example.org', 'Artist ' || n FROM people`);
     await tx.execute(sql`INSERT INTO page_slugs SELECT 'artist-' || n FROM people`);
     await tx.execute(sql`INSERT INTO artists
-        (id, user_id, slug, display_name, city, city_slug, style_slugs, secondary_style_slugs, published)
+        (id, user_id, slug, display_name, city, city_slug, style_slugs, secondary_style_slugs, published,
+        search_text, next_date)
       SELECT artist_id, user_id, 'artist-' || n, 'Artist ' || n, ${oneOf(cities, 'n')}, ${oneOf(cities, 'n')},
-        ARRAY[${oneOf(styles, 'n * 3')}, ${oneOf(styles, 'n * 5')}], ARRAY[${oneOf(styles, 'n * 7')}], n % 20 > 0
+        ARRAY[${oneOf(styles, 'n * 3')}, ${oneOf(styles, 'n * 5')}], ARRAY[${oneOf(styles, 'n * 7')}], n % 20 > 0,
+        'artist ' || n, now() + make_interval(hours => n % 700)
       FROM people`);
     await tx.execute(sql`INSERT INTO artist_settings (artist_id, books_open, price_min_cents, looking_for, not_accepting)
       SELECT artist_id, n % 3 > 0, (n % 9) * 5000, ARRAY['Pezzi grandi', 'Dotwork'], ARRAY['Cover-up', 'Mani'] FROM people`);
@@ -113,6 +115,7 @@ async function measure({ db }: Connection): Promise<Measured[]> {
         bareQuery: (await time(tokens, (token) => db.execute(nearestArtists(token)))).median,
         limit: 60,
       },
+      ...(await measureDirectory(app, db)),
       {
         name: 'GET /studio/calendar/times',
         ...(await time(tokens, () => get(app, `/studio/calendar/times?durationMin=120`, artist))),
@@ -123,6 +126,23 @@ async function measure({ db }: Connection): Promise<Measured[]> {
   } finally {
     await app.close();
   }
+}
+
+/** The first pages that visitors see, of everybody and of those who pass some filter. */
+async function measureDirectory(app: FastifyInstance, db: Database): Promise<Measured[]> {
+  const queries = ['', '?style=blackwork', '?city=Milano', '?q=artist 77', '?availability=books_open'];
+  const near = '?availability=on_platform&sort=near&lat=45.46&lng=9.19&pageSize=5';
+  const rounds = Array.from({ length: ROUNDS }, String);
+  const measured: Measured[] = [];
+  for (const query of [...queries, near]) {
+    measured.push({
+      name: `GET /artists${query}`,
+      ...(await time(rounds, () => get(app, `/artists${query}`))),
+      bareQuery: (await time(rounds, () => db.execute(firstArtists))).median,
+      limit: 30,
+    });
+  }
+  return measured;
 }
 
 /** Briefs as people write them: a large city or a small one, near or far, one style or two. */
@@ -184,6 +204,10 @@ const nearestArtists = (token: string) => sql`
   JOIN artists ON published AND city_slug = origin_city_slug AND artists.style_slugs && projects.style_slugs
   JOIN artist_settings ON artist_id = artists.id
   WHERE public_token = ${token} LIMIT 200`;
+
+const firstArtists = sql`
+  SELECT *, (SELECT count(*) FROM artists WHERE published) FROM artists JOIN artist_settings ON artist_id = id
+  WHERE published ORDER BY next_date, slug LIMIT 18`;
 
 const nextAppointments = sql`
   SELECT * FROM calendar_entries JOIN users ON users.id = person_id

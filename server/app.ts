@@ -7,12 +7,15 @@ import fastify, {
   type RouteOptions,
 } from 'fastify';
 import { accountRoutes } from './account/routes.ts';
+import { alertRoutes } from './alerts/routes.ts';
 import { appointmentRoutes } from './appointments/routes.ts';
 import { knowCallers } from './auth/access.ts';
 import { authRoutes } from './auth/routes.ts';
+import { boardRoutes } from './boards/routes.ts';
 import { calendarRoutes } from './calendar/routes.ts';
 import { catalogRoutes } from './catalog/routes.ts';
 import type { Database } from './database/connect.ts';
+import { directoryRoutes } from './directory/routes.ts';
 import { answerError, callName, Refusal } from './errors.ts';
 import { replyRoutes } from './exchange/routes.ts';
 import { burstGuard, callCounter } from './limits.ts';
@@ -39,6 +42,9 @@ export const FAMILIES: readonly Family[] = [
   threadRoutes,
   requestRoutes,
   calendarRoutes,
+  directoryRoutes,
+  boardRoutes,
+  alertRoutes,
 ];
 
 export interface AppOptions {

@@ -3,10 +3,12 @@ import { join } from 'node:path';
 import { lt, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { forgetClients } from './account/deletion.ts';
+import { fireAlerts } from './alerts/firing.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database } from './database/connect.ts';
 import { mailLinks, mediaFiles, rateCounters, sessions } from './database/schema/accounts.ts';
+import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
 import {
   releaseUnpaidDates,
@@ -37,6 +39,8 @@ const JOBS: readonly Job[] = [
   { name: 'unused pictures', every: HOUR, run: deleteUnusedPictures },
   { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
   { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
+  { name: 'alerts', run: ({ db }) => fireAlerts(db) },
+  { name: 'next dates in the directory', run: ({ db }) => refreshNextDates(db) },
   { name: 'unpaid dates', run: ({ db }) => releaseUnpaidDates(db) },
   { name: 'dates about to be released', every: 5 * MINUTE, run: ({ db }) => warnOfUnpaidDates(db) },
   { name: 'reminders of appointments', every: 5 * MINUTE, run: ({ db }) => remindOfAppointments(db) },

@@ -7,6 +7,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
+import { describeError, Refusal } from './errors.ts';
 
 /** Draws one page of the app; null where no route matches. */
 type RenderPage = (request: Request) => Promise<Response | null>;
@@ -54,9 +55,13 @@ export async function servePages(
   const { hostname, host } = new URL(webOrigin);
   // What the browser draws alone. It also stands in for a page that could not be drawn here.
   const frame = await readFile(join(buildFolder, 'browser', 'index.csr.html'));
+  const giveUp = (error: unknown) => {
+    app.log.error({ error: describeError(error) }, 'A page could not be drawn');
+    return null;
+  };
   const draw = sharedFor(FRESH_MS, async (path: string): Promise<Page> => {
     // The page is asked for by its path alone: the host that a visitor names decides nothing.
-    const answer = await reqHandler(new Request(new URL(path, 'http://localhost')));
+    const answer = await reqHandler(new Request(new URL(path, 'http://localhost'))).catch(giveUp);
     const html = answer ? Buffer.from(await answer.arrayBuffer()) : frame;
     return {
       status: answer?.status ?? 200,
@@ -68,11 +73,12 @@ export async function servePages(
   });
 
   app.get('/*', async (request, reply) => {
+    if (request.url.startsWith('/api/')) throw new Refusal('NOT_FOUND');
     // The same machine under another name: a browser would take it for another site and refuse to save anything.
     if (hostname === 'localhost' && request.hostname === '127.0.0.1') {
       return reply.redirect(`http://${host}${request.url}`);
     }
-    const { status, location, tag, html, packed } = await draw(request.url.replace(/^\/+/, '/'));
+    const { status, location, tag, html, packed } = await draw(request.url.replace(/^[/\\]+/, '/'));
     if (location) reply.header('location', location);
     reply
       .code(status)

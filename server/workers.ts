@@ -16,7 +16,8 @@ export interface Workers {
 /** Starts what the server does without being asked: sending mails, and the jobs. */
 export function startWorkers(connection: Connection, settings: Settings, log: FastifyBaseLogger): Workers {
   const { db } = connection;
-  const outgoing = { db, webOrigin: settings.webOrigin, sendLetter: mailTransport(settings, log), log };
+  const { webOrigin, sessionSecret: secret } = settings;
+  const outgoing = { db, webOrigin, secret, sendLetter: mailTransport(settings, log), log };
   const end = new AbortController();
 
   async function repeat(pause: number, work: () => Promise<void>): Promise<void> {

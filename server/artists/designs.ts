@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import type { FlashStatus } from '../../contract/discovery.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { BOOKS, booksStatus, type Books } from './books.ts';
+import { areBooksOpen, BOOKS, booksStatus, type Books } from './books.ts';
 
 const { status, availableUntil, heldBy, reservedUntil } = flashDesigns;
 
@@ -31,6 +31,10 @@ export interface FlashTerms extends Books {
   readonly acceptsFlash: boolean;
   readonly flashWhenBooksClosed: boolean;
 }
+
+/** The same for a free design, in a query that joins the settings. */
+export const canBeAskedFor = sql`(${isDesignFree} AND ${artistSettings.acceptsFlash}
+  AND (${artistSettings.flashWhenBooksClosed} OR ${areBooksOpen}))`;
 
 export function takesFlash({ acceptsFlash, flashWhenBooksClosed, ...books }: FlashTerms): boolean {
   return acceptsFlash && (flashWhenBooksClosed || booksStatus(books) === 'OPEN');

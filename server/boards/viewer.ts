@@ -1,5 +1,4 @@
-import { inArray, type Column, type SQL } from 'drizzle-orm';
-import { and, desc, eq } from 'drizzle-orm';
+import { and, eq, inArray, type SQL } from 'drizzle-orm';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
 import { projects } from '../database/schema/projects.ts';
@@ -13,19 +12,21 @@ export interface Viewer {
 
 export const NOBODY: Viewer = { caller: null, tokens: [] };
 
-/** The viewer's newest sent project for each of these designs or posts, by its token. */
+/** The tokens of the projects that the viewer sent in answer to these designs or posts, by what they answer. */
 export async function answersOf(
   db: Database,
   { caller, tokens }: Viewer,
-  source: typeof projects.sourceFlashId | typeof projects.sourceWantedId,
+  source: 'sourceFlashId' | 'sourceWantedId',
   ids: readonly string[],
   which?: SQL,
 ): Promise<Map<string | null, string>> {
   if (!ids.length || !(caller || tokens.length)) return new Map();
+  const sourceId = projects[source];
   const rows = await db
-    .select({ id: source as Column, token: projects.publicToken })
+    .select({ sourceId, token: projects.publicToken })
     .from(projects)
-    .where(and(ownProjects(caller, tokens), eq(projects.status, 'SENT'), inArray(source, [...ids]), which))
+    .where(and(ownProjects(caller, tokens), eq(projects.status, 'SENT'), inArray(sourceId, [...ids]), which))
+    // Of several the newest one stays.
     .orderBy(projects.sentAt);
-  return new Map(rows.map(({ id, token }) => [id as string, token]));
+  return new Map(rows.map((row) => [row.sourceId, row.token]));
 }

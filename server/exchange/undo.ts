@@ -1,7 +1,7 @@
 import { fromNow, SECOND } from '../clock.ts';
 
 /** Who says no by mistake takes it back within moments: until then nobody is told. */
-const NOTICES_WAIT = 15 * SECOND;
+export const NOTICES_WAIT = 15 * SECOND;
 
 /** A request that is reopened so soon is where it was before, as if it had never been closed. */
 export const UNDO_TIME = 60 * SECOND;

@@ -31,6 +31,20 @@ type AppointmentData = {
   readonly path: string;
 };
 
+/** What a client wants, in short. */
+type Work = {
+  readonly zoneSlugs: string[];
+  readonly styleSlugs: string[];
+  readonly sizeCm: number | null;
+};
+
+const workLine = ({ zoneSlugs, styleSlugs, sizeCm }: Work) =>
+  joinParts(
+    zoneListLabel(zoneSlugs),
+    styleSlugs.map(styleSlugLabel).join(' + '),
+    sizeCm ? formatCm(sizeCm) : '',
+  );
+
 const openProject = ({ token }: { token: string }) => ({
   label: translate('Apri il progetto'),
   path: `/app/progetti/${token}`,
@@ -57,20 +71,21 @@ const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
 /** What artist and client hear of each other on the way from a project to an appointment. */
 export const EXCHANGE_TEMPLATES = {
   'new-request': template(
-    (data: ToArtist & { zoneSlugs: string[]; styleSlugs: string[]; sizeCm: number | null }) => ({
+    (data: ToArtist & Work) => ({
       subject: translate('Nuova richiesta: {client}', { client: nameOf(data.client) }),
-      lines: [
-        joinParts(
-          zoneListLabel(data.zoneSlugs),
-          data.styleSlugs.map(styleSlugLabel).join(' + '),
-          data.sizeCm ? formatCm(data.sizeCm) : '',
-        ),
-        translate('Puoi rispondere con una proposta, una domanda o un no.'),
-      ].filter(Boolean),
+      lines: [workLine(data), translate('Puoi rispondere con una proposta, una domanda o un no.')].filter(
+        Boolean,
+      ),
       action: openRequest(data),
     }),
     'NEW_REQUEST',
   ),
+
+  'studio-request': template((data: Work & { studioId: string; studio: string }) => ({
+    subject: translate('Nuova richiesta per {studio}', { studio: data.studio }),
+    lines: [workLine(data), translate('Assegnala a chi può farla.')].filter(Boolean),
+    action: { label: translate('Apri le richieste'), path: `/studio/${data.studioId}/richieste` },
+  })),
 
   question: template(
     (data: ToClient & { question: string }) => ({

@@ -4,14 +4,18 @@ import type { MailContent } from './template.ts';
 /** The same mail as plain text and as a page that mail programs can show: tables and inline styles only. */
 export function layOut(
   { subject, lines, action }: MailContent,
-  { webOrigin, locale }: { webOrigin: string; locale: LocaleCode },
+  { webOrigin, locale, end }: { webOrigin: string; locale: LocaleCode; end?: MailContent['action'] },
 ): { text: string; html: string } {
   const link = webOrigin + action.path;
-  const text = [...lines, `${action.label}:\n${link}`, `Vellora · ${webOrigin}`].join('\n\n');
+  const small = end ? [`${end.label}:\n${webOrigin}${end.path}`] : [];
+  const text = [...lines, `${action.label}:\n${link}`, ...small, `Vellora · ${webOrigin}`].join('\n\n');
   const paragraphs = lines.map((line) => {
     const inner = escapeHtml(line).replaceAll('\n', '<br>');
     return `<p style="margin:0 0 14px;font-size:15px;line-height:1.55;color:#ded6c4">${inner}</p>`;
   });
+  const endLink = end
+    ? ` · <a href="${escapeHtml(webOrigin + end.path)}" style="color:#96928a">${escapeHtml(end.label)}</a>`
+    : '';
   const html = `<!doctype html>
 <html lang="${locale}">
 <head>
@@ -34,7 +38,7 @@ ${paragraphs.join('\n')}
 </td></tr></table>
 </td></tr>
 <tr><td style="padding:18px 4px;font-size:12px;color:#96928a">
-<a href="${escapeHtml(webOrigin)}" style="color:#96928a">${escapeHtml(new URL(webOrigin).host)}</a>
+<a href="${escapeHtml(webOrigin)}" style="color:#96928a">${escapeHtml(new URL(webOrigin).host)}</a>${endLink}
 </td></tr>
 </table>
 </td></tr></table>

@@ -16,7 +16,10 @@ const webOrigin = 'https://vellora.example';
 const guest = { email: 'guest@example.org', locale: 'it' } as const;
 
 const sent: Letter[] = [];
-const outgoing = { db, webOrigin, log, sendLetter: async (letter: Letter) => void sent.push(letter) };
+const outgoing = {
+  ...{ db, webOrigin, secret: settings.sessionSecret, log },
+  sendLetter: async (letter: Letter) => void sent.push(letter),
+};
 afterEach(async () => {
   sent.length = 0;
   await db.delete(outbox);

@@ -1,6 +1,7 @@
 import { and, eq, inArray, isNull, lt, lte, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
+import { alertsPath } from '../alerts/links.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
 import { catalogueOf } from '../catalogues.ts';
 import type { Database } from '../database/connect.ts';
@@ -16,6 +17,8 @@ type Row = typeof outbox.$inferSelect;
 export interface Outgoing {
   readonly db: Database;
   readonly webOrigin: string;
+  /** Signs the links that stand for an address. */
+  readonly secret: string;
   readonly sendLetter: SendLetter;
   readonly log: FastifyBaseLogger;
 }
@@ -64,12 +67,13 @@ function claimDue(db: Database): Promise<Row[]> {
     .returning();
 }
 
-async function send({ db, webOrigin, sendLetter, log }: Outgoing, row: Row): Promise<void> {
+async function send(outgoing: Outgoing, row: Row): Promise<void> {
+  const { db, sendLetter, log } = outgoing;
   const thisRow = eq(outbox.id, row.id);
   const now = new Date().toISOString();
   try {
     const content = write(row);
-    if (row.toEmail) await sendLetter(letterOf(row, row.toEmail, content, webOrigin));
+    if (row.toEmail) await sendLetter(letterOf(row, row.toEmail, content, outgoing));
     else if (row.userId) await sendPush(pushOf(row.userId, content), log);
     await db.update(outbox).set({ sentAt: now, data: {}, lastError: null }).where(thisRow);
   } catch (error) {
@@ -89,13 +93,20 @@ function write({ template, data, locale }: Row): MailContent {
   return inCatalogue(catalogueOf(locale), () => write(data));
 }
 
-function letterOf({ id, replyTo, locale }: Row, to: string, content: MailContent, webOrigin: string): Letter {
+function letterOf(
+  { id, userId, replyTo, locale }: Row,
+  to: string,
+  content: MailContent,
+  { webOrigin, secret }: Outgoing,
+): Letter {
+  const { endLabel } = content;
+  const end = endLabel ? { label: endLabel, path: alertsPath(secret, userId ? null : to) } : undefined;
   return {
     messageId: `<${id}@${new URL(webOrigin).hostname}>`,
     to,
     replyTo: replyTo ?? undefined,
     subject: content.subject,
-    ...layOut(content, { webOrigin, locale }),
+    ...layOut(content, { webOrigin, locale, end }),
     attachments: content.event && [
       { filename: 'vellora.ics', content: calendarFile([content.event]), contentType: 'text/calendar' },
     ],

@@ -9,6 +9,8 @@ export interface MailContent {
   readonly lines: readonly string[];
   /** Where the mail leads: a path of the app. */
   readonly action: { readonly label: string; readonly path: string };
+  /** In a mail that an alert sends: the words that lead to where its reader can end such mails. */
+  readonly endLabel?: string;
   /** Goes along as a file for the reader's own calendar. */
   readonly event?: CalendarEvent;
 }

@@ -1,4 +1,5 @@
 import { translate } from '../../src/app/domain/translate.ts';
+import { ALERT_TEMPLATE } from './alert-template.ts';
 import { EXCHANGE_TEMPLATES } from './exchange-templates.ts';
 import { template } from './template.ts';
 
@@ -66,6 +67,7 @@ export const TEMPLATES = {
     action: { label: translate('Apri il progetto'), path: `/app/progetti/${token}` },
   })),
 
+  alert: ALERT_TEMPLATE,
   ...EXCHANGE_TEMPLATES,
 };
 

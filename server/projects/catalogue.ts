@@ -3,7 +3,7 @@ import type { Named, ZoneRef } from '../../contract/shared.ts';
 import { zoneBySlug } from '../../src/app/domain/body-map.ts';
 import { LEGACY_STYLE_MAP } from '../../src/app/domain/legacy-styles.ts';
 import { moodBySlug } from '../../src/app/domain/moods.ts';
-import { styleBySlug } from '../../src/app/domain/styles.ts';
+import { currentStyleSlug, styleBySlug } from '../../src/app/domain/styles.ts';
 import { Refusal } from '../errors.ts';
 
 export const zonesOf = (slugs: readonly string[]): ZoneRef[] =>
@@ -39,6 +39,13 @@ export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; 
     styleSlugs: distinct(found.flatMap(({ style }) => style ?? [])),
     moodSlugs: distinct(found.flatMap(({ mood }) => mood ?? [])),
   };
+}
+
+/** A style that somebody looks for, by a slug of today or of the earlier catalogue. */
+export function knownStyle(slug: string): string {
+  const current = currentStyleSlug(slug);
+  if (!current) throw new Refusal('INVALID');
+  return current;
 }
 
 function accept(slugs: readonly string[], isKnown: (slug: string) => boolean): string[] {

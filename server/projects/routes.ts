@@ -12,10 +12,12 @@ import {
   ReferenceBody,
   SendRequest,
   SendResult,
+  StudioIntakeBody,
+  StudioIntakeResult,
   SuggestedArtist,
   SuggestionsQuery,
 } from '../../contract/projects.ts';
-import { DeviceTokensQuery, TokenParams } from '../../contract/shared.ts';
+import { DeviceTokensQuery, SlugParams, TokenParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { localeOf } from '../languages.ts';
 import { fitOf, matchesOf, suggestionsFor } from '../matching/matches.ts';
@@ -32,6 +34,7 @@ import {
 import { claimProjects, deviceTokens, listProjects } from './mine.ts';
 import { projectRecord } from './records.ts';
 import { sendProject } from './sending.ts';
+import { sendToStudio } from './studio-intake.ts';
 
 const PROJECT = { params: TokenParams, response: { 200: Project } };
 
@@ -101,6 +104,16 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
       const project = await projectRecord(db, sent);
       const artists = project.sent?.artists ?? [];
       return { sent: artists.length, artists, project };
+    },
+  );
+
+  app.post(
+    '/studios/p/:slug/requests',
+    { schema: { params: SlugParams, body: StudioIntakeBody, response: { 200: StudioIntakeResult } } },
+    async (request) => {
+      const { params, body, caller } = request;
+      if (!caller) await countCall('guestWrite', request, body.contactEmail);
+      return { assigned: await sendToStudio(db, params.slug, body, { caller, locale: localeOf(request) }) };
     },
   );
 

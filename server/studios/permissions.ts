@@ -24,3 +24,8 @@ export const PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
   ARTIST: { ...NOTHING, requests: true, calendar: true, banco: true, ownOnly: true },
   GUEST: { ...NOTHING, calendar: true, ownOnly: true },
 };
+
+/** Who sees the requests of the whole studio. */
+export const DESK_ROLES = (Object.keys(PERMISSIONS) as StudioRole[]).filter(
+  (role) => PERMISSIONS[role].requests && !PERMISSIONS[role].ownOnly,
+);

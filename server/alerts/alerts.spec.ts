@@ -1,0 +1,286 @@
+import { eq } from 'drizzle-orm';
+import { afterEach, describe, expect, it } from 'vitest';
+import type { AlertEventPage, AlertRule, Flash } from '../../contract/discovery.ts';
+import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
+import { alertEvents, alertRules } from '../database/schema/alerts.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  pageSlugs,
+  unclaimedProfiles,
+} from '../database/schema/artists.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { declineRequests } from '../exchange/closing.ts';
+import { sendDue } from '../outbox/send-due.ts';
+import type { Letter } from '../outbox/transport.ts';
+import { openTestApp } from '../testing.ts';
+import { newArtist, newRequest } from '../testing/exchange.ts';
+import { Browser, signUp } from '../testing/people.ts';
+import { fireAlerts } from './firing.ts';
+import { alertKey } from './links.ts';
+
+const { app, db, settings } = await openTestApp();
+const guest = new Browser(app);
+
+afterEach(async () => {
+  await db.delete(outbox);
+  await db.delete(alertRules);
+});
+
+async function newDesign(artistId: string) {
+  const design = { artistId, title: 'Falena', priceCents: 9000, sizeCm: 8 };
+  const [{ id }] = await db.insert(flashDesigns).values(design).returning();
+  return id;
+}
+
+const ask = async (who: Browser, body: object) => (await who.post('/alerts', body)).json<AlertRule>();
+
+/** Whom the outbox writes to, phones left aside. */
+async function written(): Promise<(string | null)[]> {
+  const rows = await db.select().from(outbox).where(eq(outbox.template, 'alert'));
+  return rows.flatMap(({ toEmail }) => toEmail ?? []).sort();
+}
+
+async function letters(): Promise<Letter[]> {
+  const sent: Letter[] = [];
+  const sendLetter = async (letter: Letter) => void sent.push(letter);
+  const { webOrigin, sessionSecret: secret } = settings;
+  await sendDue({ db, webOrigin, secret, sendLetter, log: app.log });
+  return sent;
+}
+
+describe('a rule', () => {
+  it('belongs to the account, or to the address that was left', async () => {
+    const artist = await newArtist(db);
+    const { browser, user } = await signUp(app);
+    const books = { kind: 'ARTIST_BOOKS', artistId: artist.slug };
+    const own = await ask(browser, { ...books, email: user.email.toUpperCase() });
+    expect(own).toMatchObject({ active: true, artist: { slug: artist.slug, displayName: 'Nina Ferri' } });
+    expect((await ask(browser, { ...books, artistId: artist.id })).id).toBe(own.id);
+    await ask(browser, { ...books, email: 'friend@example.org' });
+    await ask(guest, { ...books, email: 'marta@example.org' });
+    const owners = await db.select().from(alertRules).orderBy(alertRules.createdAt);
+    expect(owners.map(({ userId, email }) => userId ?? email)).toEqual([
+      ...[user.id, 'friend@example.org', 'marta@example.org'],
+    ]);
+    expect((await browser.get('/alerts')).json()).toMatchObject([{ id: own.id }]);
+  });
+
+  it.each([
+    ['a guest without an address', { kind: 'ARTIST_BOOKS', artistId: 'x' }, 400, 'EMAIL_INVALID'],
+    ['a guest’s radar', { kind: 'GUEST_SPOT_CITY', city: 'Roma' }, 401, 'SIGN_IN_REQUIRED'],
+    ['nobody’s books', { kind: 'ARTIST_BOOKS', artistId: 'nessuno', email: 'a@b.it' }, 404, 'NOT_FOUND'],
+    ['no such page', { kind: 'ARTIST_CLAIMED', unclaimedSlug: 'x', email: 'a@b.it' }, 404, 'NOT_FOUND'],
+    ['no kind', { email: 'a@b.it' }, 400, 'INVALID'],
+  ])('is refused for %s', async (_case, body, status, code) => {
+    const answer = await guest.post('/alerts', body);
+    expect([answer.statusCode, answer.json().code]).toEqual([status, code]);
+  });
+
+  it('watches a style around a known city, and guests in any', async () => {
+    const { browser } = await signUp(app);
+    const radar = { kind: 'STYLE_RADAR', styleSlug: 'japanese', radiusKm: 50, city: 'milan' };
+    expect(await ask(browser, radar)).toMatchObject({ style: { slug: 'giapponese' }, city: 'Milano' });
+    expect(await ask(browser, { ...radar, city: 'Atlantide' })).toMatchObject({ code: 'CITY_UNKNOWN' });
+    const guests = { kind: 'GUEST_SPOT_CITY', city: 'Quarto Oggiaro' };
+    expect(await ask(browser, guests)).toMatchObject({ city: 'Quarto Oggiaro', style: null });
+  });
+
+  it('tells its owner since when it is there, but no guest whether an address was known', async () => {
+    const artist = await newArtist(db);
+    const { browser } = await signUp(app);
+    const books = { kind: 'ARTIST_BOOKS', artistId: artist.id };
+    await ask(browser, books);
+    await ask(guest, { ...books, email: 'marta@example.org' });
+    const createdAt = fromNow(-9 * DAY);
+    await db.update(alertRules).set({ createdAt, activeSince: createdAt, active: false });
+    const own = await ask(browser, books);
+    expect([own.active, own.createdAt, own.activeSince > createdAt]).toEqual([true, createdAt, true]);
+    const foreign = await ask(guest, { ...books, email: 'marta@example.org' });
+    expect(foreign.createdAt > fromNow(-MINUTE)).toBe(true);
+  });
+
+  it('is paused and deleted by its owner or with the key of its address, and by nobody else', async () => {
+    const artist = await newArtist(db);
+    const { browser, user } = await signUp(app);
+    const stranger = await signUp(app);
+    const books = { kind: 'ARTIST_BOOKS', artistId: artist.id };
+    const own = await ask(browser, books);
+    const left = await ask(guest, { ...books, email: 'marta@example.org' });
+    const key = new URLSearchParams({
+      ...{ email: 'marta@example.org', t: alertKey(settings.sessionSecret, 'marta@example.org') },
+    });
+    const pause = async (who: Browser, id: string, query = '') =>
+      (await who.call('PATCH', `/alerts/${id}?${query}`, { active: false })).statusCode;
+    expect([
+      ...[await pause(stranger.browser, own.id), await pause(guest, own.id), await pause(browser, own.id)],
+      // With the key a session says nothing.
+      ...[await pause(browser, own.id, `${key}`), await pause(browser, left.id, `${key}`)],
+      await pause(browser, own.id, 'email=marta@example.org&t=wrong'),
+    ]).toEqual([404, 401, 200, 404, 200, 403]);
+
+    await stranger.browser.call('DELETE', `/alerts/${own.id}`);
+    expect(await db.$count(alertRules)).toBe(2);
+    expect((await guest.call('DELETE', `/alerts/${left.id}?${key}`)).statusCode).toBe(204);
+    expect((await guest.get(`/alerts?${key}`)).json()).toEqual([]);
+
+    // What the account's own address left as a guest shows once the address is known to be theirs.
+    await ask(guest, { ...books, email: user.email });
+    const list = async () => (await browser.get('/alerts')).json<AlertRule[]>().length;
+    expect(await list()).toBe(1);
+    const t = alertKey(settings.sessionSecret, user.email);
+    const opened = await browser.get(`/alerts/open?${new URLSearchParams({ email: user.email, t })}`);
+    expect(opened.headers.location).toContain('/app/avvisi?email=');
+    expect(await list()).toBe(2);
+  });
+});
+
+describe('a design that somebody waits for', () => {
+  it('calls once when the request that held it is refused, unless that is undone', async () => {
+    const artist = await newArtist(db);
+    const flashId = await newDesign(artist.id);
+    const request = await newRequest(db, artist, { sourceFlashId: flashId, targetArtistId: artist.id });
+    const { browser, user } = await signUp(app);
+    const rule = await ask(browser, { kind: 'FLASH_AVAILABLE', flashId });
+    await ask(guest, { kind: 'FLASH_AVAILABLE', flashId, email: 'marta@example.org' });
+    // The same person asked before signing up.
+    await ask(guest, { kind: 'FLASH_AVAILABLE', flashId, email: user.email });
+
+    await fireAlerts(db);
+    await declineRequests(db, artist, [request.id], { reason: 'STYLE', suggestAlternatives: false });
+    await fireAlerts(db);
+    expect(await written()).toEqual([]);
+    await db
+      .update(submissions)
+      .set({ closedAt: fromNow(-MINUTE) })
+      .where(request.which);
+    await Promise.all([fireAlerts(db), fireAlerts(db)]);
+    await fireAlerts(db);
+    expect(await written()).toEqual([user.email, 'marta@example.org'].sort());
+
+    const { items } = (await browser.get('/me/alert-events')).json<AlertEventPage>();
+    expect(items).toMatchObject([
+      { kind: 'FLASH_AVAILABLE', artist: { slug: artist.slug }, target: { kind: 'FLASH' } },
+    ]);
+    expect((await browser.get('/alerts')).json()).toMatchObject([{ id: rule.id, active: false }]);
+    const [toGuest] = (await letters()).filter(({ to }) => to === 'marta@example.org');
+    expect(toGuest.text).toContain(`/app/progetti/brief?flash=${flashId}`);
+    const end = /\/api(\/alerts\/open\S+)/.exec(toGuest.text)?.[1] ?? '';
+    const { location = '' } = (await guest.get(end)).headers;
+    expect((await guest.get(`/alerts?${String(location).split('?')[1]}`)).json()).toHaveLength(1);
+
+    await db.update(flashDesigns).set({ status: 'SOLD' }).where(eq(flashDesigns.id, flashId));
+    const again = await browser.call('PATCH', `/alerts/${rule.id}`, { active: true });
+    expect(again.json().code).toBe('ALERT_POINTLESS');
+  });
+
+  it('is free as soon as a client’s hold runs out, but not when the artist holds it', async () => {
+    const artist = await newArtist(db);
+    const [held, reserved, expired] = [
+      ...[await newDesign(artist.id), await newDesign(artist.id), await newDesign(artist.id)],
+    ];
+    await newRequest(db, artist, { sourceFlashId: held, targetArtistId: artist.id });
+    const over = { status: 'RESERVED', reservedUntil: fromNow(-HOUR) } as const;
+    await db.update(flashDesigns).set(over).where(eq(flashDesigns.id, held));
+    await db.update(flashDesigns).set(over).where(eq(flashDesigns.id, reserved));
+    const ended = { availableUntil: fromNow(-HOUR) };
+    await db.update(flashDesigns).set(ended).where(eq(flashDesigns.id, expired));
+    for (const flashId of [held, reserved]) {
+      await ask(guest, { kind: 'FLASH_AVAILABLE', flashId, email: `${flashId}@example.org` });
+    }
+    const states = [held, reserved, expired].map(async (id) => {
+      const { status, reservedUntil } = (await guest.get(`/flash/${id}`)).json<Flash>();
+      return [status, reservedUntil];
+    });
+    expect(await Promise.all(states)).toEqual([
+      ...[
+        ['AVAILABLE', null],
+        ['RESERVED', over.reservedUntil],
+        ['ARCHIVED', null],
+      ],
+    ]);
+    await fireAlerts(db);
+    expect(await written()).toEqual([`${held}@example.org`]);
+  });
+});
+
+describe('books that somebody waits for', () => {
+  it('call once for each opening: accounts every time, a guest only the first', async () => {
+    const artist = await newArtist(db, { booksOpen: false, booksClosedAt: fromNow(-DAY) });
+    const { browser, user } = await signUp(app);
+    const quiet = await signUp(app);
+    await db
+      .update(users)
+      .set({ notificationsOff: ['ALERT_MATCH'] })
+      .where(eq(users.id, quiet.user.id));
+    const books = { kind: 'ARTIST_BOOKS', artistId: artist.id };
+    for (const who of [browser, quiet.browser]) await ask(who, books);
+    await ask(guest, { ...books, email: 'marta@example.org' });
+    const set = (values: Partial<typeof artistSettings.$inferInsert>) =>
+      db.update(artistSettings).set(values).where(eq(artistSettings.artistId, artist.id));
+
+    await fireAlerts(db);
+    expect(await written()).toEqual([]);
+    await set({ booksOpen: true });
+    await fireAlerts(db);
+    await fireAlerts(db);
+    expect(await written()).toEqual([user.email, 'marta@example.org'].sort());
+    expect(await db.$count(alertEvents, eq(alertEvents.userId, quiet.user.id))).toBe(1);
+
+    // Closed by their own end, and opened anew.
+    await set({ booksUntil: fromNow(-1), booksOpenedAt: fromNow(-HOUR) });
+    await fireAlerts(db);
+    await set({ booksUntil: fromNow(DAY) });
+    await fireAlerts(db);
+    expect(await written()).toEqual([user.email, user.email, 'marta@example.org'].sort());
+
+    await set({ smartRulesOff: ['BOOKS_OPENING'], booksClosedAt: fromNow() });
+    await fireAlerts(db);
+    expect(await written()).toHaveLength(3);
+  });
+
+  it('stay silent for who only asks once they are open', async () => {
+    const artist = await newArtist(db);
+    await ask(guest, { kind: 'ARTIST_BOOKS', artistId: artist.id, email: 'marta@example.org' });
+    await fireAlerts(db);
+    expect(await written()).toEqual([]);
+  });
+});
+
+it('a page that its artist takes over calls once, when it is published', async () => {
+  const owner = await newArtist(db);
+  await db.update(artists).set({ published: false }).where(eq(artists.id, owner.id));
+  await db.insert(pageSlugs).values({ slug: 'ada' });
+  const page = { slug: 'ada', displayName: 'Ada', whereText: 'Lecce', artistId: owner.id };
+  await db.insert(unclaimedProfiles).values(page);
+  await ask(guest, { kind: 'ARTIST_CLAIMED', unclaimedSlug: 'ada', email: 'marta@example.org' });
+  await fireAlerts(db);
+  expect(await written()).toEqual([]);
+  await db
+    .update(artists)
+    .set({ published: true, firstPublishedAt: fromNow() })
+    .where(eq(artists.id, owner.id));
+  await fireAlerts(db);
+  await fireAlerts(db);
+  expect(await written()).toEqual(['marta@example.org']);
+});
+
+it('events are read on from the last one held, also when several came at once', async () => {
+  const { browser, user } = await signUp(app);
+  const artist = await newArtist(db);
+  for (let count = 0; count < 5; count++) {
+    await ask(browser, { kind: 'FLASH_AVAILABLE', flashId: await newDesign(artist.id) });
+  }
+  await fireAlerts(db);
+  const read = async (query: string) =>
+    (await browser.get(`/me/alert-events?limit=2&${query}`)).json<AlertEventPage>();
+  const seen = new Set<string>();
+  let page = await read('');
+  for (; page.hasMore; page = await read(`before=${page.items[1].occurredAt}`)) {
+    for (const { id } of page.items) seen.add(id);
+  }
+  expect([seen.size, page.items.length]).toEqual([4, 1]);
+  expect(await db.$count(alertEvents, eq(alertEvents.userId, user.id))).toBe(5);
+});

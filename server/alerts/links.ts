@@ -1,0 +1,19 @@
+import { createHmac, timingSafeEqual } from 'node:crypto';
+
+/** Opens the alerts of one address without an account. It stands in every mail that such an alert sends. */
+export function alertKey(secret: string, email: string): string {
+  return createHmac('sha256', secret).update(`alerts.${email}`).digest('base64url');
+}
+
+export function isAlertKey(secret: string, email: string, key: string): boolean {
+  const expected = Buffer.from(alertKey(secret, email));
+  const given = Buffer.from(key);
+  return given.length === expected.length && timingSafeEqual(given, expected);
+}
+
+/** Where people end or pause their alerts: accounts in the app, guests through the link that proves them. */
+export function alertsPath(secret: string, guest: string | null): string {
+  return guest
+    ? `/api/alerts/open?${new URLSearchParams({ email: guest, t: alertKey(secret, guest) })}`
+    : '/app/avvisi';
+}

@@ -1,0 +1,116 @@
+import { and, eq, or } from 'drizzle-orm';
+import type { FastifyRequest } from 'fastify';
+import { Type } from 'typebox';
+import {
+  AlertEventPage,
+  AlertEventsQuery,
+  AlertLinkQuery,
+  AlertPatch,
+  AlertRequest,
+  AlertRule,
+} from '../../contract/discovery.ts';
+import { IdParams } from '../../contract/shared.ts';
+import { ownAddress } from '../account/own-address.ts';
+import { allow } from '../auth/access.ts';
+import { provenNow } from '../auth/accounts.ts';
+import type { Caller } from '../auth/sessions.ts';
+import { users } from '../database/schema/accounts.ts';
+import { alertRules } from '../database/schema/alerts.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { localeOf } from '../languages.ts';
+import { NOTHING, type Family } from '../services.ts';
+import { listEvents } from './events.ts';
+import { isAlertKey } from './links.ts';
+import { makeRule, readRules, switchRule, type AlertOwner } from './rules.ts';
+
+const WITH_LINK = { querystring: AlertLinkQuery };
+const ONE = { ...WITH_LINK, params: IdParams };
+
+/** What people want to hear of. */
+export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
+  /** The pair of a mailed link stands for its address alone, whoever else is signed in. */
+  function addressOf({ email, t }: AlertLinkQuery): string | null {
+    if (!email || !t) return null;
+    const address = email.trim().toLowerCase();
+    if (!isAlertKey(settings.sessionSecret, address, t)) throw new Refusal('LINK_INVALID', { status: 403 });
+    return address;
+  }
+
+  /** A session counts only without such a pair. */
+  async function allowLinkOrUser(request: FastifyRequest): Promise<void> {
+    if (!addressOf(request.query as AlertLinkQuery)) await allow.user(request);
+  }
+
+  function ownRules(query: AlertLinkQuery, request: { user: Caller }) {
+    const address = addressOf(query);
+    if (address) return eq(alertRules.email, address);
+    const { user } = request;
+    return or(eq(alertRules.userId, user.id), ownAddress(user, alertRules.email));
+  }
+
+  app.get(
+    '/alerts',
+    { preHandler: allowLinkOrUser, schema: { ...WITH_LINK, response: { 200: Type.Array(AlertRule) } } },
+    async (request) => readRules(db, ownRules(request.query, request)),
+  );
+
+  app.post(
+    '/alerts',
+    { onRequest: allow.anyone, schema: { body: AlertRequest, response: { 200: AlertRule } } },
+    async (request) => makeRule(db, await ownerOf(request), request.body),
+  );
+
+  /**
+   * Who asks, unless they leave another address than their own. Radars and cities are watched for good, which
+   * takes an account.
+   */
+  async function ownerOf(request: FastifyRequest<{ Body: AlertRequest }>): Promise<AlertOwner> {
+    const { body, caller } = request;
+    if (body.kind === 'STYLE_RADAR' || body.kind === 'GUEST_SPOT_CITY') return { userId: request.user.id };
+    const typed = body.email;
+    if (caller && !typed) return { userId: caller.id };
+    const email = emailAddress(typed ?? '');
+    if (email === caller?.email) return { userId: caller.id };
+    if (!caller) await countCall('guestWrite', request, email);
+    return { email, locale: caller?.locale ?? localeOf(request) };
+  }
+
+  app.patch(
+    '/alerts/:id',
+    { preHandler: allowLinkOrUser, schema: { ...ONE, body: AlertPatch, response: { 200: AlertRule } } },
+    async (request) => {
+      const { params, query, body } = request;
+      return switchRule(db, and(eq(alertRules.id, params.id), ownRules(query, request)), body.active);
+    },
+  );
+
+  app.delete(
+    '/alerts/:id',
+    { preHandler: allowLinkOrUser, schema: { ...ONE, response: NOTHING } },
+    async (request) => {
+      const { params, query } = request;
+      await db.delete(alertRules).where(and(eq(alertRules.id, params.id), ownRules(query, request)));
+    },
+  );
+
+  app.get('/alerts/open', { schema: WITH_LINK }, async (request, reply) => {
+    const { email = '', t = '' } = request.query;
+    if (isAlertKey(settings.sessionSecret, email, t)) await proveAddress(request, email);
+    return reply.redirect(`${settings.webOrigin}/app/avvisi?${new URLSearchParams({ email, t })}`);
+  });
+
+  /** Whoever is signed in and opens a mail to the account's own address has shown that it is theirs. */
+  async function proveAddress(request: FastifyRequest, email: string): Promise<void> {
+    // A session that has run out is no reason to keep somebody from their alerts.
+    await allow.anyone(request).catch(() => undefined);
+    if (request.caller?.email !== email) return;
+    await db.update(users).set(provenNow).where(eq(users.id, request.caller.id));
+  }
+
+  app.get(
+    '/me/alert-events',
+    { onRequest: allow.user, schema: { querystring: AlertEventsQuery, response: { 200: AlertEventPage } } },
+    async ({ user, query }) => listEvents(db, user.id, query),
+  );
+};

@@ -1,0 +1,57 @@
+import { and, desc, eq, gt, isNull, or, sql, type SQL } from 'drizzle-orm';
+import type { WantedPost } from '../../contract/discovery.ts';
+import { artistBadge, BADGE } from '../artists/cards.ts';
+import { isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings, wantedPosts } from '../database/schema/artists.ts';
+import { Refusal } from '../errors.ts';
+import { moodsOf, stylesOf, zonesOf } from '../projects/catalogue.ts';
+import { answersOf, type Viewer } from './viewer.ts';
+
+/** More than anybody scrolls through. */
+const MOST_POSTS = 500;
+
+/** What artists would like to tattoo now, newest first. */
+export function wantedBoard(db: Database, viewer: Viewer): Promise<WantedPost[]> {
+  const { status, expiresAt } = wantedPosts;
+  const isOpen = and(eq(status, 'OPEN'), or(isNull(expiresAt), gt(expiresAt, sql`now()`)));
+  return readPosts(db, and(artists.published, isOpen), viewer);
+}
+
+/** One post, as long as it takes answers. */
+export async function openPost(db: Database, id: string, viewer: Viewer): Promise<WantedPost> {
+  const [post] = await readPosts(db, and(artists.published, eq(wantedPosts.id, id)), viewer);
+  if (!post) throw new Refusal('NOT_FOUND');
+  const isOver = post.expiresAt !== null && isPast(post.expiresAt);
+  if (post.status !== 'OPEN' || isOver) throw new Refusal('TARGET_CLOSED');
+  return post;
+}
+
+async function readPosts(db: Database, which: SQL | undefined, viewer: Viewer): Promise<WantedPost[]> {
+  const rows = await db
+    .select({ post: wantedPosts, artist: BADGE })
+    .from(wantedPosts)
+    .innerJoin(artists, eq(artists.id, wantedPosts.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(which)
+    .orderBy(desc(wantedPosts.createdAt), wantedPosts.id)
+    .limit(MOST_POSTS);
+  const ids = rows.map(({ post }) => post.id);
+  const answers = await answersOf(db, viewer, 'sourceWantedId', ids);
+
+  return rows.map(({ post, artist }) => {
+    const { artistId: _, zoneSlugs, styleSlugs, moodSlugs, description, ...rest } = post;
+    const badge = artistBadge(artist);
+    return {
+      ...rest,
+      description: description || null,
+      places: [],
+      zones: zonesOf(zoneSlugs),
+      styles: stylesOf(styleSlugs),
+      moods: moodsOf(moodSlugs),
+      artist: { ...badge, logoUrl: badge.photoUrl },
+      respondedByMe: answers.has(post.id),
+      respondedProjectToken: answers.get(post.id) ?? null,
+    };
+  });
+}

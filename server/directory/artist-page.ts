@@ -1,0 +1,204 @@
+import { and, asc, desc, eq, gt, isNull, ne, sql } from 'drizzle-orm';
+import type {
+  BooksState,
+  ClaimedArtist,
+  PublicArtistProfile,
+  TourEntry,
+  UnclaimedArtist,
+} from '../../contract/directory.ts';
+import type { AvailabilityHint, Weekday } from '../../contract/shared.ts';
+import { booksStatus } from '../artists/books.ts';
+import { isDesignFree, takesFlash } from '../artists/designs.ts';
+import { nextAvailability } from '../artists/next-availability.ts';
+import { readDesigns } from '../boards/flash.ts';
+import { DAY, fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  portfolioItems,
+  unclaimedProfiles,
+} from '../database/schema/artists.ts';
+import { workingHours, workWindows } from '../database/schema/calendar.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { stylesOf } from '../projects/catalogue.ts';
+import { isVisibleUnclaimed } from './unclaimed.ts';
+
+type ArtistRow = typeof artists.$inferSelect;
+type SettingsRow = typeof artistSettings.$inferSelect;
+
+export async function artistPage(db: Database, slug: string): Promise<PublicArtistProfile> {
+  const [member] = await db
+    .select({ artist: artists, settings: artistSettings })
+    .from(artists)
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(and(eq(artists.slug, slug), artists.published));
+  return member ? claimedPage(db, member.artist, member.settings) : unclaimedPage(db, slug);
+}
+
+async function unclaimedPage(db: Database, slug: string): Promise<UnclaimedArtist> {
+  const [page] = await db
+    .select()
+    .from(unclaimedProfiles)
+    .where(and(eq(unclaimedProfiles.slug, slug), isVisibleUnclaimed));
+  if (!page) throw new Refusal('NOT_FOUND');
+  const { displayName, styleSlugs, whereText, instagram, sourceText } = page;
+  return {
+    ...{ claimed: false, slug, displayName, styles: stylesOf(styleSlugs) },
+    ...{ where: whereText, instagram, sourceText, tour: [] },
+  };
+}
+
+async function claimedPage(db: Database, artist: ArtistRow, settings: SettingsRow): Promise<ClaimedArtist> {
+  const { id, slug, displayName, city, studioName, bio, lookingForText } = artist;
+  const [studio, portfolio, designs, weekdays, stays, availability] = await Promise.all([
+    studioOf(db, artist.userId),
+    portfolioOf(db, id),
+    settings.acceptsFlash ? readDesigns(db, and(eq(flashDesigns.artistId, id), isDesignFree)) : [],
+    weekdaysOf(db, artist.userId),
+    staysOf(db, artist),
+    nextAvailability(db, [id]),
+  ]);
+  const next = availability.get(id)?.hint ?? null;
+  return {
+    ...{
+      claimed: true,
+      id,
+      slug,
+      displayName,
+      city,
+      studioName,
+      studio,
+      bio,
+      lookingForText,
+      portfolio,
+      next,
+    },
+    booksStatus: booksStatus(settings),
+    styles: stylesOf([...artist.styleSlugs, ...artist.secondaryStyleSlugs]),
+    photoUrl: pictureUrl(artist.logoUrl),
+    coverUrls: artist.coverUrl ? [pictureUrl(artist.coverUrl)] : [],
+    books: booksOf(settings, next, stays),
+    socials: socialsOf(artist),
+    publicEmail: artist.showPublicEmail ? artist.publicEmail : null,
+    flashAvailable: designs,
+    flashRequestable: takesFlash(settings),
+    tour: [...baseOf(artist, weekdays), ...stays],
+  };
+}
+
+/** A first date later than this means that the agenda is full until then. */
+const FULL = 30 * DAY;
+
+function booksOf(settings: SettingsRow, next: AvailabilityHint | null, stays: TourEntry[]): BooksState {
+  const status = booksStatus(settings);
+  const firstSlot = next?.kind === 'FIRST_SLOT' ? next.startsAt : null;
+  const opening = settings.nextOpeningAt;
+  return {
+    status,
+    until: status === 'OPEN' ? settings.booksUntil : null,
+    agendaFullUntil: firstSlot && firstSlot > fromNow(FULL) ? firstSlot : null,
+    nextOpeningAt: status === 'SOON' ? opening : null,
+    nextOpeningMonthOnly: false,
+    guestOnly: status === 'CLOSED' && stays.some(({ kind }) => kind === 'GUEST_SPOT'),
+  };
+}
+
+/** The house that the artist belongs to, when it has a page. Guests have theirs elsewhere. */
+async function studioOf(db: Database, userId: string): Promise<ClaimedArtist['studio']> {
+  const [studio] = await db
+    .select({ name: studios.name, slug: studios.slug })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(
+      and(
+        eq(studioMembers.userId, userId),
+        eq(studioMembers.status, 'ACTIVE'),
+        ne(studioMembers.role, 'GUEST'),
+        studios.published,
+        isNull(studios.closedAt),
+      ),
+    )
+    .orderBy(asc(studioMembers.joinedAt), studios.id)
+    .limit(1);
+  return studio ?? null;
+}
+
+async function portfolioOf(db: Database, artistId: string): Promise<ClaimedArtist['portfolio']> {
+  const { imageUrl, alt, healed, position, createdAt } = portfolioItems;
+  const rows = await db
+    .select({ imageUrl, alt, healed })
+    .from(portfolioItems)
+    .where(eq(portfolioItems.artistId, artistId))
+    .orderBy(position, desc(createdAt));
+  return rows.map((row) => ({ ...row, imageUrl: pictureUrl(row.imageUrl) }));
+}
+
+async function weekdaysOf(db: Database, userId: string): Promise<Weekday[]> {
+  const rows = await db
+    .select({ weekday: workingHours.weekday })
+    .from(workingHours)
+    .where(eq(workingHours.personId, userId))
+    .orderBy(workingHours.weekday);
+  return rows.map(({ weekday }) => weekday as Weekday);
+}
+
+function baseOf({ city, studioName }: ArtistRow, weekdays: Weekday[]): TourEntry[] {
+  const title = studioName ?? city;
+  if (!title) return [];
+  const nowhereElse = { eventSlug: null, startsAt: null, endsAt: null };
+  return [{ kind: 'BASE', city, venue: studioName, title, ...nowhereElse, weekdays }];
+}
+
+/**
+ * Guest spots and conventions that aren't over. A studio may have entered the same stay as the artist: it
+ * shows once.
+ */
+async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
+  const { kind, city, venue, title, startsAt, endsAt } = workWindows;
+  const own = await db
+    .select({ kind, city, venue, title, startsAt, endsAt })
+    .from(workWindows)
+    .where(and(eq(workWindows.artistId, artist.id), sql`coalesce(${endsAt} > now(), true)`));
+  const entered = await db
+    .select({
+      ...{ city: studios.city, venue: studios.name, title: studios.name },
+      ...{ startsAt: studioGuests.startsAt, endsAt: studioGuests.endsAt },
+    })
+    .from(studioGuests)
+    .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .innerJoin(studios, eq(studios.id, studioGuests.studioId))
+    .where(
+      and(
+        eq(studioMembers.userId, artist.userId),
+        gt(studioGuests.endsAt, sql`now()`),
+        studios.published,
+        isNull(studios.closedAt),
+      ),
+    );
+  const isNew = (stay: (typeof entered)[number]) =>
+    !own.some(
+      ({ startsAt, endsAt }) => startsAt && endsAt && startsAt < stay.endsAt && stay.startsAt < endsAt,
+    );
+  return [...own, ...entered.filter(isNew).map((stay) => ({ ...stay, kind: 'GUEST_SPOT' as const }))]
+    .sort((one, other) => (one.startsAt ?? LATER).localeCompare(other.startsAt ?? LATER))
+    .map((stay) => ({ ...stay, eventSlug: null }));
+}
+
+/** After every date. */
+const LATER = '9999';
+
+/** An Instagram page is named by its handle, a website by its address. */
+function socialsOf({ instagram, website }: ArtistRow): ClaimedArtist['socials'] {
+  const handle = instagram?.replace(/^@+/, '');
+  const site = website && (/^https?:\/\//i.test(website) ? website : `https://${website}`);
+  return [
+    ...(handle
+      ? [{ url: `https://www.instagram.com/${encodeURIComponent(handle)}/`, label: `@${handle}` }]
+      : []),
+    ...(website && site && URL.canParse(site) ? [{ url: site, label: website }] : []),
+  ];
+}

@@ -1,0 +1,319 @@
+import { and, eq } from 'drizzle-orm';
+import { beforeAll, describe, expect, it } from 'vitest';
+import type {
+  ClaimedArtist,
+  DirectoryCityList,
+  DirectoryResult,
+  PublicStudio,
+} from '../../contract/directory.ts';
+import { cityColumns, searchText } from '../artists/derived-columns.ts';
+import { DAY, fromNow, HOUR } from '../clock.ts';
+import { users } from '../database/schema/accounts.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  pageSlugs,
+  portfolioItems,
+  profileClaims,
+  unclaimedProfiles,
+  waitlistEntries,
+} from '../database/schema/artists.ts';
+import { unavailablePeriods, workWindows } from '../database/schema/calendar.ts';
+import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { openTestApp } from '../testing.ts';
+import { newArtist } from '../testing/exchange.ts';
+import { Browser, signUp } from '../testing/people.ts';
+import { refreshNextDates } from './next-dates.ts';
+
+const { app, db } = await openTestApp();
+const guest = new Browser(app);
+
+const read = async <T>(path: string) => {
+  const answer = await guest.get(path);
+  expect([path, answer.statusCode]).toEqual([path, 200]);
+  return answer.json<T>();
+};
+
+interface Page {
+  readonly name: string;
+  readonly city?: string;
+  readonly studioName?: string;
+}
+
+/** An artist with a page that can be found. */
+async function openPage(
+  { name, city, studioName }: Page,
+  settings: Partial<typeof artistSettings.$inferInsert> = {},
+  more: Partial<typeof artists.$inferInsert> = {},
+) {
+  const artist = await newArtist(db, settings);
+  await db
+    .update(artists)
+    .set({
+      ...{ displayName: name, studioName, ...cityColumns(city) },
+      ...{ searchText: searchText(name, studioName, city), ...more },
+    })
+    .where(eq(artists.id, artist.id));
+  return artist;
+}
+
+async function makeUnclaimed(slug: string, more: Partial<typeof unclaimedProfiles.$inferInsert> = {}) {
+  await db.insert(pageSlugs).values({ slug }).onConflictDoNothing();
+  const page = { slug, displayName: 'Ada Remoldini', whereText: 'Lecce, in centro', ...cityColumns('Lecce') };
+  await db
+    .insert(unclaimedProfiles)
+    .values({ ...page, searchText: searchText('Ada Remoldini', 'Lecce'), ...more });
+}
+
+describe('the directory', () => {
+  const names = async (query: string) =>
+    (await read<DirectoryResult>(`/artists?${query}`)).items.map(({ displayName }) => displayName);
+
+  beforeAll(async () => {
+    const soon = { booksOpen: false, nextOpeningAt: fromNow(9 * DAY) };
+    await openPage({ name: 'Chiusa', city: 'Roma' }, { booksOpen: false });
+    const guestOnly = await openPage({ name: 'Ospite', city: 'Roma' }, { booksOpen: false });
+    await openPage({ name: 'Presto', city: 'Bologna' }, soon);
+    await openPage(
+      { name: 'Élia Fò', city: 'Milano', studioName: '100% Ago' },
+      {},
+      { secondaryStyleSlugs: ['dotwork'] },
+    );
+    const away = await openPage(
+      { name: 'Tra un mese', city: 'Quarto Oggiaro' },
+      {},
+      { styleSlugs: ['dotwork'] },
+    );
+    await db.insert(workWindows).values({
+      ...{ artistId: guestOnly.id, kind: 'GUEST_SPOT', title: 'Da Ago', ...cityColumns('Milano') },
+      ...{ startsAt: fromNow(14 * DAY), endsAt: fromNow(16 * DAY) },
+    });
+    const [startsOn, endsOn] = [fromNow(-DAY), fromNow(30 * DAY)].map((time) => time.slice(0, 10));
+    await db.insert(unavailablePeriods).values({ personId: away.userId, startsOn, endsOn });
+    await openPage({ name: 'Nascosta', city: 'Milano' }, {}, { published: false });
+    await makeUnclaimed('ada', { styleSlugs: ['dotwork'] });
+    await makeUnclaimed('tolta', { hiddenAt: fromNow() });
+  });
+
+  const ALL = ['Élia Fò', 'Presto', 'Ospite', 'Tra un mese', 'Chiusa', 'Ada Remoldini'];
+
+  it.each([
+    ['everybody, by the next date one can sit', '', ALL],
+    ['one page after the other', 'pageSize=2&page=3', ALL.slice(4)],
+    ['those with an account', 'availability=on_platform', ALL.slice(0, 5)],
+    ['those with open books', 'availability=books_open', ['Élia Fò', 'Tra un mese']],
+    ['a style, whether it is the main one', 'style=dotwork', ['Élia Fò', 'Tra un mese', 'Ada Remoldini']],
+    ['a city by another name', 'city=milan', ['Élia Fò']],
+    ['words in any order, without accents', 'q=AGO%20elia', ['Élia Fò']],
+    ['a per cent sign as what it is', 'q=0%25', ['Élia Fò']],
+    ['nobody for an underscore', 'q=_', []],
+    [
+      'the nearest first, unknown places last',
+      'sort=near&lat=41.9&lng=12.5&availability=on_platform',
+      ['Ospite', 'Chiusa', 'Presto', 'Élia Fò', 'Tra un mese'],
+    ],
+  ])('finds %s', async (_case, query, found) => {
+    expect(await names(query)).toEqual(found);
+    await refreshNextDates(db);
+    expect(await names(query)).toEqual(found);
+  });
+
+  it('counts the whole list and keeps what it must from pages without an account', async () => {
+    const { items, ...counts } = await read<DirectoryResult>('/artists?pageSize=5');
+    expect(counts).toEqual({ page: 1, hasMore: true, total: 6, claimedCount: 5, unclaimedCount: 1 });
+    expect(items[0]).toMatchObject({
+      ...{ city: 'Milano', studioName: '100% Ago', styles: [{ slug: 'dotwork' }], booksStatus: 'OPEN' },
+      next: { kind: 'FIRST_SLOT', startsAt: expect.any(String) },
+    });
+    const { items: others } = await read<DirectoryResult>('/artists?pageSize=5&page=2');
+    expect(others).toMatchObject([
+      { claimed: false, where: 'Lecce, in centro', booksStatus: null, next: null },
+    ]);
+    expect((await guest.get('/artists?style=cubismo')).statusCode).toBe(400);
+  });
+
+  it('lists the cities with their artists', async () => {
+    const cities = async (query: string) => (await read<DirectoryCityList>(`/artists/cities?${query}`)).items;
+    expect((await cities('sort=count')).map(({ city, count }) => [city, count])).toEqual([
+      ...[
+        ['Roma', 2],
+        ['Bologna', 1],
+        ['Lecce', 1],
+        ['Milano', 1],
+        ['Quarto Oggiaro', 1],
+      ],
+    ]);
+    const near = await cities('sort=near&lat=45.46&lng=9.19');
+    expect(near.map(({ slug, km }) => [slug, km === null])).toEqual([
+      ...[
+        ['milano', false],
+        ['bologna', false],
+        ['roma', false],
+        ['lecce', false],
+        ['quarto-oggiaro', true],
+      ],
+    ]);
+  });
+});
+
+describe('an artist’s page', () => {
+  it('shows what the artist shows, and nothing else', async () => {
+    const artist = await openPage(
+      { name: 'Irene', city: 'Milano', studioName: 'Ago' },
+      { booksUntil: fromNow(20 * DAY) },
+      {
+        ...{ instagram: 'irene.ink', website: 'irene.example', publicEmail: 'hidden@example.org' },
+        ...{ coverUrl: '/media/a.webp', logoUrl: '/img/rose.webp' },
+      },
+    );
+    const pictures = [2, 1].map((position) => ({ imageUrl: `/img/${position}.webp`, position }));
+    await db.insert(portfolioItems).values(pictures.map((item) => ({ ...item, artistId: artist.id })));
+    const design = { artistId: artist.id, title: 'Falena', priceCents: 9000, sizeCm: 8 };
+    await db.insert(flashDesigns).values([design, { ...design, title: 'Venduta', status: 'SOLD' }]);
+    const past = { startsAt: fromNow(-9 * DAY), endsAt: fromNow(-8 * DAY) };
+    const coming = { startsAt: fromNow(9 * DAY), endsAt: fromNow(11 * DAY) };
+    const spot = { artistId: artist.id, kind: 'GUEST_SPOT', city: 'Roma' } as const;
+    await db.insert(workWindows).values([
+      { ...spot, ...past, title: 'Passato' },
+      { ...spot, ...coming, title: 'Da Filo' },
+    ]);
+
+    const answer = await guest.get(`/artists/${artist.slug}`);
+    expect(answer.headers['cache-control']).toBe('public, max-age=0, must-revalidate');
+    const page = answer.json<ClaimedArtist>();
+    expect(page).toMatchObject({
+      ...{ claimed: true, id: artist.id, photoUrl: '/img/rose.webp', publicEmail: null },
+      coverUrls: [expect.stringMatching(/^http.*\/api\/media\/a\.webp$/)],
+      books: { status: 'OPEN', agendaFullUntil: null, guestOnly: false },
+      portfolio: [{ imageUrl: '/img/1.webp' }, { imageUrl: '/img/2.webp' }],
+      socials: [{ label: '@irene.ink' }, { url: 'https://irene.example', label: 'irene.example' }],
+      flashAvailable: [{ title: 'Falena', requestable: true }],
+      tour: [
+        { kind: 'BASE', city: 'Milano', venue: 'Ago', weekdays: [1, 2, 3, 4, 5, 6, 7] },
+        { kind: 'GUEST_SPOT', title: 'Da Filo' },
+      ],
+    });
+    expect(answer.body).not.toContain('hidden@example.org');
+
+    await db
+      .update(artistSettings)
+      .set({ acceptsFlash: false, booksOpen: false })
+      .where(eq(artistSettings.artistId, artist.id));
+    const closed = await read<ClaimedArtist>(`/artists/${artist.slug}`);
+    expect([closed.flashAvailable, closed.flashRequestable, closed.books]).toMatchObject([
+      ...[[], false, { status: 'CLOSED', until: null, guestOnly: true }],
+    ]);
+    await db.update(artists).set({ published: false }).where(eq(artists.id, artist.id));
+    expect((await guest.get(`/artists/${artist.slug}`)).statusCode).toBe(404);
+  });
+
+  it('made for an artist stays until the artist first publishes their own', async () => {
+    await makeUnclaimed('fausto', { instagram: 'fausto.ink' });
+    const claim = (email: string, body = {}) =>
+      guest.post('/artists/fausto/claim', { instagram: 'fausto.ink', email, ...body });
+    expect((await claim('Fausto@Example.org')).statusCode).toBe(204);
+    expect((await claim('fausto@example.org', { instagram: 'fausto' })).statusCode).toBe(204);
+    expect((await claim('nessuno')).json().code).toBe('EMAIL_INVALID');
+    expect(await db.select().from(profileClaims)).toMatchObject([
+      { unclaimedSlug: 'fausto', email: 'fausto@example.org', instagram: 'fausto', status: 'PENDING' },
+    ]);
+
+    const owner = await openPage({ name: 'Fausto' }, {}, { published: false });
+    await db.update(artists).set({ slug: 'fausto' }).where(eq(artists.id, owner.id));
+    await db
+      .update(unclaimedProfiles)
+      .set({ artistId: owner.id })
+      .where(eq(unclaimedProfiles.slug, 'fausto'));
+    expect((await claim('altro@example.org')).json().code).toBe('PAGE_CLAIMED');
+    expect(await read('/artists/fausto')).toMatchObject({ claimed: false, instagram: 'fausto.ink' });
+    const publish = { published: true, firstPublishedAt: fromNow() };
+    await db.update(artists).set(publish).where(eq(artists.id, owner.id));
+    expect(await read('/artists/fausto')).toMatchObject({ claimed: true, id: owner.id });
+    await db.update(artists).set({ published: false }).where(eq(artists.id, owner.id));
+    expect((await guest.get('/artists/fausto')).statusCode).toBe(404);
+  });
+
+  it('takes people on its waiting list, each address once and in its place', async () => {
+    const artist = await newArtist(db);
+    const { browser, user } = await signUp(app);
+    const join = (who: Browser, body: object) =>
+      who.post(`/waitlist/${artist.slug}`, { name: 'Marta', email: 'Marta@example.org', ...body });
+    expect((await join(guest, { neededHours: 3 })).statusCode).toBe(204);
+    const ofArtist = eq(waitlistEntries.artistId, artist.id);
+    const [first] = await db.select().from(waitlistEntries).where(ofArtist);
+    await join(browser, { email: user.email });
+    expect((await join(guest, { name: 'Marta R.', noticeHours: 48 })).statusCode).toBe(204);
+    const list = await db.select().from(waitlistEntries).where(ofArtist).orderBy(waitlistEntries.createdAt);
+    expect(list).toMatchObject([
+      { ...first, name: 'Marta R.', neededHours: null, noticeHours: 48, userId: null },
+      { email: user.email, userId: user.id },
+    ]);
+    expect((await guest.post('/waitlist/nessuno', { name: 'A', email: 'a@example.org' })).statusCode).toBe(
+      404,
+    );
+  });
+});
+
+it('a studio’s page shows who tattoos there and who comes to, as far as they show themselves', async () => {
+  const [{ id: studioId }] = await db
+    .insert(studios)
+    .values({ slug: 'ago', name: 'Ago', city: 'Milano', published: true })
+    .returning();
+  const [owner, hidden, visitor] = [
+    await openPage({ name: 'Olga' }),
+    await openPage({ name: 'Ugo' }, {}, { published: false }),
+    await openPage({ name: 'Luka', city: 'Trieste' }),
+  ];
+  const [{ id: deskId }] = await db
+    .insert(users)
+    .values({ name: 'Desk', email: 'desk@example.org' })
+    .returning();
+  const join = (userId: string, role: typeof studioMembers.$inferInsert.role, joinedAt: number) => ({
+    ...{ studioId, userId, role, email: `${role}@example.org`, name: role },
+    ...{ status: 'ACTIVE' as const, joinedAt: fromNow(joinedAt) },
+  });
+  const members = await db
+    .insert(studioMembers)
+    .values([
+      join(owner.userId, 'OWNER', -9 * DAY),
+      join(hidden.userId, 'ARTIST', -8 * DAY),
+      join(deskId, 'RECEPTION', -7 * DAY),
+      join(visitor.userId, 'GUEST', -6 * DAY),
+    ])
+    .returning();
+  const stay = { studioId, name: 'Luka C.', memberId: members[3].id };
+  await db.insert(studioGuests).values([
+    { ...stay, startsAt: fromNow(-HOUR), endsAt: fromNow(DAY) },
+    { ...stay, startsAt: fromNow(-9 * DAY), endsAt: fromNow(-8 * DAY) },
+    { studioId, name: 'Ada', city: 'Lecce', startsAt: fromNow(DAY), endsAt: fromNow(2 * DAY) },
+  ]);
+  await db.insert(stations).values({ studioId, name: 'Vetrina', position: 0 });
+
+  const page = await read<PublicStudio>('/studios/p/ago');
+  expect(page).toMatchObject({
+    team: [
+      { artistSlug: owner.slug, name: 'Olga', booksStatus: 'OPEN' },
+      { artistSlug: null, name: 'ARTIST', photoUrl: null, booksStatus: null },
+    ],
+    guests: [
+      { artistSlug: visitor.slug, name: 'Luka', city: 'Trieste', state: 'IN_PROGRESS' },
+      { artistSlug: null, name: 'Ada', city: 'Lecce', state: 'UPCOMING' },
+    ],
+    stationsCount: null,
+  });
+  expect([page.team.length, page.guests.length]).toEqual([2, 2]);
+  // The stay that only the studio has entered is one of the artist's dates too.
+  expect((await read<ClaimedArtist>(`/artists/${visitor.slug}`)).tour).toMatchObject([
+    { kind: 'BASE' },
+    { kind: 'GUEST_SPOT', city: 'Milano', venue: 'Ago' },
+  ]);
+
+  await db.update(studios).set({ stationsEnabled: true }).where(eq(studios.id, studioId));
+  expect((await read<PublicStudio>('/studios/p/ago')).stationsCount).toBe(1);
+  await db
+    .update(studios)
+    .set({ closedAt: fromNow() })
+    .where(and(eq(studios.id, studioId)));
+  expect((await guest.get('/studios/p/ago')).statusCode).toBe(404);
+});

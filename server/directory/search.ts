@@ -1,0 +1,181 @@
+import { and, asc, eq, inArray, like, or, sql, type SQL } from 'drizzle-orm';
+import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
+import { foldAccents } from '../../src/app/domain/slug.ts';
+import { areBooksOpen } from '../artists/books.ts';
+import { artistBadge, BADGE } from '../artists/cards.ts';
+import { cityColumns } from '../artists/derived-columns.ts';
+import { nextAvailability } from '../artists/next-availability.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings, unclaimedProfiles } from '../database/schema/artists.ts';
+import { citiesAround, type NearCity } from '../distances.ts';
+import { knownStyle, stylesOf } from '../projects/catalogue.ts';
+import { dateToSit } from './next-dates.ts';
+import { isVisibleUnclaimed } from './unclaimed.ts';
+
+type Table = typeof artists | typeof unclaimedProfiles;
+
+/**
+ * One page of all artists: those with an account first, by the next date on which one can sit with them, then
+ * the pages that still wait for their artist.
+ */
+export async function searchDirectory(db: Database, query: DirectoryQuery): Promise<DirectoryResult> {
+  const { page = 1, pageSize = 18, availability = 'all' } = query;
+  const members = membersLike(query);
+  const others =
+    availability === 'all' ? and(isVisibleUnclaimed, ...asWished(unclaimedProfiles, query)) : NOBODY;
+  const [claimedCount, unclaimedCount, items] = await Promise.all([
+    db.$count(artists, members),
+    db.$count(unclaimedProfiles, others),
+    readMembers(db, members, { ...query, page, pageSize }),
+  ]);
+  const start = (page - 1) * pageSize;
+  if (items.length < pageSize && unclaimedCount) {
+    const offset = Math.max(0, start - claimedCount);
+    items.push(...(await readOthers(db, others, query, { offset, limit: pageSize - items.length })));
+  }
+  const total = claimedCount + unclaimedCount;
+  return { items, page, hasMore: start + pageSize < total, total, claimedCount, unclaimedCount };
+}
+
+const NOBODY = sql`false`;
+
+function membersLike(query: DirectoryQuery): SQL | undefined {
+  const hasOpenBooks = sql`${artists.id} IN (
+    SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
+  return and(
+    artists.published,
+    ...asWished(artists, query),
+    query.availability === 'books_open' ? hasOpenBooks : undefined,
+  );
+}
+
+/** Of the style, at home in the city, and with every word of the search in name, studio or city. */
+function asWished(table: Table, { style, city, q = '' }: DirectoryQuery): (SQL | undefined)[] {
+  const wished = style && sql`ARRAY[${knownStyle(style)}]`;
+  const words = foldAccents(q).split(/\s+/).filter(Boolean);
+  return [
+    wished
+      ? or(
+          sql`${table.styleSlugs} @> ${wished}`,
+          'secondaryStyleSlugs' in table ? sql`${table.secondaryStyleSlugs} @> ${wished}` : undefined,
+        )
+      : undefined,
+    city ? eq(table.citySlug, cityColumns(city).citySlug ?? '') : undefined,
+    ...words.map((word) => like(table.searchText, `%${word.replace(/[\\%_]/g, '\\$&')}%`)),
+  ];
+}
+
+/** Cities by their distance from the caller. None unless that is asked for and known. */
+function citiesByDistance({ sort, lat, lng }: DirectoryQuery): readonly NearCity[] {
+  return sort === 'near' && lat !== undefined && lng !== undefined
+    ? citiesAround({ lat, lng }, Infinity)
+    : [];
+}
+
+/** How far the home of a row is. Unknown for places without a known position. */
+function distanceOf(table: Table, cities: readonly NearCity[]): SQL<number | null> {
+  if (!cities.length) return sql`NULL::int`;
+  const distances = Object.fromEntries(cities.map(({ city, km }) => [city.slug, km]));
+  return sql`(${JSON.stringify(distances)}::jsonb ->> ${table.citySlug})::int`;
+}
+
+/** So many artists at least are put in order by what their calendars say now. */
+const COMPARED = 40;
+
+const NEARBY_KM = 100;
+
+type PageQuery = DirectoryQuery & { readonly page: number; readonly pageSize: number };
+
+/**
+ * The kept dates say which artists stand on these few pages; in which order they stand there is read from their
+ * calendars, which the answer needs anyway.
+ */
+async function readMembers(
+  db: Database,
+  which: SQL | undefined,
+  query: PageQuery,
+): Promise<DirectoryArtist[]> {
+  const { page, pageSize } = query;
+  const pages = Math.ceil(COMPARED / pageSize);
+  const pageAmongThem = (page - 1) % pages;
+  const rows = await readRows(db, which, query, {
+    offset: (page - 1 - pageAmongThem) * pageSize,
+    limit: pages * pageSize,
+  });
+  const next = await nextAvailability(
+    db,
+    rows.map(({ badge }) => badge.id),
+  );
+  return rows
+    .map((row) => {
+      const { hint = null, from = null } = next.get(row.badge.id) ?? {};
+      return { ...row, hint, date: dateToSit(from) ?? LATER };
+    })
+    .sort(
+      (one, other) =>
+        (one.km ?? Infinity) - (other.km ?? Infinity) ||
+        compareTexts(one.date, other.date) ||
+        compareTexts(one.badge.slug, other.badge.slug),
+    )
+    .slice(pageAmongThem * pageSize, (pageAmongThem + 1) * pageSize)
+    .map(({ badge, studioName, hint }) => {
+      const { slug, displayName, photoUrl, styles, city, booksStatus } = artistBadge(badge);
+      return {
+        ...{ slug, displayName, photoUrl, styles, city, studioName, where: null },
+        ...{ claimed: true, booksStatus, next: hint },
+      };
+    });
+}
+
+interface Stretch {
+  readonly offset: number;
+  readonly limit: number;
+}
+
+async function readRows(
+  db: Database,
+  which: SQL | undefined,
+  query: DirectoryQuery,
+  { offset, limit }: Stretch,
+) {
+  const cities = citiesByDistance(query);
+  const km = distanceOf(artists, cities);
+  const read = (condition: SQL | undefined) =>
+    db
+      .select({ badge: BADGE, studioName: artists.studioName, km })
+      .from(artists)
+      .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+      .where(condition)
+      .orderBy(asc(km), asc(artists.nextDate), asc(artists.slug))
+      .limit(limit)
+      .offset(offset);
+  // Around a city there nearly always are enough, and only they have to be put in order.
+  const around = cities.filter((city) => city.km <= NEARBY_KM).map(({ city }) => city.slug);
+  const nearby = around.length ? await read(and(which, inArray(artists.citySlug, around))) : [];
+  return nearby.length === limit ? nearby : read(which);
+}
+
+/** After every date. */
+const LATER = '9999';
+
+const compareTexts = (one: string, other: string) => (one < other ? -1 : Number(one > other));
+
+async function readOthers(
+  db: Database,
+  which: SQL | undefined,
+  query: DirectoryQuery,
+  { offset, limit }: Stretch,
+): Promise<DirectoryArtist[]> {
+  const { slug, displayName, styleSlugs, city, whereText } = unclaimedProfiles;
+  const rows = await db
+    .select({ slug, displayName, styleSlugs, city, where: whereText })
+    .from(unclaimedProfiles)
+    .where(which)
+    .orderBy(asc(distanceOf(unclaimedProfiles, citiesByDistance(query))), asc(slug))
+    .limit(limit)
+    .offset(offset);
+  return rows.map(({ styleSlugs, ...page }) => ({
+    ...{ ...page, styles: stylesOf(styleSlugs), photoUrl: null, studioName: null },
+    ...{ claimed: false, booksStatus: null, next: null },
+  }));
+}

@@ -1,0 +1,114 @@
+import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm';
+import type { PublicStudio } from '../../contract/directory.ts';
+import type { ArtistBadge } from '../../contract/discovery.ts';
+import type { HoursRule } from '../../contract/shared.ts';
+import { artistBadge, BADGE } from '../artists/cards.ts';
+import { isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import {
+  stations,
+  studioGuests,
+  studioHours,
+  studioMembers,
+  studioPhotos,
+  studios,
+} from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { pictureUrl } from '../media/pictures.ts';
+
+export async function studioPage(db: Database, slug: string): Promise<PublicStudio> {
+  const [studio] = await db
+    .select()
+    .from(studios)
+    .where(and(eq(studios.slug, slug), studios.published, isNull(studios.closedAt)));
+  if (!studio) throw new Refusal('NOT_FOUND');
+  const { id } = studio;
+  const [photos, hours, people, stationsCount] = await Promise.all([
+    photosOf(db, id),
+    hoursOf(db, id),
+    peopleOf(db, id),
+    studio.stationsEnabled ? db.$count(stations, and(eq(stations.studioId, id), stations.active)) : null,
+  ]);
+  const { name, city, address, timezone, bio, instagram, website, publicEmail, phone } = studio;
+  const { allowDirectArtistRequests, acceptsStudioRequests } = studio;
+  return {
+    ...{ slug, name, city, address, timezone, bio, instagram, website, publicEmail, phone },
+    ...{ allowDirectArtistRequests, acceptsStudioRequests, photos, hours, ...people, stationsCount },
+    logoUrl: pictureUrl(studio.logoUrl),
+    coverUrl: pictureUrl(studio.coverUrl),
+  };
+}
+
+async function photosOf(db: Database, studioId: string): Promise<PublicStudio['photos']> {
+  const { url, position } = studioPhotos;
+  const rows = await db
+    .select({ url })
+    .from(studioPhotos)
+    .where(eq(studioPhotos.studioId, studioId))
+    .orderBy(position);
+  return rows.map((photo) => ({ url: pictureUrl(photo.url) }));
+}
+
+function hoursOf(db: Database, studioId: string): Promise<HoursRule[]> {
+  const { weekday, startMin, endMin } = studioHours;
+  return db
+    .select({ weekday: sql<HoursRule['weekday']>`${weekday}`, startMin, endMin })
+    .from(studioHours)
+    .where(eq(studioHours.studioId, studioId))
+    .orderBy(weekday);
+}
+
+/** Who tattoos here, and who comes to. */
+async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStudio, 'team' | 'guests'>> {
+  const members = await db
+    .select()
+    .from(studioMembers)
+    .where(and(eq(studioMembers.studioId, studioId), eq(studioMembers.status, 'ACTIVE')))
+    .orderBy(studioMembers.joinedAt, studioMembers.name);
+  const stays = await db
+    .select()
+    .from(studioGuests)
+    .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)))
+    .orderBy(studioGuests.startsAt, studioGuests.name);
+  const pages = await pagesOf(
+    db,
+    members.flatMap(({ userId }) => userId ?? []),
+  );
+  const pageOf = (memberId: string | null) => {
+    const { userId = null } = members.find(({ id }) => id === memberId) ?? {};
+    return userId ? pages.get(userId) : undefined;
+  };
+
+  const tattoos = ({ id, role }: (typeof members)[number]) =>
+    role === 'ARTIST' || (role !== 'GUEST' && pageOf(id) !== undefined);
+  return {
+    team: members.filter(tattoos).map(({ id, name }) => {
+      const page = pageOf(id);
+      return {
+        ...{ memberId: id, artistSlug: page?.slug ?? null, name: page?.displayName ?? name },
+        ...{ photoUrl: page?.photoUrl ?? null, avatarUrl: null },
+        ...{ styles: page?.styles ?? [], booksStatus: page?.booksStatus ?? null },
+      };
+    }),
+    guests: stays.map(({ memberId, name, city, startsAt, endsAt }) => {
+      const page = pageOf(memberId);
+      const state = isPast(startsAt) ? 'IN_PROGRESS' : 'UPCOMING';
+      return {
+        ...{ artistSlug: page?.slug ?? null, name: page?.displayName ?? name, state, startsAt, endsAt },
+        ...{ city: city || (page?.city ?? null), styles: page?.styles ?? [] },
+      };
+    }),
+  };
+}
+
+/** The pages of these accounts. Of an artist who has hidden theirs it is null: nothing of it shows. */
+async function pagesOf(db: Database, userIds: string[]): Promise<Map<string, ArtistBadge | null>> {
+  if (!userIds.length) return new Map();
+  const rows = await db
+    .select({ userId: artists.userId, published: artists.published, badge: BADGE })
+    .from(artists)
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(inArray(artists.userId, userIds));
+  return new Map(rows.map(({ userId, published, badge }) => [userId, published ? artistBadge(badge) : null]));
+}

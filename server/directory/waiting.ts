@@ -1,0 +1,56 @@
+/** What visitors leave on an artist's page: a place on the waiting list, or the claim that the page is theirs. */
+import { and, eq, isNull, sql } from 'drizzle-orm';
+import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
+import type { Caller } from '../auth/sessions.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+
+/** Asked again with the same address, the person keeps the place and changes what they need. */
+export async function joinWaitingList(
+  db: Database,
+  slug: string,
+  { name, email, neededHours, noticeHours }: WaitlistBody,
+  caller: Caller | null,
+): Promise<void> {
+  const [artist] = await db
+    .select({ id: artists.id })
+    .from(artists)
+    .where(and(eq(artists.slug, slug), artists.published));
+  if (!artist) throw new Refusal('NOT_FOUND');
+  const wish = { name, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
+  const userId = caller?.id ?? null;
+  await db
+    .insert(waitlistEntries)
+    .values({ ...wish, artistId: artist.id, email: emailAddress(email), userId })
+    .onConflictDoUpdate({
+      target: [waitlistEntries.artistId, waitlistEntries.email],
+      set: { ...wish, userId: sql`coalesce(${waitlistEntries.userId}, ${userId}::uuid)` },
+    });
+}
+
+/** An administrator decides. Until then the page stays as it is. */
+export async function claimPage(
+  db: Database,
+  slug: string,
+  { instagram, email }: ClaimBody,
+  caller: Caller | null,
+): Promise<void> {
+  const [page] = await db
+    .select({ artistId: unclaimedProfiles.artistId })
+    .from(unclaimedProfiles)
+    .where(and(eq(unclaimedProfiles.slug, slug), isNull(unclaimedProfiles.hiddenAt)));
+  if (!page) throw new Refusal('NOT_FOUND');
+  if (page.artistId) throw new Refusal('PAGE_CLAIMED');
+  const account = caller && { userId: caller.id, name: caller.name };
+  await db
+    .insert(profileClaims)
+    .values({ ...account, instagram, unclaimedSlug: slug, email: emailAddress(email) })
+    .onConflictDoUpdate({
+      target: [profileClaims.unclaimedSlug, profileClaims.email],
+      targetWhere: sql`status = 'PENDING'`,
+      // The account stays: knowing somebody's address is not enough to put another one in its place.
+      set: { instagram },
+    });
+}

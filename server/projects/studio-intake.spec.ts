@@ -1,0 +1,82 @@
+import { eq } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { Project } from '../../contract/projects.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { projects, studioRequests } from '../database/schema/projects.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { openTestApp } from '../testing.ts';
+import { newArtist } from '../testing/exchange.ts';
+import { Browser, signUp } from '../testing/people.ts';
+
+const { app, db } = await openTestApp();
+const guest = new Browser(app);
+
+it('a project for a studio waits at its desk, or goes to the member whom the client wants', async () => {
+  const [ago, filo] = await db
+    .insert(studios)
+    .values(['ago', 'filo'].map((slug) => ({ slug, name: slug, published: true })))
+    .returning();
+  const artist = await newArtist(db);
+  const desk = await signUp(app);
+  const member = (studioId: string, userId: string, role: 'ARTIST' | 'RECEPTION') => ({
+    ...{ studioId, userId, role, name: role, email: `${role}@example.org`, status: 'ACTIVE' as const },
+  });
+  const [inAgo, , elsewhere] = await db
+    .insert(studioMembers)
+    .values([
+      member(ago.id, artist.userId, 'ARTIST'),
+      member(ago.id, desk.user.id, 'RECEPTION'),
+      member(filo.id, artist.userId, 'ARTIST'),
+    ])
+    .returning();
+
+  const draft = async (zoneSlugs = ['sterno']) => {
+    const entry = { entryMode: 'STUDIO', targetStudioSlug: 'ago' };
+    const { publicToken } = (await guest.post('/projects', entry)).json<Project>();
+    await guest.call('PATCH', `/projects/${publicToken}`, { zoneSlugs });
+    return publicToken;
+  };
+  const marta = { contactName: 'Marta Rossi', contactEmail: 'marta@example.org' };
+  const send = async (projectToken: string, memberId: string | null = null, slug = 'ago') => {
+    const answer = await guest.post(`/studios/p/${slug}/requests`, { projectToken, memberId, ...marta });
+    return answer.json();
+  };
+  const requestOf = async (token: string) => {
+    const [row] = await db
+      .select({ request: studioRequests })
+      .from(studioRequests)
+      .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+      .where(eq(projects.publicToken, token));
+    return row?.request;
+  };
+
+  const toDesk = await draft();
+  expect([await send(toDesk), await send(toDesk)]).toEqual([{ assigned: false }, { assigned: false }]);
+  expect(await requestOf(toDesk)).toMatchObject({
+    state: 'UNASSIGNED',
+    source: 'STUDIO',
+    submissionId: null,
+  });
+  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.template);
+  expect(mails.map(({ template, toEmail }) => [template, toEmail])).toEqual([
+    ['project-sent', 'marta@example.org'],
+    ['studio-request', desk.user.email],
+  ]);
+
+  const toMember = await draft();
+  expect(await send(toMember, inAgo.id)).toEqual({ assigned: true });
+  expect(await requestOf(toMember)).toMatchObject({ state: 'ASSIGNED', assigneeId: inAgo.id });
+  const sent = (await guest.get(`/me/projects/${toMember}`)).json();
+  expect(sent.replies).toMatchObject([{ state: 'WAITING', artist: { slug: artist.slug } }]);
+
+  const refused = await draft();
+  const codes = [
+    await send(refused, elsewhere.id),
+    await send(refused, null, 'filo'),
+    await send(await draft([])),
+  ];
+  await db.update(studios).set({ acceptsStudioRequests: false }).where(eq(studios.id, ago.id));
+  codes.push(await send(refused));
+  expect(codes.map(({ code }) => code)).toEqual(['INVALID', 'INVALID', 'BRIEF_INCOMPLETE', 'TARGET_CLOSED']);
+  expect(await requestOf(refused)).toBeUndefined();
+});

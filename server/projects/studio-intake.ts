@@ -1,0 +1,106 @@
+import { and, eq, inArray, isNull } from 'drizzle-orm';
+import type { StudioIntakeBody } from '../../contract/projects.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { studioRequests } from '../database/schema/projects.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { openSubmission } from '../exchange/open.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+import { DESK_ROLES } from '../studios/permissions.ts';
+import { lockProject, type ProjectRow } from './access.ts';
+import { confirmToGuest, markSent, refuseIncomplete, type Sender } from './sending.ts';
+
+type StudioRow = typeof studios.$inferSelect;
+
+/**
+ * Puts a project before a studio: its desk, or the member whom the client wants. Answers whether somebody has
+ * it already. Sent before, it stays as it went out.
+ */
+export function sendToStudio(
+  db: Database,
+  slug: string,
+  { projectToken, memberId, ...contact }: StudioIntakeBody,
+  sender: Sender,
+): Promise<boolean> {
+  return db.transaction(async (tx) => {
+    const draft = await lockProject(tx, projectToken, sender.caller);
+    if (draft.status === 'SENT') return isAssigned(tx, draft);
+    refuseIncomplete(draft);
+    const studio = await studioThatTakes(tx, slug, memberId);
+    if (draft.targetStudioId !== studio.id) throw new Refusal('INVALID');
+    const member = memberId && (await memberOf(tx, studio, memberId));
+    const project = await markSent(tx, draft, contact, sender);
+
+    const submissionId =
+      member && member.artistId ? await openSubmission(tx, project, member.artistId) : null;
+    const request = { studioId: studio.id, projectId: project.id };
+    await tx.insert(studioRequests).values(
+      member
+        ? {
+            ...{ ...request, source: 'DIRECT', state: 'ASSIGNED', submissionId },
+            ...{ assigneeId: member.id, assignedAt: fromNow() },
+          }
+        : { ...request, source: 'STUDIO' },
+    );
+    if (!submissionId) await tellDesk(tx, studio, project);
+    await confirmToGuest(tx, project);
+    return Boolean(member);
+  });
+}
+
+async function isAssigned(tx: Database, { id }: ProjectRow): Promise<boolean> {
+  const [request] = await tx
+    .select({ state: studioRequests.state })
+    .from(studioRequests)
+    .where(eq(studioRequests.projectId, id));
+  if (!request) throw new Refusal('ALREADY_SENT');
+  return request.state === 'ASSIGNED';
+}
+
+/** The studio, as long as it takes projects in this way. */
+async function studioThatTakes(tx: Database, slug: string, memberId: string | null): Promise<StudioRow> {
+  const [studio] = await tx
+    .select()
+    .from(studios)
+    .where(and(eq(studios.slug, slug), studios.published, isNull(studios.closedAt)));
+  const takes = memberId ? studio?.allowDirectArtistRequests : studio?.acceptsStudioRequests;
+  if (!takes) throw new Refusal('TARGET_CLOSED');
+  return studio;
+}
+
+async function memberOf(tx: Database, studio: StudioRow, memberId: string) {
+  const [member] = await tx
+    .select({ id: studioMembers.id, artistId: artists.id })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(
+      and(
+        eq(studioMembers.id, memberId),
+        eq(studioMembers.studioId, studio.id),
+        eq(studioMembers.status, 'ACTIVE'),
+      ),
+    );
+  if (!member) throw new Refusal('INVALID');
+  return member;
+}
+
+async function tellDesk(tx: Database, studio: StudioRow, project: ProjectRow): Promise<void> {
+  if (studio.notificationsOff.includes('NEW_REQUEST')) return;
+  const desk = await tx
+    .select({ userId: studioMembers.userId })
+    .from(studioMembers)
+    .where(
+      and(
+        eq(studioMembers.studioId, studio.id),
+        eq(studioMembers.status, 'ACTIVE'),
+        inArray(studioMembers.role, DESK_ROLES),
+      ),
+    );
+  const { zoneSlugs, styleSlugs, sizeCm } = project;
+  const data = { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm };
+  for (const { userId } of desk) {
+    if (userId) await enqueueMail(tx, { template: 'studio-request', to: { userId }, data });
+  }
+}
