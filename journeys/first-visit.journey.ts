@@ -1,6 +1,8 @@
 import { expect, test } from './journey.ts';
 
-test('a page that does not exist says so', async ({ page }) => {
+test.use({ javaScriptEnabled: false });
+
+test('a page that does not exist says so, to those without scripts too', async ({ page }) => {
   const answer = await page.goto('/non-esiste');
   expect(answer?.status()).toBe(404);
   await expect(page.getByText('Questa pagina non esiste')).toBeVisible();

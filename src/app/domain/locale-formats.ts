@@ -148,7 +148,7 @@ export const SIZE_HINTS: readonly { readonly upToCm: number; readonly hint: Loca
       'Pezzo grande: servono più sedute e un artista che accetta large scale. Filtreremo su questo.',
       'A large piece: it takes several sessions and an artist who does large scale. We’ll filter on this.',
       'Pieza grande: hacen falta varias sesiones y un artista que acepte gran formato. Filtraremos por esto.',
-      'Grande pièce : il faut plusieurs séances et un artiste qui accepte le grand format. On filtrera là-dessus.',
+      'Grande pièce : il faut plusieurs séances et un artiste qui accepte le grand format. On filtrera là-dessus.',
       'Großes Stück: Es braucht mehrere Sitzungen und einen Artist, der Großformat macht. Danach filtern wir.',
     ),
   },
@@ -159,7 +159,7 @@ export const BUDGET_HINTS = {
     'Sotto i €250 la maggior parte dei custom non rientra: valuta i flash, oppure alza il minimo.',
     'Below €250 most custom work is out of reach: consider a flash, or raise the minimum.',
     'Por debajo de 250 € la mayoría de los custom no entra: valora un flash o sube el mínimo.',
-    'En dessous de 250 €, la plupart des customs ne rentrent pas : pense aux flashs ou augmente le minimum.',
+    'En dessous de 250 €, la plupart des customs ne rentrent pas : pense aux flashs ou augmente le minimum.',
     'Unter 250 € sind die meisten Customs nicht drin: Schau dir Flash an oder erhöhe das Minimum.',
   ),
   middle: localized(
@@ -167,7 +167,7 @@ export const BUDGET_HINTS = {
     'The artist sees the range, not a fixed number. It only filters out those beyond it.',
     'El artista ve el rango, no una cifra fija. Solo sirve para filtrar a quien queda fuera.',
     'L’artiste voit la fourchette, pas un chiffre fixe. Elle sert seulement à écarter ceux qui sont en dehors.',
-    'Der Artist sieht die Spanne, keine feste Zahl. Sie filtert nur heraus, wer nicht hineinpasst.',
+    'Der Artist sieht den Rahmen, keine feste Zahl. Er filtert nur heraus, wer nicht hineinpasst.',
   ),
   high: localized(
     'Con questo minimo rientrano anche i pezzi grandi su più sedute.',

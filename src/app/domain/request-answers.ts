@@ -1,4 +1,4 @@
-import { msg } from './translate.ts';
+import { msg, translate } from './translate.ts';
 
 export type DeclineReasonId =
   | 'STYLE'
@@ -70,3 +70,9 @@ export const ASK_PRESETS: readonly AskPreset[] = [
   },
   { id: 'CUSTOM', label: msg('Scrivo io la domanda'), text: '' },
 ];
+
+/** The question that stands ready for a preset; empty where the artist writes it. */
+export function askPresetText(id: string | null | undefined): string {
+  const text = ASK_PRESETS.find((preset) => preset.id === id)?.text;
+  return text ? translate(text) : '';
+}

@@ -68,7 +68,7 @@ export class AppFrame {
   private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private readonly body = viewChild.required<ElementRef<HTMLElement>>('body');
 
-  /** Only a finger pulls. */
+  /** Only a finger pulls, and only once the first page stands. */
   protected readonly canPull = signal(false);
 
   protected readonly screen = computed(() => this.meta().screen);
@@ -100,7 +100,7 @@ export class AppFrame {
       void this.auth.restore();
       destroyed.onDestroy(this.scroll.attach(this.container().nativeElement));
       this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
-      if (this.platform.isTouchPrimary()) this.preparePull();
+      this.canPull.set(this.platform.isTouchPrimary());
     });
   }
 
@@ -113,13 +113,6 @@ export class AppFrame {
   protected skipToContent(event: Event): void {
     event.preventDefault();
     this.container().nativeElement.focus();
-  }
-
-  /** A public page loads without it: the first touch there is hardly ever a pull. */
-  private preparePull(): void {
-    const prepare = () => this.canPull.set(true);
-    if (this.shell() !== 'pub') prepare();
-    else this.host.nativeElement.addEventListener('touchstart', prepare, { once: true, passive: true });
   }
 
   private markSectionSwitch(event: MouseEvent): void {

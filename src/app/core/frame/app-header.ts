@@ -2,12 +2,15 @@ import { Component, booleanAttribute, input, output } from '@angular/core';
 import { BackButton } from '../back-button.ts';
 import type { HeadingLevel } from '../header-title.ts';
 
-/** The bar above a page: the way back and the page's title. */
+/**
+ * The bar above a page: the way back and the page's title. It is no `header`, since the site's own may stand
+ * above it.
+ */
 @Component({
   selector: 'vl-app-header',
   imports: [BackButton],
   template: `
-    <header>
+    <section [attr.aria-label]="title()">
       @if (canBack()) {
         <vl-back-button [label]="backLabel()" (pressed)="back.emit()" />
       }
@@ -16,7 +19,7 @@ import type { HeadingLevel } from '../header-title.ts';
       } @else {
         <div class="vl-header-title">{{ title() }}</div>
       }
-    </header>
+    </section>
   `,
   styleUrl: './app-header.css',
   host: { '[class.is-wide]': 'wide()', '[class.is-narrow]': 'narrow()' },

@@ -9,6 +9,9 @@ import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 /** Where the server sends the phone after a Google sign-in. */
 export const NATIVE_AUTH_CALLBACK = 'app.vellora://auth';
 
+/** As long as the server, too, holds a sign-in that has begun. */
+const SIGN_IN_MS = 10 * 60_000;
+
 /** Opens the links that the phone hands to the app, and carries the Google sign-in through its browser. */
 @Injectable({ providedIn: 'root' })
 export class NativeAuth {
@@ -17,7 +20,8 @@ export class NativeAuth {
   private readonly apiBase = inject(API_BASE);
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
-  private pendingReturn?: string;
+  /** The Google sign-in that has begun here, with its return path, and until when it may come back. */
+  private pending?: { readonly ritorno?: string; readonly until: number };
   private started = false;
 
   start(): void {
@@ -31,7 +35,7 @@ export class NativeAuth {
 
   /** The return path must have been checked already. */
   async openGoogle({ ritorno, intent }: { ritorno?: string; intent?: GoogleIntent } = {}): Promise<void> {
-    this.pendingReturn = ritorno;
+    this.pending = { ritorno, until: Date.now() + SIGN_IN_MS };
     await attempt(async () => {
       const { Browser } = await this.plugins.browser();
       const url = googleSignInUrl(this.apiBase, NATIVE_AUTH_CALLBACK, intent);
@@ -58,16 +62,18 @@ export class NativeAuth {
     const access = query.get('access');
     const refresh = query.get('refresh');
     if (!access || !refresh) return;
+    // Any web page can open this address, and would sign the phone in to a stranger's account.
+    if (!this.pending || Date.now() >= this.pending.until) return;
     // Looked up this late because the session service is what loads this file.
     const user = await this.injector.get(AuthService).acceptTokens(access, refresh);
     if (user) await this.leaveFor('/accedi/smista');
-    else this.pendingReturn = undefined;
+    else this.pending = undefined;
   }
 
   /** Goes on to a page of the sign-in flow, which gets the return path that the sign-in began with. */
   private async leaveFor(path: string, query: Record<string, string> = {}): Promise<void> {
-    const queryParams = { ...query, [RETURN_PARAM]: this.pendingReturn };
-    this.pendingReturn = undefined;
+    const queryParams = { ...query, [RETURN_PARAM]: this.pending?.ritorno };
+    this.pending = undefined;
     await this.router.navigate([path], { queryParams, replaceUrl: true });
   }
 }

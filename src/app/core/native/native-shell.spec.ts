@@ -51,6 +51,7 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
 
 afterEach(() => {
   vi.unstubAllGlobals();
+  vi.useRealTimers();
   root.removeAttribute('class');
   root.removeAttribute('style');
 });
@@ -151,6 +152,24 @@ describe('the Google sign-in of the phone', () => {
     expect(TestBed.inject(AuthService).isAuthenticated()).toBe(
       visited[0]?.startsWith('/accedi/smista') ?? false,
     );
+  });
+
+  it('ignores tokens that nobody here has asked for', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const { server, nativeAuth, visited } = start();
+    server.on('GET /auth/me', user);
+    const tokensArrive = () => nativeAuth.handleUrl('app.vellora://auth?access=a&refresh=r');
+    await tokensArrive();
+    await nativeAuth.openGoogle();
+    vi.advanceTimersByTime(10 * 60_000);
+    await tokensArrive();
+    expect(server.calls).toEqual([]);
+
+    await nativeAuth.openGoogle();
+    await tokensArrive();
+    await tokensArrive();
+    expect(server.calls).toEqual(['GET /auth/me']);
+    expect(visited).toEqual(['/accedi/smista']);
   });
 
   it('forgets the way back once it was used', async () => {

@@ -223,7 +223,8 @@ describe('renewing', () => {
     const renewed = auth.refresh();
     await auth.login('bea@example.com', 'segretissima');
     renewal.settle(401);
-    expect(await renewed).toBe(true);
+    // Whoever waited for it would now ask in the name of the other person.
+    expect(await renewed).toBe(false);
     expect(auth.user()).toEqual(bea);
   });
 });
@@ -272,6 +273,31 @@ describe('signing in and out', () => {
     expect([auth.state(), auth.user(), auth.mayRefresh()]).toEqual(['anonymous', null, false]);
     expect(events).toEqual(['signed-in', 'signed-out']);
     await vi.waitFor(() => expect(phone.values.size).toBe(0));
+  });
+
+  it('keeps a browser signed out that had no network, until the server has heard of it', async () => {
+    const { auth } = await startAs(ada);
+    server.on('POST /auth/logout', 0, 0, null);
+    await auth.logout();
+
+    const visit = async () => {
+      TestBed.resetTestingModule();
+      server.calls.length = 0;
+      const { auth } = start();
+      return [await auth.restore(), ...server.calls];
+    };
+    expect(await visit()).toEqual([null, 'POST /auth/logout']);
+    expect(await visit()).toEqual([null, 'POST /auth/logout']);
+    expect(await visit()).toEqual([ada, 'GET /auth/session']);
+  });
+
+  it('counts again after a sign-out that the server never heard of', async () => {
+    const { auth } = await startAs(ada);
+    server.on('POST /auth/logout', 0).on('POST /auth/login', { user: bea });
+    await auth.logout();
+    await auth.login('bea@example.com', 'segretissima');
+    server.on('GET /auth/session', { user: bea, refreshable: true });
+    expect(await auth.refreshSession()).toEqual(bea);
   });
 
   it('asking again announces only a change of person', async () => {

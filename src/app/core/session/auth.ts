@@ -1,7 +1,13 @@
 import { HttpClient } from '@angular/common/http';
 import { computed, DOCUMENT, inject, Injectable, Injector, signal } from '@angular/core';
 import { firstValueFrom, type Observable, Subject } from 'rxjs';
-import type { AuthResponse, RegisterRequest, SessionProbe, User } from '../../../../contract/auth.ts';
+import type {
+  AuthResponse,
+  RefreshBody,
+  RegisterRequest,
+  SessionProbe,
+  User,
+} from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
 import { httpStatus } from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
@@ -32,6 +38,12 @@ interface StudioLoad {
 
 /** Milliseconds between the tries of the session probe. */
 const PROBE_PAUSES = [400, 1000, 2500];
+
+/**
+ * Stands in a browser from signing out until the server has heard of it: only the server can clear the cookies,
+ * and without network the next visit would find the user signed in again.
+ */
+const SIGNING_OUT = 'vellora.signing-out';
 
 /** The answers to a renewal that mean that the session is over. */
 const SESSION_OVER = [400, 401, 403];
@@ -116,6 +128,7 @@ export class AuthService {
   adoptSession(answer: AuthResponse): Promise<User> {
     this.turn++;
     this.persistTokens(answer.accessToken, answer.refreshToken);
+    this.storage.remove(SIGNING_OUT);
     this.markGreeted();
     this.setUser(answer.user, true);
     return Promise.resolve(answer.user);
@@ -146,6 +159,8 @@ export class AuthService {
       await this.injector.get(NativeAuth).openGoogle({ ritorno, intent: options.intent });
       return;
     }
+    // What comes back is a new session, which the end of the former one must not take along.
+    if (this.storage.get(SIGNING_OUT)) await this.endSession({});
     const query = ritorno ? `?${RETURN_PARAM}=${encodeURIComponent(ritorno)}` : '';
     this.document.location.assign(googleSignInUrl(this.apiBase, `/accedi/smista${query}`, options.intent));
   }
@@ -155,12 +170,9 @@ export class AuthService {
     const refreshToken = this.storedRefreshToken();
     this.turn++;
     this.forgetTokens();
+    if (!this.platform.isNative()) this.storage.set(SIGNING_OUT, '1');
     this.becomeAnonymous(true);
-    try {
-      await this.post('/auth/logout', refreshToken ? { refreshToken } : {});
-    } catch {
-      // The server's own session runs out by itself.
-    }
+    await this.endSession(refreshToken ? { refreshToken } : {});
   }
 
   loadStudios(force = false): Promise<StudioMembership[]> {
@@ -228,7 +240,20 @@ export class AuthService {
     return (await this.refresh()) ? this.user() : this.offlineUser();
   }
 
+  private async endSession(body: RefreshBody): Promise<void> {
+    try {
+      await this.post('/auth/logout', body);
+      this.storage.remove(SIGNING_OUT);
+    } catch {
+      // A phone has dropped its tokens; a browser tries again on the next visit.
+    }
+  }
+
   private async findBrowserUser(): Promise<User | null> {
+    if (this.storage.get(SIGNING_OUT)) {
+      await this.endSession({});
+      return null;
+    }
     const probe = await this.probeSession();
     if (probe?.user) return probe.user;
     return probe?.refreshable && (await this.refresh()) ? this.user() : null;
@@ -259,12 +284,12 @@ export class AuthService {
     if (native && !refreshToken) return false;
     try {
       const answer = await this.post<AuthResponse>('/auth/refresh', native ? { refreshToken } : {});
-      if (turn !== this.turn) return this.isAuthenticated();
+      if (turn !== this.turn) return false;
       this.persistTokens(answer.accessToken, answer.refreshToken);
       this.setUser(answer.user);
       return true;
     } catch (error) {
-      if (turn !== this.turn) return this.isAuthenticated();
+      if (turn !== this.turn) return false;
       if (SESSION_OVER.includes(httpStatus(error) ?? 0)) {
         this.forgetTokens();
         this.becomeAnonymous(this.isAuthenticated());

@@ -7,7 +7,6 @@ import { Tr } from '../../../ui/tr.ts';
 import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
 import { CLOSED_TEXT, type ConversationSource } from '../../conversation/conversation.ts';
 import { openConversation } from '../../conversation/open-conversation.ts';
-import { pendingMessageEntry } from '../../conversation/timeline.ts';
 import { buildTimeline } from './client-timeline.ts';
 import { projectTitle } from '../project-texts.ts';
 
@@ -69,17 +68,7 @@ export class ThreadPage {
   protected readonly placeholder = computed(() =>
     this.isChange() ? translate('Scrivi cosa vorresti cambiare…') : translate('Scrivi un messaggio…'),
   );
-  protected readonly entries = computed(() => {
-    const { items, sizeCm, outgoing } = this.conversation();
-    const project = this.thread()?.project;
-    if (!project) return [];
-    return [
-      ...buildTimeline(items(), { zones: project.zones, styles: project.styles, sizeCm: sizeCm() }),
-      ...outgoing().map(({ id, text, preview, attachments }) =>
-        pendingMessageEntry(id, text, preview ? [preview] : attachments, Date.now()),
-      ),
-    ];
-  });
+  protected readonly entries = computed(() => this.conversation().entries(buildTimeline));
 
   protected readonly quickReplies = THREAD_QUICK_REPLIES;
   protected readonly attachOptions = CLIENT_ATTACH_OPTIONS;

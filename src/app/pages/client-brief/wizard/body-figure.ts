@@ -3,7 +3,7 @@ import type { BodyViewId } from '../../../domain/body-regions.ts';
 import { silhouetteBoxes } from '../body-map-view.ts';
 import { STAGE, figureParts } from './figure.ts';
 
-/** The drawn body, shaded off against the smoke behind it. */
+/** The drawn body, cut like an old print, before the smoke behind it. */
 @Component({
   selector: 'vl-body-figure',
   template: `
@@ -21,11 +21,9 @@ import { STAGE, figureParts } from './figure.ts';
     </div>
     <svg [attr.viewBox]="viewBox">
       @for (part of parts(); track $index) {
-        <g [class.far]="part.far">
-          <path class="outline" [attr.d]="part.outline" />
-          <path class="dots" [attr.d]="part.dots" />
-          <path class="lines" [attr.d]="part.lines" />
-        </g>
+        <path class="outline" [attr.d]="part.outline" />
+        <path class="shade" [attr.d]="part.shade" />
+        <path class="lines" [attr.d]="part.lines" />
       }
     </svg>
   `,

@@ -5,7 +5,7 @@ import type { Point } from './ink.ts';
 
 /** The points that a path runs through, without the ones that only bend it. */
 function pointsOf(path: string): Point[] {
-  return path.split(/[MC]/).flatMap((stroke) => {
+  return path.split(/[MCZ]/).flatMap((stroke) => {
     const numbers = stroke.split(' ').map(Number);
     return numbers.length < 2 ? [] : [[numbers.at(-2) ?? 0, numbers.at(-1) ?? 0] as const];
   });

@@ -1,8 +1,8 @@
-/** Lines and dots as a tattoo machine makes them: a steady outline, and shade built up from single points. */
+/** Lines as a tattoo machine makes them: steady outlines, strokes that swell and run out, shade built up in rows. */
 
 export type Point = readonly [x: number, y: number];
 
-/** An edge in the shade: its dots thin out over `reach` units to its left (negative: to its right). */
+/** An edge where the form turns away: its strokes reach `reach` units to its left (negative: to its right). */
 export interface Shade {
   readonly edge: readonly Point[];
   readonly reach: number;
@@ -10,52 +10,96 @@ export interface Shade {
 
 /** How far a line swings out between two points. */
 const SWING = 0.34;
-const DOTS_PER_UNIT = 1.5;
+/** From one stroke of a shade to the next. */
+const ROW = 1.9;
+/** How broad a stroke of a shade is where it leaves the edge. */
+const ROOT = 0.9;
 
 /** One smooth line through all points, as path data. A point given twice makes a corner. */
 export function inkLine(points: readonly Point[]): string {
-  const swing = (at: number, length: number): Point => {
-    const [fromX, fromY] = points[Math.max(0, at - 1)];
-    const [toX, toY] = points[Math.min(points.length - 1, at + 1)];
-    const scale = (length * SWING) / (Math.hypot(toX - fromX, toY - fromY) || 1);
-    return [(toX - fromX) * scale, (toY - fromY) * scale];
-  };
-  const strokes = points.slice(1).map(([x, y], index) => {
-    const [startX, startY] = points[index];
-    const length = Math.hypot(x - startX, y - startY);
-    const [outX, outY] = swing(index, length);
-    const [inX, inY] = swing(index + 1, length);
-    return `C${place(startX + outX, startY + outY)} ${place(x - inX, y - inY)} ${place(x, y)}`;
-  });
-  return `M${place(...points[0])}${strokes.join('')}`;
+  return `M${place(points[0])}${bends(points)
+    .map(([, out, into, end]) => `C${place(out)} ${place(into)} ${place(end)}`)
+    .join('')}`;
 }
 
-/** Path data of dots only: strokes without length, which round caps turn into points. */
-export function dotwork(shades: readonly Shade[]): string {
-  const chance = steadyChance();
+/** A stroke that starts thin, swells to its full weight and runs out again. */
+export function brushStroke(points: readonly Point[], weight: number): string {
+  const last = points.length - 1;
+  const side = (half: number) =>
+    points.map((point, at) => {
+      const [x, y] = direction(points[Math.max(0, at - 1)], points[Math.min(last, at + 1)]);
+      const swell = half * Math.sin((Math.PI * at) / last);
+      return [point[0] - y * swell, point[1] + x * swell] as const;
+    });
+  return `${inkLine([...side(weight / 2), ...side(-weight / 2).reverse()])}Z`;
+}
+
+/** Rows of strokes that leave an edge and run out towards the middle of the form, longest half-way along. */
+export function hatching(shades: readonly Shade[]): string {
   return shades
-    .flatMap(({ edge, reach }) =>
-      edge.slice(1).flatMap(([endX, endY], index) => {
-        const [x, y] = edge[index];
-        const length = Math.hypot(endX - x, endY - y);
-        const [alongX, alongY] = [(endX - x) / length, (endY - y) / length];
-        const count = Math.round(length * DOTS_PER_UNIT);
-        return Array.from({ length: count }, (_, dot) => {
-          const along = ((dot + chance()) / count) * length;
-          const away = reach * chance() ** 2.1 + Math.sign(reach) * 0.6;
-          return `M${place(x + alongX * along + alongY * away, y + alongY * along - alongX * away)}h0`;
-        });
-      }),
-    )
+    .flatMap(({ edge, reach }) => {
+      const rows = alongLine(edge, ROW);
+      return rows.map(({ at, along: [x, y] }, row) => {
+        const swell = Math.sin((Math.PI * (row + 0.5)) / rows.length) ** 0.8;
+        const length = reach * swell * (row % 2 ? 0.62 : 1);
+        const lean = Math.abs(length) * 0.22;
+        const tip: Point = [y * length + x * lean, y * lean - x * length];
+        const bow: Point = [y * length * 0.55, -x * length * 0.55];
+        return `M${place(at)}q${place(bow)} ${place(tip)}L${place([at[0] + x * ROOT, at[1] + y * ROOT])}`;
+      });
+    })
     .join('');
 }
 
-/** Numbers between 0 and 1 that look thrown but are the same every time. */
-function steadyChance(): () => number {
-  let state = 7;
-  return () => (state = (state * 16_807) % 2_147_483_647) / 2_147_483_647;
+type Bend = readonly [start: Point, out: Point, into: Point, end: Point];
+
+function bends(points: readonly Point[]): Bend[] {
+  const swing = (at: number, length: number): Point => {
+    const [x, y] = direction(points[Math.max(0, at - 1)], points[Math.min(points.length - 1, at + 1)]);
+    return [x * length * SWING, y * length * SWING];
+  };
+  return points.slice(1).map((end, index) => {
+    const start = points[index];
+    const length = Math.hypot(end[0] - start[0], end[1] - start[1]);
+    const [outX, outY] = swing(index, length);
+    const [inX, inY] = swing(index + 1, length);
+    return [start, [start[0] + outX, start[1] + outY], [end[0] - inX, end[1] - inY], end];
+  });
 }
 
-function place(x: number, y: number): string {
+/** Places at even distances on the smooth line through the points, and where the line goes there. */
+function alongLine(points: readonly Point[], step: number): { at: Point; along: Point }[] {
+  const trail = bends(points).flatMap((bend) => [0, 0.2, 0.4, 0.6, 0.8].map((part) => on(bend, part)));
+  trail.push(points[points.length - 1]);
+  const found: { at: Point; along: Point }[] = [];
+  let walked = step / 2;
+  trail.slice(1).forEach((end, index) => {
+    const start = trail[index];
+    const length = Math.hypot(end[0] - start[0], end[1] - start[1]);
+    const along = direction(start, end);
+    for (; walked < length; walked += step) {
+      found.push({ at: [start[0] + along[0] * walked, start[1] + along[1] * walked], along });
+    }
+    walked -= length;
+  });
+  return found;
+}
+
+function on([start, out, into, end]: Bend, part: number): Point {
+  const rest = 1 - part;
+  const mix = (axis: 0 | 1) =>
+    rest ** 3 * start[axis] +
+    3 * rest ** 2 * part * out[axis] +
+    3 * rest * part ** 2 * into[axis] +
+    part ** 3 * end[axis];
+  return [mix(0), mix(1)];
+}
+
+function direction([fromX, fromY]: Point, [toX, toY]: Point): Point {
+  const length = Math.hypot(toX - fromX, toY - fromY) || 1;
+  return [(toX - fromX) / length, (toY - fromY) / length];
+}
+
+function place([x, y]: Point): string {
   return `${+x.toFixed(1)} ${+y.toFixed(1)}`;
 }

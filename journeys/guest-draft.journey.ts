@@ -1,0 +1,44 @@
+import { eq } from 'drizzle-orm';
+import { users } from '../server/database/schema/accounts.ts';
+import { projects } from '../server/database/schema/projects.ts';
+import { expect, test } from './journey.ts';
+
+const gea = { name: 'Gea Luna', email: 'gea@example.org', password: 'tatuaggio1' };
+const other = { name: 'Ivo Nero', email: 'ivo@example.org', password: 'tatuaggio1' };
+
+test('what a guest has begun moves to the account, and to no other', async ({ page, browser, server }) => {
+  const stored = () => server.db.select().from(projects);
+  await page.goto('/app/progetti');
+  await expect(page).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/progetti')}`);
+
+  await page.goto('/app/progetti/brief');
+  for (const name of ['Petto', 'Sterno']) await page.getByRole('button', { name, exact: true }).click();
+  await expect.poll(stored).toMatchObject([{ status: 'DRAFT', ownerId: null, zoneSlugs: ['sterno'] }]);
+  await page.goto('/app/progetti');
+  await expect(page.getByRole('listitem')).toContainText('Sterno');
+
+  await page.getByRole('link', { name: 'Agenda' }).click();
+  await page.getByRole('tab', { name: 'Crea un account' }).click();
+  await page.getByPlaceholder('Nome', { exact: true }).fill(gea.name);
+  await page.getByPlaceholder('Email').fill(gea.email);
+  await page.getByPlaceholder('Password', { exact: true }).fill(gea.password);
+  await page.getByPlaceholder('Ripeti la password').fill(gea.password);
+  const claim = page.waitForResponse('**/api/me/projects/claim');
+  await page.getByRole('button', { name: 'Crea account' }).click();
+  expect(await (await claim).json()).toEqual({ claimed: 1 });
+  const [owner] = await server.db.select().from(users).where(eq(users.email, gea.email));
+  const [draft] = await stored();
+  expect(draft.ownerId).toBe(owner.id);
+
+  const elsewhere = await browser.newContext({ baseURL: server.url });
+  await elsewhere.request.post('/api/auth/login', { data: { ...gea, name: undefined, native: false } });
+  const secondPage = await elsewhere.newPage();
+  await secondPage.goto('/app/progetti');
+  await expect(secondPage.getByRole('listitem')).toContainText('Sterno');
+
+  await elsewhere.request.post('/api/auth/register', { data: { ...other, intent: 'CLIENT', native: false } });
+  const tokens = [draft.publicToken];
+  const refused = await elsewhere.request.post('/api/me/projects/claim', { data: { tokens } });
+  expect(await refused.json()).toEqual({ claimed: 0 });
+  await elsewhere.close();
+});
