@@ -13,12 +13,12 @@ describe.each(['en', 'es', 'fr', 'de'])('the messages of refusals in %s', (local
     expect(messages.filter((text) => (catalogue[text] ?? text) === text)).toEqual([]);
   });
 
-  // The sign-up form looks for these words to find the field that a refusal is about.
+  // A form that does not know a refusal's code finds the field by these words.
   it.each([
     { code: 'EMAIL_INVALID', names: /email/i },
     { code: 'EMAIL_TAKEN', names: /email/i },
     { code: 'CONTACT_REQUIRED', names: /email/i },
-    { code: 'NAME_INVALID', names: /^(?!.*email).*(nome|name)/i },
+    { code: 'NAME_INVALID', names: /^(?!.*email).*(name|nombre|nom\b)/i },
     { code: 'PASSWORD_WEAK', names: /^(?!.*(email|nome|name))/i },
     { code: 'INVALID', names: /^(?!.*(email|nome|name))/i },
   ] as const)('$code names its field', ({ code, names }) => {

@@ -304,11 +304,11 @@ export const ProjectFit = Type.Object({
 });
 export type ProjectFit = Static<typeof ProjectFit>;
 
-/** A wrong address or a missing name is refused with a code of its own. */
+/** A wrong address, a missing name or a phone of over 40 characters is refused with a code of its own. */
 const ContactFields = {
   contactName: Type.Optional(Text(0, 120)),
   contactEmail: Type.Optional(Type.String({ maxLength: 254 })),
-  contactPhone: Type.Optional(Text(0, 40)),
+  contactPhone: Type.Optional(Text(0, 254)),
 };
 
 export const SendRequest = Body({

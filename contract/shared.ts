@@ -234,6 +234,7 @@ export const ERRORS = {
   },
   BRIEF_INCOMPLETE: { status: 400, message: 'Al progetto manca ancora qualcosa.' },
   CONTACT_REQUIRED: { status: 400, message: 'Servono nome ed email per inviare il progetto.' },
+  PHONE_TOO_LONG: { status: 400, message: 'Il telefono è troppo lungo: massimo 40 caratteri.' },
   ALREADY_SENT: { status: 400, message: 'Questo progetto è già stato inviato.' },
   TARGET_CLOSED: { status: 409, message: 'Qui non si possono inviare progetti in questo momento.' },
   FLASH_TAKEN: { status: 409, message: 'Questo flash non è più disponibile.' },

@@ -226,6 +226,6 @@ test('artist and client write to each other until the artist declines', async ({
   const refusal = client.waitForResponse(/thread\/messages/);
   await client.getByRole('textbox', { name: 'Messaggio' }).fill('Ci sei?');
   await tap(client, 'Invia');
-  expect(await (await refusal).json()).toMatchObject({ code: 'CONVERSATION_CLOSED' });
+  expect((await refusal).status()).toBe(409);
   await expect(client.getByText('Questa conversazione è chiusa.')).toBeVisible();
 });

@@ -1,5 +1,8 @@
 import type { Page } from '@playwright/test';
-import { projects } from '../server/database/schema/projects.ts';
+import { eq } from 'drizzle-orm';
+import { artists } from '../server/database/schema/artists.ts';
+import { projects, submissions } from '../server/database/schema/projects.ts';
+import { newArtist } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
 
 const PHOTO = 'public/img/kitsune.webp';
@@ -7,7 +10,12 @@ const PHOTO = 'public/img/kitsune.webp';
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
 
-test('a guest describes a tattoo and goes on to the artists that fit', async ({ page, server }) => {
+test('a guest describes a tattoo and sends it to two artists', async ({ page, server }) => {
+  const names = ['Nina Ferri', 'Olmo Sala'];
+  for (const displayName of names) {
+    const { id } = await newArtist(server.db);
+    await server.db.update(artists).set({ displayName, styleSlugs: ['fineline'] }).where(eq(artists.id, id));
+  }
   await page.goto('/app/progetti/brief');
   await expect(page.getByText('1 di 8')).toBeVisible();
   await expect(page.getByRole('heading', { name: 'Dove vuoi tatuarlo?' })).toBeVisible();
@@ -65,6 +73,41 @@ test('a guest describes a tattoo and goes on to the artists that fit', async ({ 
   await expect(server.db.select().from(projects)).resolves.toMatchObject([
     { sizeCm: 22, styleSlugs: ['fineline'], budgetBand: 'B300_600', radiusKm: 50 },
   ]);
+
+  await expect(page.getByText('Puoi inviare lo stesso progetto fino a 3 artisti.')).toBeVisible();
+  for (const name of names) await page.getByRole('checkbox', { name }).click();
+  await expectNoBarriers(page);
+  await tap(page, 'Invia questo progetto a 2 artisti');
+  const sheet = page.getByRole('dialog', { name: 'Invia questo progetto a 2 artisti' });
+  await expect(sheet.getByText('INVIERAI COME')).toBeVisible();
+  await sheet.getByRole('textbox', { name: 'Nome' }).fill('A');
+  await sheet.getByRole('textbox', { name: 'Email' }).fill('ada@example.org');
+  await tap(page, 'Invia a 2 artisti');
+  await expect(sheet.getByRole('alert')).toHaveText('Scrivi il tuo nome: lo vede il tatuatore.');
+  await expect(sheet.getByRole('textbox', { name: 'Nome' })).toBeFocused();
+  await sheet.getByRole('textbox', { name: 'Nome' }).fill('Ada Neri');
+  await tap(page, 'Invia a 2 artisti');
+
+  await expect(page.getByRole('heading', { name: 'Progetto inviato' })).toBeVisible();
+  await expect(page.getByText('2 artisti lo hanno ricevuto.')).toBeVisible();
+  await expectNoBarriers(page);
+  const [{ id, publicToken, ...sent }] = await server.db.select().from(projects);
+  await expect(page).toHaveURL(`/app/progetti/inviato?progetto=${publicToken}`);
+  expect(sent).toMatchObject({ status: 'SENT', contactName: 'Ada Neri', contactEmail: 'ada@example.org' });
+  const requests = await server.db.select().from(submissions).where(eq(submissions.projectId, id));
+  expect(requests.map(({ state }) => state)).toEqual(['NEW', 'NEW']);
+
+  await page.goBack();
+  await expect(page).toHaveURL('/app/progetti');
+  await page.goForward();
+  await tap(page, 'Vai ai miei progetti');
+  const card = page.getByRole('article', { name: 'Avambraccio sx · fineline' });
+  await expect(card.locator('vl-badge')).toHaveText('IN ATTESA');
+  await expect(card).toContainText('In attesa di 2 risposte');
+  for (const name of names) {
+    await expect(card.getByRole('link', { name })).toContainText(/In attesa\s*Inviato oggi/);
+  }
+  await expectNoBarriers(page);
 });
 
 test('pictures reach the server one by one and leave it again', async ({ page }) => {

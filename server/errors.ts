@@ -65,9 +65,13 @@ export function describeError(error: unknown): Record<string, unknown> {
 }
 
 /** The name of the constraint that the database refused to break, or null for any other error. */
-export function brokenConstraint(error: unknown): string | null {
+export const brokenConstraint = (error: unknown) => toldByDatabase(error, 'constraint');
+
+/** PostgreSQL's code for what went wrong, or null for any other error. */
+export const databaseCode = (error: unknown) => toldByDatabase(error, 'code');
+
+function toldByDatabase(error: unknown, field: 'constraint' | 'code'): string | null {
   const cause = error instanceof DrizzleQueryError ? error.cause : error;
-  return cause instanceof Error && 'constraint' in cause && typeof cause.constraint === 'string'
-    ? cause.constraint
-    : null;
+  const value: unknown = cause instanceof Error ? Reflect.get(cause, field) : null;
+  return typeof value === 'string' ? value : null;
 }

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { count, eq } from 'drizzle-orm';
+import { setTimeout as wait } from 'node:timers/promises';
+import { count, eq, inArray } from 'drizzle-orm';
 import { afterAll, describe, expect, it } from 'vitest';
 import { brokenConstraint } from '../errors.ts';
 import { openTestDatabase } from '../testing.ts';
@@ -64,6 +66,37 @@ describe('a calendar', () => {
     await enter('08:00', '10:00', { personId: await person('other@example.org') });
     const clash = await enter('09:59', '10:30').then(() => null, brokenConstraint);
     expect(clash).toBe('person_free');
+  });
+});
+
+describe('a transaction', () => {
+  it('runs anew on what another one has left', async () => {
+    // Gone by the time it is named; the next run reads who is there.
+    const found = [randomUUID(), await person('there@example.org')];
+    const days = { startsOn: '2026-05-04', endsOn: '2026-05-05' };
+    await db.transaction(async (tx) => {
+      const [personId] = found.splice(0, 1);
+      await tx.insert(unavailablePeriods).values({ personId, ...days });
+    });
+    expect(found).toEqual([]);
+    const lost = db.transaction((tx) =>
+      tx.insert(unavailablePeriods).values({ personId: randomUUID(), ...days }),
+    );
+    expect(await lost.then(() => null, brokenConstraint)).toBe('unavailable_periods_person_id_fkey');
+  });
+
+  it('ends well when two wait for each other', async () => {
+    const people = [await person('one@example.org'), await person('two@example.org')];
+    const rename = (ids: string[], name: string) =>
+      db.transaction(async (tx) => {
+        for (const id of ids) {
+          await tx.update(users).set({ name }).where(eq(users.id, id));
+          await wait(50);
+        }
+      });
+    await Promise.all([rename(people, 'Eva'), rename(people.toReversed(), 'Ida')]);
+    const names = await db.select({ name: users.name }).from(users).where(inArray(users.id, people));
+    expect(names[0]).toEqual(names[1]);
   });
 });
 

@@ -3,6 +3,7 @@ import { drizzle as drizzleServer } from 'drizzle-orm/node-postgres';
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core';
 import { drizzle as drizzleEmbedded } from 'drizzle-orm/pglite';
 import pg from 'pg';
+import { databaseCode } from '../errors.ts';
 import type { Settings } from '../settings.ts';
 import { EmbeddedDatabase, lockFolder } from './embedded.ts';
 import { migrate } from './migrate.ts';
@@ -24,6 +25,28 @@ export interface Connection {
   /** Does the work unless another server on the same database is doing it. */
   alone(work: () => Promise<void>): Promise<void>;
   close(): Promise<void>;
+}
+
+/** Codes of PostgreSQL: two waited for each other, a row that was named has gone, a time was just taken. */
+const OVERTAKEN = ['40P01', '23503', '23P01'];
+const MOST_RUNS = 3;
+
+/**
+ * Runs a transaction anew when another one was quicker: the next run reads what that one has left, and answers
+ * as it should. So what happens in a transaction touches nothing but the database.
+ */
+function patient(db: Database): Database {
+  const runOnce = db.transaction.bind(db);
+  db.transaction = async (work, config) => {
+    for (let run = 1; ; run++) {
+      try {
+        return await runOnce(work, config);
+      } catch (error) {
+        if (run === MOST_RUNS || !OVERTAKEN.includes(databaseCode(error) ?? '')) throw error;
+      }
+    }
+  };
+  return db;
 }
 
 /** Any number that no other advisory lock here has. */
@@ -48,7 +71,7 @@ async function openFolder(dataDir: string): Promise<Connection> {
 
 export function embeddedConnection(database: EmbeddedDatabase): Connection {
   return {
-    db: drizzleEmbedded(database, CASING),
+    db: patient(drizzleEmbedded(database, CASING)),
     embedded: true,
     alone: (work) => work(),
     close: () => database.close(),
@@ -73,7 +96,7 @@ export async function connectToServer(connectionString: string): Promise<Connect
     client.release();
   }
   return {
-    db: drizzleServer(pool, CASING),
+    db: patient(drizzleServer(pool, CASING)),
     embedded: false,
     alone: (work) => workAlone(pool, work),
     close: () => pool.end(),

@@ -7,20 +7,19 @@ import { clashes, hasBegun, type PlannedTime } from '../calendar/availability.ts
 import { fromNow, HOUR, isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { studioOn } from '../studios/workplace.ts';
 import { announceAppointment, appointmentMail, suggestFreedTime } from './appointment-mails.ts';
+import { shortClient } from './client-name.ts';
 import { archiveDeskRequest } from './desk-requests.ts';
 import {
-  calendarTransaction,
   forArtist,
   lockExchange,
   lockPerson,
   lockStation,
   requestOf,
-  tellArtist,
   type Exchange,
   type Owner,
 } from './exchange.ts';
@@ -136,7 +135,7 @@ export async function enterAppointment(
   const { submissionId, durationMin, ...appointment } = entered;
   if (hasBegun(entered.startsAt)) throw new Refusal('IN_THE_PAST');
   const endsAt = endOf(entered.startsAt, durationMin);
-  return calendarTransaction(db, async (tx) => {
+  return db.transaction(async (tx) => {
     const exchange = submissionId ? await lockExchange(tx, requestOf(artist.id, submissionId)) : null;
     await lockPerson(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
@@ -235,6 +234,10 @@ export async function cancelAppointment(
     const { submission } = exchange;
     const { startsAt } = entry;
     await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'CANCELLED', data: { reason, startsAt } });
+    if (entry.offeredDateId) {
+      const chosen = eq(offeredDates.id, entry.offeredDateId);
+      await tx.update(offeredDates).set({ status: 'WITHDRAWN' }).where(chosen);
+    }
     if (submission.state === 'ACCEPTED' && !(await hasAppointment(tx, submission.id))) {
       const proposal = await newestProposal(tx, submission.id);
       await tx
@@ -266,7 +269,7 @@ export function moveAppointment(
   { startsAt, durationMin, notify }: { startsAt: Instant; durationMin: number; notify: boolean },
 ): Promise<void> {
   const endsAt = endOf(startsAt, durationMin);
-  return calendarTransaction(db, async (tx) => {
+  return db.transaction(async (tx) => {
     const { entry, exchange } = await lockAppointment(tx, artist, id);
     if (!LIVE.includes(entry.status)) throw new Refusal('STATE_CHANGED');
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
@@ -301,11 +304,13 @@ export function moveAppointment(
  */
 export function askToMove(db: Database, id: string, text: string | undefined): Promise<void> {
   return db.transaction(async (tx) => {
-    const [{ submissionId }] = await tx
+    const [entry] = await tx
       .select({ submissionId: calendarEntries.submissionId })
       .from(calendarEntries)
       .where(eq(calendarEntries.id, id));
-    const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
+    const exchange = entry?.submissionId
+      ? await lockExchange(tx, eq(submissions.id, entry.submissionId))
+      : null;
     const [asked] = await tx
       .update(calendarEntries)
       .set({ rescheduleRequestedAt: fromNow() })
@@ -317,16 +322,20 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
         ),
       )
       .returning();
-    if (!asked || !exchange) return;
-    const { startsAt } = asked;
-    await addToThread(
-      tx,
-      exchange.submission.id,
-      { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED', data: { startsAt } },
-      ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
-    );
-    const data = { ...forArtist(exchange), what: 'MOVE' as const, startsAt, text };
-    await tellArtist(tx, exchange, { template: 'client-reply', data });
+    if (!asked) return;
+    const { startsAt, personId: userId, clientName } = asked;
+    if (exchange) {
+      await addToThread(
+        tx,
+        exchange.submission.id,
+        { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED', data: { startsAt } },
+        ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
+      );
+    }
+    // Without a conversation the mail is all that tells the artist.
+    const about = exchange ? forArtist(exchange) : { id: null, client: shortClient(clientName) };
+    const data = { ...about, what: 'MOVE' as const, startsAt, text };
+    await enqueueMail(tx, { template: 'client-reply', to: { userId }, data });
   });
 }
 

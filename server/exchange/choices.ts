@@ -7,14 +7,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { bookExchange, depositDue, fromExchange } from './appointments.ts';
-import {
-  calendarTransaction,
-  forArtist,
-  lockExchange,
-  lockPerson,
-  tellArtist,
-  type Exchange,
-} from './exchange.ts';
+import { forArtist, lockExchange, lockPerson, tellArtist, type Exchange } from './exchange.ts';
 import { freeDesigns } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
@@ -25,7 +18,7 @@ import { addToThread } from './thread-items.ts';
  * the first gets it. Answers the request's id, also when this date is chosen already.
  */
 export async function chooseDate(db: Database, which: SQL | undefined, dateId: string): Promise<string> {
-  const { id, isFree } = await calendarTransaction(db, async (tx) => {
+  const { id, isFree } = await db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);
     const { id } = exchange.submission;
     if (await isChosen(tx, id, dateId)) return { id, isFree: true };

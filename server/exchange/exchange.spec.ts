@@ -275,6 +275,17 @@ describe('a chosen date', () => {
     expect(await dateStates(id)).toEqual(['OFFERED', 'WITHDRAWN']);
   });
 
+  it('is no longer the chosen one when it was moved away and then cancelled', async () => {
+    const { artist, id } = await requestAt('booked');
+    const { id: entryId } = await appointmentOf(id);
+    const elsewhere = { startsAt: inDays(11, 10), durationMin: 180, notify: false };
+    await moveAppointment(db, artist, entryId, elsewhere);
+    const other = { ...appointment('CONFIRMED', id), submissionId: null, startsAt: inDays(9, 10) };
+    await enterAppointment(db, artist, other);
+    await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
+  });
+
   it('can be moved to free time only', async () => {
     const { artist, id } = await requestAt('booked');
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), submissionId: null });
@@ -320,6 +331,24 @@ describe('a proposal', () => {
     await takeDateBack(db, artist, id, second);
     expect(await stageOfRequest(db, id)).toBe('asked');
     expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED']);
+  });
+
+  it('with a date that somebody else took leaves nothing behind either', async () => {
+    const { artist, id } = await requestAt('asked');
+    const slot = { startsAt: inDays(3, 10), durationMin: 120 };
+    const date = await offerDate(db, artist, id, slot);
+    await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), ...slot, submissionId: null });
+    await takeDateBack(db, artist, id, date);
+    expect(await stageOfRequest(db, id)).toBe('asked');
+  });
+
+  it('keeps its dates once the request is closed, for an undo', async () => {
+    const { artist, id } = await requestAt('new');
+    const date = await offerDate(db, artist, id, { startsAt: inDays(3, 10), durationMin: 120 });
+    await declineRequests(db, artist, [id], NO);
+    await expect(takeDateBack(db, artist, id, date)).rejects.toThrow(changed);
+    await reopenRequest(db, artist, id);
+    expect(await dateStates(id)).toEqual(['OFFERED']);
   });
 });
 

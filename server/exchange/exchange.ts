@@ -6,7 +6,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { stations } from '../database/schema/studios.ts';
-import { brokenConstraint, Refusal } from '../errors.ts';
+import { Refusal } from '../errors.ts';
 import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
 import type { TemplateName } from '../outbox/templates.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -108,19 +108,6 @@ export async function lockPerson(tx: Database, personId: string): Promise<void> 
 /** After the person's lock, never before it. */
 export async function lockStation(tx: Database, stationId: string): Promise<void> {
   await tx.select({ id: stations.id }).from(stations).where(eq(stations.id, stationId)).for('no key update');
-}
-
-/**
- * A transaction that writes into calendars. The database itself keeps people and stations from being booked
- * twice: when it says no, what is in the way has just been stored, and the second run finds and names it.
- */
-export async function calendarTransaction<T>(db: Database, work: (tx: Database) => Promise<T>): Promise<T> {
-  try {
-    return await db.transaction(work);
-  } catch (error) {
-    if (!['person_free', 'station_free'].includes(brokenConstraint(error) ?? '')) throw error;
-    return db.transaction(work);
-  }
 }
 
 /** Whom to write to about a project: its owner, or the guest who sent it. */

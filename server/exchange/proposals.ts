@@ -12,7 +12,7 @@ import { endOf } from './appointments.ts';
 import { forClient, lockExchange, lockPerson, requestOf, tellClient, type Owner } from './exchange.ts';
 import { keepDesign } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
-import { canMove, checkMove } from './stages.ts';
+import { canMove, checkMove, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
 const FURTHEST = 366 * DAY;
@@ -142,7 +142,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
 /** Takes a date from a gap back, as if it had never been offered. One that is gone already is fine. */
 export function takeDateBack(db: Database, artist: Owner, id: string, dateId: string): Promise<void> {
   return db.transaction(async (tx) => {
-    await lockExchange(tx, requestOf(artist.id, id));
+    const { stage } = await lockExchange(tx, requestOf(artist.id, id));
     const ofRequest = and(eq(offeredDates.submissionId, id), eq(offeredDates.fromGap, true));
     const [date] = await tx
       .select()
@@ -150,6 +150,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
       .where(and(ofRequest, eq(offeredDates.id, dateId)));
     if (!date) return;
     if (date.status === 'CHOSEN') throw new Refusal('DATE_CHOSEN');
+    if (READINGS[stage].closed) throw new Refusal('STATE_CHANGED');
 
     await tx.delete(offeredDates).where(eq(offeredDates.id, dateId));
     await dropWaiting(tx, offerCause(dateId));
@@ -162,7 +163,9 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
           sql`${threadItems.data} #>> '{slot,startsAt}' = ${date.startsAt}`,
         ),
       );
-    if (date.status === 'OFFERED' && date.previousState !== 'QUOTED') {
+    // A proposal that came later keeps the request where it is.
+    const isNewest = (await newestProposal(tx, id))?.id === date.proposalId;
+    if (isNewest && date.previousState !== 'QUOTED') {
       // The first of several such dates knows where the request was before all of them.
       const [next] = await tx
         .select({ id: offeredDates.id })

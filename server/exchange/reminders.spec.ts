@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { beforeEach, expect, it } from 'vitest';
-import { DAY, fromNow, HOUR } from '../clock.ts';
+import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals } from '../database/schema/projects.ts';
@@ -65,6 +65,28 @@ it('warns of a date whose deposit is missing, then frees it', async () => {
   // The client may still want it.
   await choose();
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
+});
+
+it('takes no date away from a client who already sits there', async () => {
+  const { id, choose, ofRequest } = await quoted({ depositCents: 5000 });
+  await choose();
+  const [startsAt, endsAt, depositDueAt] = [-2 * HOUR, HOUR, -HOUR].map(fromNow);
+  await db.update(calendarEntries).set({ startsAt, endsAt, depositDueAt }).where(ofRequest);
+  await releaseUnpaidDates(db);
+  expect(await stageOfRequest(db, id)).toBe('date-chosen');
+});
+
+it('reminds everybody, however many come before them who left no address', async () => {
+  const { userId: personId } = await newArtist(db);
+  const entry = (minute: number, more = {}) => ({
+    ...{ personId, kind: 'BOOKING' as const, createdAt: fromNow(-5 * DAY), ...more },
+    startsAt: fromNow(HOUR + minute * MINUTE),
+    endsAt: fromNow(HOUR + (minute + 1) * MINUTE),
+  });
+  await db.insert(calendarEntries).values(Array.from({ length: 600 }, (_, minute) => entry(minute)));
+  await db.insert(calendarEntries).values(entry(700, { clientEmail: 'marta@example.org' }));
+  await remindOfAppointments(db);
+  expect(await newMails()).toEqual(['appointment-reminder']);
 });
 
 it('reminds of an appointment once for each of its times', async () => {

@@ -13,10 +13,29 @@ import { clientOf, lockExchange, lockPerson } from './exchange.ts';
 
 const AT_ONCE = 500;
 
+/**
+ * Works through all due rows in the order of their ids, so many at a time. Who wants no such mail stays due, so
+ * the first ones may be the same each time.
+ */
+async function forEachDue<Row extends { id: string }>(
+  read: (after: string) => Promise<Row[]>,
+  work: (row: Row) => Promise<void>,
+): Promise<void> {
+  let after = '00000000-0000-0000-0000-000000000000';
+  for (;;) {
+    const rows = await read(after);
+    for (const row of rows) await work(row);
+    if (rows.length < AT_ONCE) return;
+    after = rows[rows.length - 1].id;
+  }
+}
+
+/** A date that can still be lost: once the client sits there, the deposit is settled in person. */
 const isUnpaid = and(
   eq(calendarEntries.depositState, 'DUE'),
   eq(calendarEntries.status, 'PENDING'),
   eq(calendarEntries.depositRelease, true),
+  gt(calendarEntries.startsAt, sql`now()`),
 );
 
 /** Frees the dates whose deposit hasn't come in time. */
@@ -51,23 +70,31 @@ const isUntold = (db: Database, key: SQL) =>
 /** Warns artists of dates that they are about to lose. */
 export async function warnOfUnpaidDates(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;
-  const soon = await db
-    .select()
-    .from(calendarEntries)
-    .where(
-      and(
-        isUnpaid,
-        gt(depositDueAt, sql`now()`),
-        lte(depositDueAt, fromNow(WARNING)),
-        isUntold(db, sql`'deposit:' || ${id}`),
-      ),
-    )
-    .limit(AT_ONCE);
-  for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
-    if (!depositDueAt) continue;
-    const data = { client: clientName ?? '', startsAt, dueAt: depositDueAt };
-    await enqueueMail(db, { template: 'deposit-expiring', to: { userId }, data, dedupeKey: `deposit:${id}` });
-  }
+  const isSoon = and(
+    isUnpaid,
+    gt(depositDueAt, sql`now()`),
+    lte(depositDueAt, fromNow(WARNING)),
+    isUntold(db, sql`'deposit:' || ${id}`),
+  );
+  await forEachDue(
+    (after) =>
+      db
+        .select()
+        .from(calendarEntries)
+        .where(and(isSoon, gt(id, after)))
+        .orderBy(id)
+        .limit(AT_ONCE),
+    async ({ id, personId: userId, clientName, startsAt, depositDueAt }) => {
+      if (!depositDueAt) return;
+      const data = { client: clientName ?? '', startsAt, dueAt: depositDueAt };
+      await enqueueMail(db, {
+        template: 'deposit-expiring',
+        to: { userId },
+        data,
+        dedupeKey: `deposit:${id}`,
+      });
+    },
+  );
 }
 
 /** The longest time before an appointment that an artist can choose for the reminder. */
@@ -77,29 +104,32 @@ const EARLIEST_REMINDER = 72 * HOUR;
 export async function remindOfAppointments(db: Database): Promise<void> {
   const { id, startsAt, createdAt } = calendarEntries;
   const ahead = sql`make_interval(hours => coalesce(${artistSettings.appointmentReminderHours}, 24))`;
-  const coming = await db
-    .select({ entry: calendarEntries })
-    .from(calendarEntries)
-    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
-    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(
-      and(
-        eq(calendarEntries.kind, 'BOOKING'),
-        inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
-        isNull(calendarEntries.removedAt),
-        gt(startsAt, sql`now()`),
-        lte(startsAt, fromNow(EARLIEST_REMINDER)),
-        sql`${startsAt} - ${ahead} BETWEEN ${createdAt} AND now()`,
-        sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
-        isUntold(db, sql`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`),
-      ),
-    )
-    .limit(AT_ONCE);
-  for (const { entry } of coming) {
-    const mail = await appointmentMail(db, entry);
-    const dedupeKey = `appointment:${entry.id}:${Date.parse(entry.startsAt) / 1000}`;
-    if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, dedupeKey });
-  }
+  const isComing = and(
+    eq(calendarEntries.kind, 'BOOKING'),
+    inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
+    isNull(calendarEntries.removedAt),
+    gt(startsAt, sql`now()`),
+    lte(startsAt, fromNow(EARLIEST_REMINDER)),
+    sql`${startsAt} - ${ahead} BETWEEN ${createdAt} AND now()`,
+    sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
+    isUntold(db, sql`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`),
+  );
+  await forEachDue(
+    (after) =>
+      db
+        .select({ id, entry: calendarEntries })
+        .from(calendarEntries)
+        .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+        .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+        .where(and(isComing, gt(id, after)))
+        .orderBy(id)
+        .limit(AT_ONCE),
+    async ({ entry }) => {
+      const mail = await appointmentMail(db, entry);
+      const dedupeKey = `appointment:${entry.id}:${Date.parse(entry.startsAt) / 1000}`;
+      if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, dedupeKey });
+    },
+  );
 }
 
 /** No reminder comes later than this after its proposal, so a server that stood still doesn't dig up old ones. */
@@ -119,28 +149,31 @@ export async function remindOfProposals(db: Database): Promise<void> {
         gt(offeredDates.startsAt, sql`now()`),
       ),
     );
-  const waiting = await db
-    .select({ id, project: projects, artist: artists.displayName })
-    .from(proposals)
-    .innerJoin(submissions, eq(submissions.id, submissionId))
-    .innerJoin(projects, eq(projects.id, submissions.projectId))
-    .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(
-      and(
-        gt(sentAt, fromNow(-LATEST_REMINDER)),
-        sql`${sentAt} + ${since} <= now()`,
-        eq(submissions.state, 'QUOTED'),
-        isNull(submissions.changeRequestedAt),
-        sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
-        sql`EXISTS ${stillOpen}`,
-        isUntold(db, sql`'proposal:' || ${id}`),
-      ),
-    )
-    .limit(AT_ONCE);
-  for (const { id, project, artist } of waiting) {
-    const to = clientOf(project);
-    const data = { token: project.publicToken, artist };
-    if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });
-  }
+  const isWaiting = and(
+    gt(sentAt, fromNow(-LATEST_REMINDER)),
+    sql`${sentAt} + ${since} <= now()`,
+    eq(submissions.state, 'QUOTED'),
+    isNull(submissions.changeRequestedAt),
+    sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
+    sql`EXISTS ${stillOpen}`,
+    isUntold(db, sql`'proposal:' || ${id}`),
+  );
+  await forEachDue(
+    (after) =>
+      db
+        .select({ id, project: projects, artist: artists.displayName })
+        .from(proposals)
+        .innerJoin(submissions, eq(submissions.id, submissionId))
+        .innerJoin(projects, eq(projects.id, submissions.projectId))
+        .innerJoin(artists, eq(artists.id, submissions.artistId))
+        .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+        .where(and(isWaiting, gt(id, after)))
+        .orderBy(id)
+        .limit(AT_ONCE),
+    async ({ id, project, artist }) => {
+      const to = clientOf(project);
+      const data = { token: project.publicToken, artist };
+      if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });
+    },
+  );
 }

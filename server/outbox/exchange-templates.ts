@@ -221,19 +221,20 @@ export const EXCHANGE_TEMPLATES = {
   ),
 
   'client-reply': template(
-    (
-      data: ToArtist & {
-        what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
-        text?: string | null;
-        startsAt?: Instant;
-      },
-    ) => ({
+    (data: {
+      /** Null: of an appointment that came without a request. */
+      id: string | null;
+      client: ShortClient;
+      what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
+      text?: string | null;
+      startsAt?: Instant;
+    }) => ({
       subject: replySubject(data.what, nameOf(data.client)),
       lines: [
         ...(data.startsAt ? [translate('Quando: {when}', { when: formatDateTime(data.startsAt) })] : []),
         ...(data.text ? [data.text] : []),
       ],
-      action: openRequest(data),
+      action: data.id ? openRequest({ id: data.id }) : openCalendar(),
     }),
     'CLIENT_REPLY',
   ),

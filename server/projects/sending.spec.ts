@@ -74,6 +74,11 @@ describe('sending', () => {
       [{ artistIds, contactName: 'Marta' }, 400, 'CONTACT_REQUIRED'],
       [{ artistIds, contactName: ' ', contactEmail: 'a@example.org' }, 400, 'CONTACT_REQUIRED'],
       [{ artistIds, contactName: 'Marta', contactEmail: 'marta' }, 400, 'EMAIL_INVALID'],
+      [
+        { ...MARTA, artistIds, contactPhone: '333 1234567, dopo le 18 oppure su WhatsApp' },
+        400,
+        'PHONE_TOO_LONG',
+      ],
     ];
     for (const [body, status, code] of cases) {
       const answer = await guest.post(`/projects/${token}/send`, body);

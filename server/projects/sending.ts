@@ -21,6 +21,8 @@ export interface Sender {
   readonly locale: LocaleCode;
 }
 
+const MAX_PHONE_LENGTH = 40;
+
 type SenderContact = Pick<SendRequest, 'contactName' | 'contactEmail' | 'contactPhone'>;
 
 /**
@@ -80,13 +82,15 @@ export async function markSent(
 ): Promise<ProjectRow> {
   const name = contact.contactName || caller?.name || draft.contactName;
   const email = contact.contactEmail || caller?.email || draft.contactEmail;
+  const phone = contact.contactPhone || draft.contactPhone;
   if (!name || !email) throw new Refusal('CONTACT_REQUIRED');
+  if (phone && phone.length > MAX_PHONE_LENGTH) throw new Refusal('PHONE_TOO_LONG');
   const [project] = await tx
     .update(projects)
     .set({
       ...{ status: 'SENT', sentAt: fromNow(), ownerId: draft.ownerId ?? ownerOf(caller) },
       ...{ contactName: name, contactEmail: emailAddress(email), contactLocale: caller?.locale ?? locale },
-      contactPhone: contact.contactPhone || draft.contactPhone,
+      contactPhone: phone,
     })
     .where(eq(projects.id, draft.id))
     .returning();

@@ -60,6 +60,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
       people.map(({ userId, name, email }) => ({ id: userId, name, email, passwordHash, emailProvenAt })),
     );
   await tx.insert(pageSlugs).values(people.map(({ slug }) => ({ slug })));
+  const emblems = emblemsOf(people);
   await tx.insert(artists).values(
     people.map((person, index) => {
       const { id, userId, slug, name, city, studioName, bio, lookingForText } = person;
@@ -72,6 +73,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
           onboarded: true,
         },
         ...{ published: true, firstPublishedAt: onDay(-180 + index, 12) },
+        logoUrl: `/img/${emblems[index]}-320.webp`,
         coverUrl: `/img/${portfolioOf(person)[0].key}.webp`,
         searchText: searchText(name, studioName, city),
       };
@@ -99,6 +101,19 @@ function portfolioOf({ styles, also }: SampleArtist) {
   const rank = (picture: (typeof PORTFOLIO)[number]) =>
     own.findIndex((style) => picture.styles.includes(style));
   return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
+}
+
+/** A drawing of their own for each artist's picture: whichever the others have used least. */
+function emblemsOf(people: readonly SampleArtist[]): string[] {
+  const uses = new Map<string, number>();
+  const usesOf = (key: string) => uses.get(key) ?? 0;
+  return people.map((person) => {
+    const { key } = portfolioOf(person).reduce((best, next) =>
+      usesOf(next.key) < usesOf(best.key) ? next : best,
+    );
+    uses.set(key, usesOf(key) + 1);
+    return key;
+  });
 }
 
 export async function hangWork(tx: Database, people: readonly Person[]): Promise<Map<string, string>> {

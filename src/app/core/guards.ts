@@ -3,6 +3,7 @@ import {
   type ActivatedRouteSnapshot,
   type CanActivateChildFn,
   type CanActivateFn,
+  type CanDeactivateFn,
   type CanMatchFn,
   Router,
   type RouterStateSnapshot,
@@ -12,6 +13,7 @@ import { deviceHasProjects, gateAllows } from './access-rules.ts';
 import { PlatformService } from './platform.ts';
 import { RETURN_PARAM, returnParamOf } from './return-paths.ts';
 import type { ClientAccess, RouteData } from './route-data.ts';
+import { pathOf } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
 import { StorageService } from './storage.ts';
 
@@ -51,6 +53,14 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   if (user?.artistSlug) return router.parseUrl('/artista');
   const isOpen = user !== null || opensWithoutAccount(dataOf(route).access, route, storage);
   return isOpen || loginRedirect(router, state);
+};
+
+/** Going back from the confirmation leads to the projects, not to the brief that has just been sent. */
+export const sentPageGuard: CanDeactivateFn<unknown> = (_page, _route, _state, next) => {
+  const router = inject(Router);
+  const goesBack = router.currentNavigation()?.trigger === 'popstate';
+  const isBrief = ['/app/progetti/brief', '/app/risultati'].includes(pathOf(next.url));
+  return goesBack && isBrief ? router.parseUrl('/app/progetti') : true;
 };
 
 /** Wants an artist who has finished the first steps; those steps themselves are open to any signed-in user. */

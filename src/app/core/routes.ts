@@ -6,6 +6,7 @@ import {
   loginPageGuard,
   nativeHomeGuard,
   nativeHomeMatch,
+  sentPageGuard,
   signInDispatchGuard,
   studioAreaGuard,
 } from './guards.ts';
@@ -142,6 +143,7 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'progetti/inviato',
+    canDeactivate: [sentPageGuard],
     loadComponent: () => import('../pages/client-brief/sent/inviato.ts').then((m) => m.InviatoPage),
     data: clientRouteData('inviato', 'Progetto inviato', 'Progetti', { header: false }),
   },

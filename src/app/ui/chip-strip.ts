@@ -6,6 +6,16 @@ import { RadioGroup } from './radio-group.ts';
   selector: 'vl-chip-strip',
   template: '<ng-content />',
   styles: `
+    @property --fade-start {
+      syntax: '<length>';
+      inherits: false;
+      initial-value: 0px;
+    }
+    @property --fade-end {
+      syntax: '<length>';
+      inherits: false;
+      initial-value: 0px;
+    }
     @layer vl-ui {
       :host {
         display: flex;
@@ -16,6 +26,33 @@ import { RadioGroup } from './radio-group.ts';
         flex-wrap: nowrap;
         min-height: var(--vl-medium);
         overflow: auto hidden;
+        scroll-padding-inline: 20px;
+      }
+      /* Chips fade out on the side where more of them wait. */
+      @supports (animation-timeline: scroll()) {
+        :host(.m-scroll) {
+          mask-image: linear-gradient(
+            90deg,
+            transparent,
+            black var(--fade-start) calc(100% - var(--fade-end)),
+            transparent
+          );
+          animation: show-there-is-more linear both;
+          animation-timeline: scroll(self inline);
+        }
+      }
+      @keyframes show-there-is-more {
+        0% {
+          --fade-end: 20px;
+        }
+        10%,
+        90% {
+          --fade-start: 20px;
+          --fade-end: 20px;
+        }
+        100% {
+          --fade-start: 20px;
+        }
       }
     }
   `,

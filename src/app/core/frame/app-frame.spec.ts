@@ -2,6 +2,7 @@ import { HttpClient } from '@angular/common/http';
 import { Component, DestroyRef, inject, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { NavigationStart, Router, provideRouter } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { BackNavigationService } from '../back-navigation.ts';
 import { FakeServer } from '../fake-server.ts';
@@ -21,9 +22,12 @@ class NewsPage {
 
   constructor() {
     inject(DestroyRef).onDestroy(destroyed);
-    inject(HttpClient)
-      .get<string>('/api/news')
-      .subscribe((news) => this.news.set(news));
+    void this.load(inject(HttpClient));
+  }
+
+  private async load(http: HttpClient): Promise<void> {
+    await firstValueFrom(http.get('/api/reader'));
+    this.news.set(await firstValueFrom(http.get<string>('/api/news')));
   }
 }
 
@@ -36,7 +40,7 @@ describe('a page that is made anew', () => {
   /** Shows the page with its first news; the second ones arrive when `arrive` is called. */
   async function showNews() {
     const later = Promise.withResolvers<string>();
-    const server = new FakeServer().on('GET /news', 'uno', later.promise);
+    const server = new FakeServer().on('GET /reader', {}).on('GET /news', 'uno', later.promise);
     const data = publicRouteData('news', 'Notizie');
     const routes = ['news', 'other'].map((path) => ({ path, component: NewsPage, data }));
     TestBed.configureTestingModule({ providers: [server.providers, provideRouter(routes)] });

@@ -6,6 +6,7 @@ import {
   Router,
   type RouterOutlet,
 } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
 import { REFRESH_CAP_MS, settledWithin } from '../refresh-coordinator.ts';
 import { freezePage } from './freeze-page.ts';
 
@@ -37,9 +38,17 @@ export async function recreatePage({ outlet, body, container }: Stage, injector:
   try {
     outlet.activateWith(context.route, context.injector);
     application.tick();
-    await settledWithin(REFRESH_CAP_MS, () => application.whenStable());
+    await settledWithin(REFRESH_CAP_MS, () => calm(application));
   } finally {
     navigations.unsubscribe();
     clearOldPage();
   }
+}
+
+/** A page may pause for a moment before its first request and between two, so only calm that lasts counts. */
+async function calm(application: ApplicationRef): Promise<void> {
+  do {
+    await application.whenStable();
+    await new Promise((resolve) => setTimeout(resolve));
+  } while (!(await firstValueFrom(application.isStable)));
 }

@@ -30,7 +30,8 @@ export class Autosave<T> {
   /** Saves now what is unsaved, after a save that is already under way. */
   async flush(): Promise<T | null> {
     this.cancel();
-    await this.idle();
+    // Not `idle`: it would let everybody who waited begin a save before any of them sees the others'.
+    while (this.running) await this.running;
     if (!this.isDue()) return null;
     this.running = this.save().finally(() => (this.running = null));
     return this.running;

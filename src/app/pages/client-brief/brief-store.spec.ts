@@ -90,6 +90,23 @@ describe('saving', () => {
     expect(localCopy()).toMatchObject({ dirty: false });
   });
 
+  it('lets only one go on of all that waited for a save', async () => {
+    const [first, second] = [later<Project>(), later<Project>()];
+    server.on('PATCH /projects/t1', first.promise, second.promise, fakeProject());
+    const store = await restored();
+    store.setNotes('prima');
+    await wait(600);
+    store.setNotes('poi');
+    const waiting = [store.flush(), store.flush()];
+    first.resolve(fakeProject());
+    await wait(2000);
+    expect(saves().map(({ notes }) => notes)).toEqual(['prima', 'poi']);
+    second.resolve(fakeProject());
+    await Promise.all(waiting);
+    await wait(2000);
+    expect(saves()).toHaveLength(2);
+  });
+
   it('shares one new project between a save, a picture and the results', async () => {
     const slow = later<Project>();
     server.on('POST /projects', slow.promise).on('GET /projects/t1/matches', []);
@@ -291,6 +308,18 @@ describe('an entry', () => {
     expect(store.contextLoading()).toBe(false);
     slow.resolve({ claimed: true, ...ARTIST });
     await first;
+    expect(store.mode()).toBe('discovery');
+  });
+
+  it('gives way to one that follows while the device is still being read', async () => {
+    const slow = later<Project>();
+    leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
+    server.on('GET /projects/t1', slow.promise);
+    const store = launch();
+    const entries = [store.enter(NOA), store.enter({ mode: 'discovery' })];
+    await wait();
+    slow.resolve(fakeProject());
+    await Promise.all(entries);
     expect(store.mode()).toBe('discovery');
   });
 

@@ -176,7 +176,9 @@ export class BriefStore {
 
   /** Keeps the brief as it stands when it is already the one for this entry. */
   async enter(entry: BriefEntry): Promise<void> {
+    const load = ++this.entryLoads;
     await this.restore();
+    if (load !== this.entryLoads) return;
     const isLoaded = entry.mode === 'discovery' || this.target() !== null || this.studio() !== null;
     if (!isLoaded || !sameBriefEntry(entry, this.entry())) return this.start(entry);
     // The client has come back from an entry that was still loading, or that failed.
@@ -187,8 +189,9 @@ export class BriefStore {
   /** Addresses the brief to somebody else. The answers stay, but for what a post or a design decides itself. */
   async start(entry: BriefEntry): Promise<void> {
     if (!this.isBrowser) return;
-    await this.restore();
     const load = ++this.entryLoads;
+    await this.restore();
+    if (load !== this.entryLoads) return;
     this.entryError.set(null);
     this.loadingEntry.set(entry.mode !== 'discovery');
     try {

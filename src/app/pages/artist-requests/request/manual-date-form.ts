@@ -85,7 +85,7 @@ export class ManualDateForm {
     afterNextRender(() => {
       if (!this.focused()) return;
       this.dayField().nativeElement.focus({ preventScroll: true });
-      this.host.scrollIntoView?.({ block: 'nearest' });
+      this.host.scrollIntoView({ block: 'nearest' });
     });
   }
 

@@ -17,7 +17,7 @@ export const MANUAL_STEP_MIN = 30;
 export const MANUAL_MIN_LENGTH = 30;
 export const MANUAL_MAX_LENGTH = 720;
 /** 23:30: the end of the day is no start. */
-export const LATEST_MANUAL_START = 1410;
+const LATEST_MANUAL_START = 1410;
 export const MANUAL_HORIZON_DAYS = 365;
 
 const DAY_MIN = 1440;
@@ -42,7 +42,7 @@ export const MANUAL_DATE_TEXTS: Readonly<Record<ManualDateProblem, string>> = {
 };
 
 /** Halves go up. */
-export function roundToStep(minutes: number, step = MANUAL_STEP_MIN): number {
+function roundToStep(minutes: number, step = MANUAL_STEP_MIN): number {
   return Math.round(minutes / step) * step;
 }
 
@@ -58,11 +58,11 @@ export function parseStartTime(text: string): number | null {
 }
 
 /** The text when it names a day that exists. */
-export function validDateKey(text: string): DateKey | null {
+function validDateKey(text: string): DateKey | null {
   return /^\d{4}-\d{2}-\d{2}$/.test(text) && addDaysToKey(text, 0) === text ? text : null;
 }
 
-export function manualStartInstant(
+function manualStartInstant(
   { day, startMin }: ManualDate,
   zone = DEFAULT_TIME_ZONE,
 ): ProposalSlot['startsAt'] | null {

@@ -103,7 +103,7 @@ export class ProposalForm implements OnInit {
   );
 
   protected readonly manualOpen = signal(false);
-  protected readonly manualByHand = signal(false);
+  protected readonly manualFocused = signal(false);
   protected readonly manualDay = signal('');
   protected readonly manualTime = signal('10:00');
   /** Null for as long as it follows the hours. */
@@ -214,7 +214,8 @@ export class ProposalForm implements OnInit {
     this.windows.set(windows);
     this.windowsState.set('ready');
     this.selected.set(this.touchedSlots ? this.offered() : preselectWindows(this.visible()));
-    if (!this.visible().length) this.manualOpen.set(true);
+    // Whoever is still typing the hours goes on doing so.
+    if (!this.visible().length) this.openManual(false);
   }
 
   protected pick(start: string): void {
@@ -223,8 +224,8 @@ export class ProposalForm implements OnInit {
     this.forgetMissingDates();
   }
 
-  protected openManual(): void {
-    this.manualByHand.set(true);
+  protected openManual(focused = true): void {
+    this.manualFocused.set(focused);
     this.manualOpen.set(true);
   }
 

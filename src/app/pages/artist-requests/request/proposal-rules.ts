@@ -12,12 +12,12 @@ import { formatTimeRange } from '../../../domain/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { SlotOptionState } from '../../../ui/slot-option.ts';
 
-export const PROPOSAL_DEFAULT_HOURS = 4;
-export const PROPOSAL_MAX_HOURS = 200;
-export const PROPOSAL_MAX_PRICE_CENTS = 2_000_000;
-export const PROPOSAL_MAX_DATES = 3;
+const PROPOSAL_DEFAULT_HOURS = 4;
+const PROPOSAL_MAX_HOURS = 200;
+const PROPOSAL_MAX_PRICE_CENTS = 2_000_000;
+const PROPOSAL_MAX_DATES = 3;
 /** Picked for the artist, who then only has to send them. */
-export const PRESELECTED_WINDOWS = 2;
+const PRESELECTED_WINDOWS = 2;
 
 /** Three stands for three or more. */
 export type Sessions = 1 | 2 | 3;

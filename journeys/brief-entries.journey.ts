@@ -1,0 +1,52 @@
+import type { Page } from '@playwright/test';
+import { eq } from 'drizzle-orm';
+import { flashDesigns, wantedPosts } from '../server/database/schema/artists.ts';
+import { projects } from '../server/database/schema/projects.ts';
+import { expect, expectNoBarriers, test } from './journey.ts';
+
+test.use({ settings: { sampleData: true } });
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+/** Where the links of artists, designs, posts and studios lead: what each stands for, and what it asks first. */
+const ENTRIES = [
+  { query: 'artista=irene-bortolan', target: 'Irene Bortolan', mode: 'DIRECT', steps: 6 },
+  { query: 'flash=', target: 'Lupo senza branco', mode: 'FLASH', steps: 4 },
+  { query: 'wanted=', target: 'Bestiario', mode: 'WANTED', steps: 5 },
+  { query: 'studio=tredici-aghi', target: 'Tredici Aghi', mode: 'STUDIO', steps: 7 },
+] as const;
+
+for (const { query, target, mode, steps } of ENTRIES) {
+  test(`a guest sends a brief that began at "${target}"`, async ({ page, server: { db }, mailedLinks }) => {
+    const named = [
+      ...(await db.select({ id: flashDesigns.id, title: flashDesigns.title }).from(flashDesigns)),
+      ...(await db.select({ id: wantedPosts.id, title: wantedPosts.title }).from(wantedPosts)),
+    ].find(({ title }) => title === target);
+    await page.goto(`/app/progetti/brief?${query}${named?.id ?? ''}`);
+    await expect(page.getByText(target).first()).toBeVisible();
+    await expect(page.getByText(`1 di ${steps}`)).toBeVisible();
+    await tap(page, 'Petto');
+    await tap(page, 'Sterno');
+    if (mode === 'FLASH') {
+      await tap(page, 'Continua');
+      await page.getByRole('radio', { name: 'Entro 3 mesi' }).click();
+    }
+    await page.getByRole('button', { name: `Passo ${steps} di ${steps}` }).click();
+    await expectNoBarriers(page);
+
+    const contactEmail = `${mode.toLowerCase()}@example.org`;
+    await page.getByRole('button', { name: /^(Invia|Richiedi)/ }).click();
+    const sheet = page.getByRole('dialog');
+    await sheet.getByRole('textbox', { name: 'Nome' }).fill('Marta Rossi');
+    await sheet.getByRole('textbox', { name: 'Email' }).fill(contactEmail);
+    await sheet.getByRole('button', { name: /^(Invia|Richiedi)/ }).click();
+    await expect(page.getByRole('heading', { name: 'Progetto inviato' })).toBeVisible();
+    await expectNoBarriers(page);
+
+    const [sent] = await db.select().from(projects).where(eq(projects.contactEmail, contactEmail));
+    expect(sent).toMatchObject({ status: 'SENT', entryMode: mode });
+    await expect
+      .poll(() => mailedLinks(contactEmail), { timeout: 15_000 })
+      .toEqual([expect.stringContaining(`/app/progetti/${sent.publicToken}`)]);
+  });
+}

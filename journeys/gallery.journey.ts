@@ -1,0 +1,104 @@
+import { AxeBuilder } from '@axe-core/playwright';
+import type { Page } from '@playwright/test';
+import { expect, test } from './journey.ts';
+
+const focused = (page: Page) => page.locator(':focus');
+
+/** Presses Tab until the button has the focus: whoever has no mouse gets there like this. */
+async function tabTo(page: Page, name: string): Promise<void> {
+  const button = page.getByRole('button', { name, exact: true });
+  for (let presses = 0; presses < 80; presses++) {
+    await page.keyboard.press('Tab');
+    if (await button.evaluate((element) => element === document.activeElement)) return;
+  }
+  throw new Error(`Tab never reaches “${name}”.`);
+}
+
+test('a sheet is opened, walked and left by keyboard', async ({ page }) => {
+  await page.goto('/_ui');
+  await tabTo(page, 'Apri sheet «lista»');
+  await page.keyboard.press('Enter');
+
+  const dialog = page.getByRole('dialog', { name: /^Lista d'attesa di/ });
+  await expect(dialog).toBeFocused();
+  const stops: string[] = [];
+  for (const key of [...Array<string>(5).fill('Tab'), ...Array<string>(5).fill('Shift+Tab')]) {
+    await page.keyboard.press(key);
+    await expect(dialog.locator(':focus')).toBeVisible();
+    stops.push(
+      await focused(page).evaluate((it) => it.getAttribute('aria-label') ?? it.textContent?.trim() ?? ''),
+    );
+  }
+  expect(stops).toEqual([
+    ...['Nome', 'Email', 'Mettimi in lista', 'Chiudi', 'Nome'],
+    ...['Chiudi', 'Mettimi in lista', 'Email', 'Nome', 'Chiudi'],
+  ]);
+
+  await page.mouse.click(195, 40);
+  await expect(dialog).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(dialog).toBeHidden();
+  await expect(focused(page)).toHaveText('Apri sheet «lista»');
+});
+
+test('a sheet rises from the edge of a phone and stands in the middle of a larger screen', async ({
+  page,
+}) => {
+  const dialog = page.getByRole('dialog');
+  const place = async (width: number) => {
+    await page.setViewportSize({ width, height: 900 });
+    await dialog.evaluate((panel) => Promise.all(panel.getAnimations().map(({ finished }) => finished)));
+    const box = await dialog.boundingBox();
+    if (!box) throw new Error('The sheet is not to be seen.');
+    const below = 900 - box.y - box.height;
+    return {
+      left: box.x,
+      width: box.width,
+      isAtTheEdge: below === 0,
+      isInTheMiddle: Math.abs(below - box.y) <= 1,
+      hasHandle: await dialog.locator('.handle').isVisible(),
+    };
+  };
+
+  await page.goto('/_ui#sheet-proposta');
+  await expect(dialog).toBeVisible();
+  expect(await place(767)).toEqual({
+    ...{ left: 0, width: 767, isAtTheEdge: true, isInTheMiddle: false, hasHandle: true },
+  });
+  expect(await place(768)).toEqual({
+    ...{ left: 144, width: 480, isAtTheEdge: false, isInTheMiddle: true, hasHandle: false },
+  });
+});
+
+test('arrow keys choose, and a blocked switch stays as it is', async ({ page }) => {
+  await page.goto('/_ui');
+  const tab = (name: string) => page.getByRole('tab', { name, exact: true });
+  await tab('Portfolio').focus();
+  for (const name of ['Flash', 'Portfolio']) {
+    await page.keyboard.press('ArrowRight');
+    await expect(tab(name)).toBeFocused();
+    await expect(tab(name)).toHaveAttribute('aria-selected', 'true');
+  }
+
+  const limit = page.getByRole('switch', { name: 'Limite settimanale' });
+  const before = await limit.evaluate((it) => it.outerHTML);
+  await limit.click({ force: true });
+  await limit.press('Space');
+  expect(await limit.evaluate((it) => it.outerHTML)).toBe(before);
+  await expect(limit).toBeFocused();
+});
+
+test('every widget fits the smallest phone and can be heard', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 700 });
+  await page.goto('/_ui');
+  const tooWide = await page.evaluate(() =>
+    [document.documentElement, ...document.querySelectorAll('main')]
+      .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+      .map(({ tagName }) => tagName),
+  );
+  expect(tooWide).toEqual([]);
+
+  // The app keeps its scale, so that no phone zooms in on a field that is tapped.
+  const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
+  expect(violations.map(({ id, nodes }) => [id, nodes.map((node) => node.html)])).toEqual([]);
+});
