@@ -1,6 +1,7 @@
 /**
- * How long it takes to find artists for a project, and free times in a calendar, in a marketplace of 50,000
- * artists. Needs a PostgreSQL server in `TEST_DATABASE_URL` and works in a database of its own:
+ * How long it takes to find artists for a project or in the directory, and free times in a calendar, in a
+ * marketplace of 50,000 artists. Needs a PostgreSQL server in `TEST_DATABASE_URL` and works in a database of
+ * its own:
  *
  *   node scripts/postgres.mjs -- node bench/matches.ts
  */
@@ -95,7 +96,8 @@ async function fill(db: Database): Promise<void> {
         SELECT date_trunc('day', now()) + make_interval(days => (n % 14) + 14 * week, hours => 9 + n % 5) AS day
         FROM generate_series(0, 25) week) AS days`);
   });
-  await db.execute(sql`ANALYZE`);
+  // What a server in use does by itself.
+  await db.execute(sql`VACUUM ANALYZE`);
 }
 
 async function measure({ db }: Connection): Promise<Measured[]> {

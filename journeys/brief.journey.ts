@@ -14,7 +14,10 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   const names = ['Nina Ferri', 'Olmo Sala'];
   for (const displayName of names) {
     const { id } = await newArtist(server.db);
-    await server.db.update(artists).set({ displayName, styleSlugs: ['fineline'] }).where(eq(artists.id, id));
+    await server.db
+      .update(artists)
+      .set({ displayName, styleSlugs: ['fineline'] })
+      .where(eq(artists.id, id));
   }
   await page.goto('/app/progetti/brief');
   await expect(page.getByText('1 di 8')).toBeVisible();

@@ -4,12 +4,19 @@ import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
-import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
+import {
+  artists,
+  pageSlugs,
+  profileClaims,
+  unclaimedProfiles,
+  waitlistEntries,
+} from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
+import { lockExchanges } from '../exchange/exchange.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { ownAddress } from './own-address.ts';
 
@@ -73,6 +80,8 @@ async function leaveProjects(tx: Database, userId: string): Promise<void> {
   const mine = eq(projects.ownerId, userId);
   await tx.delete(projects).where(and(mine, eq(projects.status, 'DRAFT')));
   await tx.update(projects).set({ contactName: null, contactEmail: null, contactPhone: null }).where(mine);
+  // Whoever is moving one of the person's requests on comes to an end first.
+  await lockExchanges(tx, or(mine, eq(artists.userId, userId)));
 
   const replies = tx
     .select({ id: submissions.id })

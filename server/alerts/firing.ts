@@ -126,7 +126,8 @@ async function noteOpenings(db: Database): Promise<void> {
 
 async function openedBooks(db: Database): Promise<Fulfilled[]> {
   const { booksOpenedAt, booksUntil, smartRulesOff } = artistSettings;
-  const cause = sql<string>`'books:' || ${artists.id} || ':' || (extract(epoch FROM ${booksOpenedAt}) * 1000)::bigint`;
+  const opening = sql`(extract(epoch FROM ${booksOpenedAt}) * 1000)::bigint`;
+  const cause = sql<string>`'books:' || ${artists.id} || ':' || ${opening}`;
   const told = db
     .select({ id: alertEvents.id })
     .from(alertEvents)

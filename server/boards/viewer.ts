@@ -12,7 +12,7 @@ export interface Viewer {
 
 export const NOBODY: Viewer = { caller: null, tokens: [] };
 
-/** The tokens of the projects that the viewer sent in answer to these designs or posts, by what they answer. */
+/** The viewer's sent projects that answer these designs or posts: their tokens, by what they answer. */
 export async function answersOf(
   db: Database,
   { caller, tokens }: Viewer,

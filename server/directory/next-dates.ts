@@ -1,5 +1,5 @@
 /**
- * The directory shows first who can be sat with first. That stands in every artist's calendar, far too many to
+ * The directory shows first who can be sat with first. That stands in the artists' calendars, far too many to
  * read for each visitor, so the date is kept with the artist and looked up anew by and by.
  */
 import { and, asc, gt, sql } from 'drizzle-orm';

@@ -87,8 +87,8 @@ const NEARBY_KM = 100;
 type PageQuery = DirectoryQuery & { readonly page: number; readonly pageSize: number };
 
 /**
- * The kept dates say which artists stand on these few pages; in which order they stand there is read from their
- * calendars, which the answer needs anyway.
+ * The kept dates say which artists stand on these few pages; in which order they stand there is read from
+ * their calendars, which the answer needs anyway.
  */
 async function readMembers(
   db: Database,

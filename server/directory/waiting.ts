@@ -1,4 +1,4 @@
-/** What visitors leave on an artist's page: a place on the waiting list, or the claim that the page is theirs. */
+/** What visitors leave on an artist's page: their name on the waiting list, or the claim that it is theirs. */
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
 import type { Caller } from '../auth/sessions.ts';

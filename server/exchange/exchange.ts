@@ -1,4 +1,4 @@
-import { and, eq, ne, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, ne, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -51,17 +51,17 @@ export async function lockExchanges(tx: Database, which: SQL | undefined): Promi
     .where(which)
     .orderBy(submissions.id)
     .for('update', { of: submissions });
-  const exchanges: Exchange[] = [];
-  for (const { owner, ...row } of rows) {
-    // Read after the lock: whoever held it before may have changed the appointments.
-    const bookings = row.submission.state === 'ACCEPTED' ? await bookingStatuses(tx, row.submission.id) : [];
-    exchanges.push({
-      ...row,
-      stage: stageOf(row.submission.state, bookings),
-      contact: contactOf(row.project, owner),
-    });
-  }
-  return exchanges;
+  const accepted = rows.filter(({ submission }) => submission.state === 'ACCEPTED');
+  // Read after the lock: whoever held it before may have changed the appointments.
+  const statusesOf = await bookingStatuses(
+    tx,
+    accepted.map(({ submission }) => submission.id),
+  );
+  return rows.map(({ owner, ...row }) => ({
+    ...row,
+    stage: stageOf(row.submission.state, statusesOf(row.submission.id)),
+    contact: contactOf(row.project, owner),
+  }));
 }
 
 export async function lockExchange(tx: Database, which: SQL | undefined): Promise<Exchange> {
@@ -80,12 +80,14 @@ export function replyOf(projectId: string, artistSlug: string): SQL | undefined 
   return and(eq(submissions.projectId, projectId), eq(artists.slug, artistSlug));
 }
 
-async function bookingStatuses(tx: Database, submissionId: string) {
+async function bookingStatuses(tx: Database, submissionIds: readonly string[]) {
+  if (!submissionIds.length) return () => [];
+  const { submissionId, status } = calendarEntries;
   const rows = await tx
-    .select({ status: calendarEntries.status })
+    .select({ submissionId, status })
     .from(calendarEntries)
-    .where(and(eq(calendarEntries.submissionId, submissionId), ne(calendarEntries.status, 'CANCELLED')));
-  return rows.map(({ status }) => status);
+    .where(and(inArray(submissionId, [...submissionIds]), ne(status, 'CANCELLED')));
+  return (id: string) => rows.flatMap((row) => (row.submissionId === id ? row.status : []));
 }
 
 /** What the sender gave, else what the account knows. */

@@ -76,19 +76,6 @@ it('takes no date away from a client who already sits there', async () => {
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
 });
 
-it('reminds everybody, however many come before them who left no address', async () => {
-  const { userId: personId } = await newArtist(db);
-  const entry = (minute: number, more = {}) => ({
-    ...{ personId, kind: 'BOOKING' as const, createdAt: fromNow(-5 * DAY), ...more },
-    startsAt: fromNow(HOUR + minute * MINUTE),
-    endsAt: fromNow(HOUR + (minute + 1) * MINUTE),
-  });
-  await db.insert(calendarEntries).values(Array.from({ length: 600 }, (_, minute) => entry(minute)));
-  await db.insert(calendarEntries).values(entry(700, { clientEmail: 'marta@example.org' }));
-  await remindOfAppointments(db);
-  expect(await newMails()).toEqual(['appointment-reminder']);
-});
-
 it('reminds of an appointment once for each of its times', async () => {
   const { choose, ofRequest } = await quoted({ appointmentReminderHours: 48 });
   const silent = await quoted({ smartRulesOff: ['APPOINTMENT_REMINDER'] });
@@ -123,4 +110,17 @@ it('reminds of a proposal that waits, not of one that was answered', async () =>
   const [{ dedupeKey }] = await db.select({ dedupeKey: outbox.dedupeKey }).from(outbox);
   const [{ id }] = await db.select().from(proposals).where(eq(proposals.submissionId, waiting.id));
   expect(dedupeKey).toBe(`proposal:${id}`);
+});
+
+it('reminds everybody, however many come before them who left no address', async () => {
+  const { userId: personId } = await newArtist(db);
+  const entry = (minute: number, more = {}) => ({
+    ...{ personId, kind: 'BOOKING' as const, createdAt: fromNow(-5 * DAY), ...more },
+    startsAt: fromNow(HOUR + minute * MINUTE),
+    endsAt: fromNow(HOUR + (minute + 1) * MINUTE),
+  });
+  await db.insert(calendarEntries).values(Array.from({ length: 600 }, (_, minute) => entry(minute)));
+  await db.insert(calendarEntries).values(entry(700, { clientEmail: 'last@example.org' }));
+  await remindOfAppointments(db);
+  expect(await db.$count(outbox, eq(outbox.toEmail, 'last@example.org'))).toBe(1);
 });

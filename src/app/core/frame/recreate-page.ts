@@ -38,6 +38,8 @@ export async function recreatePage({ outlet, body, container }: Stage, injector:
   try {
     outlet.activateWith(context.route, context.injector);
     application.tick();
+    // Only then does the page ask for its data.
+    await new Promise((resolve) => setTimeout(resolve));
     await settledWithin(REFRESH_CAP_MS, () => calm(application));
   } finally {
     navigations.unsubscribe();

@@ -1,0 +1,71 @@
+import type { Page } from '@playwright/test';
+import { eq } from 'drizzle-orm';
+import { projectReferences, projects } from '../server/database/schema/projects.ts';
+import { newArtist, newProject, newRequest } from '../server/testing/exchange.ts';
+import { expect, expectNoBarriers, test } from './journey.ts';
+
+/** The projects list of a device that has made these. */
+async function openProjects(page: Page, made: readonly { publicToken: string }[]): Promise<void> {
+  const tokens = JSON.stringify(made.map(({ publicToken }) => publicToken));
+  await page.goto('/app/progetti/brief');
+  await page.evaluate((known) => localStorage.setItem('vellora.project.tokens', known), tokens);
+  await page.goto('/app/progetti');
+}
+
+test('a draft is deleted when nobody can bring it back any more', async ({ page, server: { db } }) => {
+  const draft = (title: string) => newProject(db, { status: 'DRAFT', sentAt: null, title });
+  const drafts = [await draft('Luna'), await draft('Sole')];
+  const kept = async () => {
+    const rows = await db.select().from(projects).where(eq(projects.status, 'DRAFT'));
+    return rows.map(({ title }) => title).sort();
+  };
+  await openProjects(page, drafts);
+  const cards = page.getByRole('listitem');
+  const remove = (title: string) =>
+    cards.filter({ hasText: title }).getByRole('button', { name: 'Elimina bozza' }).click();
+  await expect(cards).toHaveCount(2);
+  await expectNoBarriers(page);
+
+  await remove('Luna');
+  await expect(page.getByRole('status')).toContainText('Bozza eliminata: Luna');
+  expect(await kept()).toEqual(['Luna', 'Sole']);
+  await remove('Sole');
+  await expect(page.getByRole('status')).toContainText('Bozza eliminata: Sole');
+  await expect.poll(kept).toEqual(['Sole']);
+  await page.getByRole('button', { name: 'Annulla' }).click();
+  await expect(cards).toHaveCount(1);
+  await expect(cards).toContainText('Sole');
+
+  await remove('Sole');
+  await page.close({ runBeforeUnload: true });
+  await expect.poll(kept).toEqual([]);
+});
+
+test('a sent project is the base of a new one and stays as it is', async ({ page, server: { db } }) => {
+  const answers = { title: null, radiusKm: 50, notes: 'Linee sottili' };
+  const { project } = await newRequest(db, await newArtist(db), answers);
+  const picture = { url: '/img/kitsune.webp', name: 'volpe.webp', kind: 'REFERENCE' as const };
+  await db.insert(projectReferences).values({ ...picture, projectId: project.id });
+  const stored = async (token: string) => {
+    const [row] = await db.select().from(projects).where(eq(projects.publicToken, token));
+    const { projectId } = projectReferences;
+    return { row, pictures: await db.select().from(projectReferences).where(eq(projectId, row.id)) };
+  };
+  const before = await stored(project.publicToken);
+
+  await openProjects(page, [project]);
+  const copied = page.waitForResponse('**/duplicate');
+  await page.getByRole('button', { name: 'Usa come base' }).click();
+  const { publicToken } = await (await copied).json();
+  await expect(page.getByRole('heading', { name: 'Controlla e invia' })).toBeVisible();
+  await expect(page.getByText('Avambraccio sx · 12 cm')).toBeVisible();
+
+  const { zoneSlugs, styleSlugs, sizeCm, notes, radiusKm } = before.row;
+  expect(await stored(publicToken)).toMatchObject({
+    row: { status: 'DRAFT', sentAt: null, zoneSlugs, styleSlugs, sizeCm, notes, radiusKm },
+    pictures: [picture],
+  });
+  const refused = await page.request.delete(`/api/projects/${project.publicToken}`);
+  expect(refused.status()).toBe(400);
+  expect(await stored(project.publicToken)).toEqual(before);
+});
