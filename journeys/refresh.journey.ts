@@ -15,7 +15,7 @@ async function pull(page: Page, distance: number) {
 }
 
 test('a page that is pulled down stays in view until it has loaded anew', async ({ page }) => {
-  const person = { name: 'Ada Blu', email: 'ada@example.org', password: 'tatuaggio1', intent: 'CLIENT' };
+  const person = { name: 'Pia Blu', email: 'pia@example.org', password: 'tatuaggio1', intent: 'CLIENT' };
   await page.request.post('/api/auth/register', { data: { ...person, native: false } });
   await page.goto('/app/progetti');
   const empty = page.getByText('Nessun progetto, ancora');

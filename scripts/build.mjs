@@ -42,7 +42,9 @@ export function ensureBuild() {
   const origin = siteOrigin();
   const now = origin + sources.map((source) => fingerprint(join(root, source))).join('');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return;
-  runNow('ng', ['build', '--define', `VELLORA_WEB_ORIGIN=${JSON.stringify(origin)}`]);
+  console.log('Building the app…');
+  const define = `VELLORA_WEB_ORIGIN=${JSON.stringify(origin)}`;
+  runNow('ng', ['build', '--define', define], {}, { quiet: true });
   compress(join(root, 'dist', 'browser'));
   writeFileSync(stamp, now);
 }

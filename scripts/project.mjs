@@ -28,14 +28,16 @@ export function ensurePackages() {
 }
 
 /** Runs a tool to its end; ends this process with the same exit code when it fails. */
-export function runNow(command, args, env = {}) {
-  const { status, error } = spawnSync(command, args, {
+export function runNow(command, args, env = {}, { quiet = false } = {}) {
+  const { status, error, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
-    stdio: 'inherit',
+    stdio: quiet ? 'pipe' : 'inherit',
+    encoding: 'utf8',
     shell: windows,
     env: { ...ownTools, ...env },
   });
   if (error) console.error(error.message);
+  if (quiet && status !== 0) console.error(stdout + stderr);
   if (status !== 0) process.exit(status ?? 1);
 }
 

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import type { AppointmentList, Match, Project } from '../../../contract/projects.ts';
+import type { AppointmentList, Match, Project, ProjectDetail } from '../../../contract/projects.ts';
 import type { RequestList } from '../../../contract/requests.ts';
+import type { Thread } from '../../../contract/threads.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser } from '../../testing/people.ts';
 import { outbox, users } from '../schema/accounts.ts';
@@ -50,7 +51,15 @@ describe('a new database', async () => {
     expect(projects.filter(({ status }) => status === 'DRAFT')).toHaveLength(1);
     const { next, upcoming, past } = await read<AppointmentList>(client, '/me/appointments');
     expect([next !== null, upcoming.length, past.length]).toEqual([true, 1, 1]);
-    for (const { publicToken } of projects) await read(client, `/me/projects/${publicToken}`);
+    for (const { publicToken } of projects) {
+      const { replies } = await read<ProjectDetail>(client, `/me/projects/${publicToken}`);
+      for (const { artist, appointment } of replies) {
+        const path = `/me/projects/${publicToken}/artists/${artist.slug}/thread`;
+        const { items } = await read<Thread>(client, path);
+        const told = items.find(({ kind }) => kind === 'DATE_CHOSEN')?.data?.startsAt;
+        expect([path, told]).toEqual([path, appointment?.startsAt]);
+      }
+    }
   });
 
   it('finds artists for a new project', async () => {

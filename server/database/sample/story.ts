@@ -116,12 +116,22 @@ export const later =
       return tx.execute(sql`UPDATE ${sql.raw(table)} SET ${sql.raw(older.join())} WHERE ${rows}`);
     };
     const ofRequests = sql`submission_id IN ${requests}`;
+    /** A moment that the conversation speaks of. */
+    const ageTold = (field: 'startsAt' | 'dueAt') => {
+      const moment = sql`(data ->> ${field})::timestamptz - interval '${sql.raw(String(days))} days'`;
+      const text = sql`to_char((${moment}) AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`;
+      return tx.execute(sql`
+        UPDATE thread_items SET data = data || jsonb_build_object(${field}::text, ${text})
+        WHERE ${ofRequests} AND data ->> ${field} IS NOT NULL`);
+    };
     await age('projects', ['created_at', 'sent_at'], sql`id = ${project}`);
     await age('submissions', SUBMISSION_MOMENTS, sql`project_id = ${project}`);
     await age('proposals', ['sent_at'], ofRequests);
     await age('thread_items', ['created_at'], ofRequests);
     await age('calendar_entries', ['created_at', 'deposit_due_at'], ofRequests);
+    await ageTold('dueAt');
     if (!appointmentToo) return;
+    await ageTold('startsAt');
     await age('calendar_entries', ['starts_at', 'ends_at'], ofRequests);
     await age('offered_dates', ['starts_at', 'ends_at'], ofRequests);
   };

@@ -1,6 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import type { BodyViewId } from '../../../domain/body-regions.ts';
-import { silhouetteBoxes } from '../body-map-view.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { type RegionHotspot, silhouetteBoxes } from '../body-map-view.ts';
 import { STAGE, figureParts } from './figure.ts';
 
 /** The drawn body, cut like an old print, before the smoke behind it. */
@@ -25,6 +26,22 @@ import { STAGE, figureParts } from './figure.ts';
         <path class="shade" [attr.d]="part.shade" />
         <path class="lines" [attr.d]="part.lines" />
       }
+      <clipPath [id]="skinId">
+        @for (part of parts(); track $index) {
+          <path [attr.d]="part.outline" />
+        }
+      </clipPath>
+      <g class="lit" [attr.clip-path]="'url(#' + skinId + ')'">
+        @for (hit of lit(); track hit.id) {
+          <rect
+            [class]="hit.mark"
+            [attr.x]="hit.x + '%'"
+            [attr.y]="hit.y + '%'"
+            [attr.width]="hit.w + '%'"
+            [attr.height]="hit.h + '%'"
+          />
+        }
+      </g>
     </svg>
   `,
   styleUrl: './body-figure.css',
@@ -32,8 +49,12 @@ import { STAGE, figureParts } from './figure.ts';
 })
 export class BodyFigure {
   readonly view = input.required<BodyViewId>();
+  readonly hits = input.required<readonly RegionHotspot[]>();
 
   protected readonly viewBox = `0 0 ${STAGE.width} ${STAGE.height}`;
   protected readonly smoke = computed(() => silhouetteBoxes(this.view()));
   protected readonly parts = computed(() => figureParts(this.view()));
+  /** The parts that are chosen or being looked at are coloured, no further than the skin goes. */
+  protected readonly lit = computed(() => this.hits().filter(({ mark }) => mark !== 'none'));
+  protected readonly skinId = uniqueId('skin');
 }

@@ -1,0 +1,84 @@
+/** What people do in more than one journey. */
+import type { Locator, Page } from '@playwright/test';
+import { eq } from 'drizzle-orm';
+import { hashNewPassword } from '../server/auth/accounts.ts';
+import type { Database } from '../server/database/connect.ts';
+import { users } from '../server/database/schema/accounts.ts';
+import { artists } from '../server/database/schema/artists.ts';
+import { newArtist } from '../server/testing/exchange.ts';
+import { expect } from './journey.ts';
+
+export const PASSWORD = 'tatuaggio1';
+export const PICTURE = 'public/brand/vellora-mark-skull.png';
+
+export const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+export const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
+
+export interface Person {
+  readonly name: string;
+  readonly email: string;
+}
+
+/** Fills in the form of the tab for new accounts and sends it. */
+export async function signUp(page: Page, { name, email }: Person): Promise<void> {
+  await page.getByPlaceholder('Nome', { exact: true }).fill(name);
+  await page.getByPlaceholder('Email').fill(email);
+  await page.getByPlaceholder('Password', { exact: true }).fill(PASSWORD);
+  await page.getByPlaceholder('Ripeti la password').fill(PASSWORD);
+  await tap(page, 'Crea account');
+}
+
+export async function signIn(page: Page, email: string, password = PASSWORD): Promise<void> {
+  await page.getByPlaceholder('Email').fill(email);
+  await page.getByPlaceholder('Password').fill(password);
+  await tap(page, 'Entra');
+}
+
+/** An artist who works every day and takes no deposit, signed in on this page's browser. */
+export async function artistOn(page: Page, db: Database, profile: Partial<typeof artists.$inferInsert> = {}) {
+  const artist = await newArtist(db, { bufferMin: 30 });
+  await db
+    .update(artists)
+    .set({ onboarded: true, ...profile })
+    .where(eq(artists.id, artist.id));
+  const [{ email }] = await db
+    .update(users)
+    .set({ passwordHash: await hashNewPassword(PASSWORD) })
+    .where(eq(users.id, artist.userId))
+    .returning({ email: users.email });
+  const login = { email, password: PASSWORD, native: false };
+  expect((await page.request.post('/api/auth/login', { data: login })).ok()).toBe(true);
+  return artist;
+}
+
+/** Hands a file to the chooser that a button opens. */
+export async function attach(page: Page, button: string, file: Parameters<Locator['setInputFiles']>[0]) {
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, button);
+  await (await chooser).setFiles(file);
+}
+
+/** The client's answer to a question, with a picture. */
+export async function answerQuestion(client: Page, text: string): Promise<void> {
+  await client.getByRole('textbox', { name: 'La tua risposta' }).fill(text);
+  await attach(client, '+ Foto', PICTURE);
+  await expect(client.getByRole('list', { name: 'Foto allegate' }).getByRole('listitem')).toHaveCount(1);
+  await tap(client, 'Invia risposta');
+  await expect(client.locator('vl-thread-message').filter({ hasText: text })).toBeVisible();
+}
+
+/** Makes one of the proposed dates the appointment. */
+export async function pickDate(client: Page, label: RegExp): Promise<void> {
+  await tap(client, 'Scegli una data');
+  await client.getByRole('radio', { name: label }).click();
+  await tap(client, 'Continua');
+  await tap(client, 'Conferma appuntamento');
+  await expect(client.locator('vl-reply-card vl-badge', { hasText: 'PRENOTATO' })).toBeVisible();
+}
+
+/** Sends a message in the open conversation and sees it stored. */
+export async function write(page: Page, text: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Messaggio' }).fill(text);
+  await tap(page, 'Invia');
+  await expect(page.locator('vl-thread-message.mine', { hasText: text })).toContainText(/\d\d:\d\d/);
+}
