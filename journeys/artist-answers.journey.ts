@@ -1,38 +1,21 @@
 import type { Browser, Page } from '@playwright/test';
 import { asc, eq } from 'drizzle-orm';
-import { hashNewPassword } from '../server/auth/accounts.ts';
 import type { Database } from '../server/database/connect.ts';
-import { users } from '../server/database/schema/accounts.ts';
-import { artists } from '../server/database/schema/artists.ts';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../server/database/schema/projects.ts';
-import { inDays, newArtist, newRequest } from '../server/testing/exchange.ts';
+import { inDays, newRequest } from '../server/testing/exchange.ts';
 import { formatDayMonth } from '../src/app/domain/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
-
-const PASSWORD = 'tatuaggio1';
-const DRAWING = 'public/brand/vellora-mark-skull.png';
+import { answerQuestion, artistOn, attach, PICTURE, pickDate, tap, write } from './steps.ts';
 
 /** An artist, signed in on `page`, whom a client has just asked for a wolf. The client looks on elsewhere. */
 async function newRequestFor(page: Page, browser: Browser, db: Database) {
-  const artist = await newArtist(db, { bufferMin: 30 });
-  await db.update(artists).set({ onboarded: true }).where(eq(artists.id, artist.id));
-  const [{ email }] = await db
-    .update(users)
-    .set({ passwordHash: await hashNewPassword(PASSWORD) })
-    .where(eq(users.id, artist.userId))
-    .returning({ email: users.email });
+  const artist = await artistOn(page, db);
   const request = await newRequest(db, artist);
-  const answer = await page.request.post('/api/auth/login', {
-    data: { email, password: PASSWORD, native: false },
-  });
-  expect(answer.ok()).toBe(true);
   const client = await (await browser.newContext()).newPage();
   return { ...request, artist, client, path: `/artista/richieste/${request.id}` };
 }
-
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 const storedThread = async (db: Database, id: string) => {
   const items = await db
@@ -91,12 +74,8 @@ test('a proposal with a date of the artist’s own becomes an appointment', asyn
 
   await client.goto(`/app/progetti/${project.publicToken}`);
   await expect(client.locator('vl-reply-card vl-badge')).toHaveText('PROPOSTA');
-  await tap(client, 'Scegli una data');
   const [, day, month] = /(\d+) (\S+)/.exec(formatDayMonth(startsAt)) ?? [];
-  await client.getByRole('radio', { name: new RegExp(`\\b${day} ${month}.* 14:00`) }).click();
-  await tap(client, 'Continua');
-  await tap(client, 'Conferma appuntamento');
-  await expect(client.locator('vl-reply-card vl-badge')).toHaveText('PRENOTATO');
+  await pickDate(client, new RegExp(`\\b${day} ${month}.* 14:00`));
   await page.goto(path);
   await expect(page.getByText('PRENOTATA', { exact: true })).toBeVisible();
   await expect(page.getByRole('link', { name: 'Email marta@example.org' })).toHaveAttribute(
@@ -133,13 +112,7 @@ test('a question comes back with its answer', async ({ page, browser, server: { 
 
   await client.goto(`/app/progetti/${project.publicToken}`);
   await expect(client.locator('vl-reply-card vl-badge')).toHaveText('INFO RICHIESTE');
-  await client.getByRole('textbox', { name: 'La tua risposta' }).fill('Eccola');
-  const chooser = client.waitForEvent('filechooser');
-  await tap(client, '+ Foto');
-  await (await chooser).setFiles(DRAWING);
-  await expect(client.getByRole('list', { name: 'Foto allegate' }).getByRole('listitem')).toHaveCount(1);
-  await tap(client, 'Invia risposta');
-  await expect(client.locator('vl-thread-message').filter({ hasText: 'Eccola' })).toBeVisible();
+  await answerQuestion(client, 'Eccola');
 
   await page.goto('/artista/richieste');
   await page.getByRole('link', { name: 'Lupo sul braccio' }).click();
@@ -177,13 +150,9 @@ test('artist and client write to each other until the artist declines', async ({
 
   const field = page.getByRole('textbox', { name: 'Messaggio' });
   const own = page.locator('vl-thread-message.mine');
-  await field.fill('Ciao');
-  await field.press('Enter');
-  await expect(own.filter({ hasText: 'Ciao' })).toContainText(/\d\d:\d\d/);
+  await write(page, 'Ciao');
   await tap(page, 'Allega');
-  const chooser = page.waitForEvent('filechooser');
-  await tap(page, 'Bozza del disegno');
-  await (await chooser).setFiles(DRAWING);
+  await attach(page, 'Bozza del disegno', PICTURE);
   const drawing = own.filter({ hasText: 'Bozza del disegno' });
   await expect(drawing).toContainText(/\d\d:\d\d/);
   await expectNoBarriers(page);
@@ -194,9 +163,7 @@ test('artist and client write to each other until the artist declines', async ({
   const theirs = client.locator('vl-thread-message.theirs');
   await expect(theirs).toHaveText([/Ciao/, /Bozza del disegno/], { timeout: 20_000 });
   await page.goto(path);
-  await client.getByRole('textbox', { name: 'Messaggio' }).fill('Bello!');
-  await tap(client, 'Invia');
-  await expect(client.locator('vl-thread-message.mine')).toContainText(/\d\d:\d\d/);
+  await write(client, 'Bello!');
   await page.reload();
   await expect(page.getByRole('link', { name: 'Messaggi' })).toContainText('1 NUOVO');
 

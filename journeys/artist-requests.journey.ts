@@ -1,26 +1,9 @@
-import type { APIRequestContext, Locator, Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
-import type { AuthResponse } from '../contract/auth.ts';
-import type { Database } from '../server/database/connect.ts';
-import { artists } from '../server/database/schema/artists.ts';
 import { submissions } from '../server/database/schema/projects.ts';
 import { newRequest } from '../server/testing/exchange.ts';
-import { PASSWORD } from '../server/testing/people.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
-
-/** Signs an artist up in this browser and gets them past their first steps. */
-async function newSignedInArtist(browser: APIRequestContext, db: Database, email: string) {
-  const answer = await browser.post('/api/auth/register', {
-    data: { name: 'Nina Ferri', email, password: PASSWORD, intent: 'ARTIST', city: 'Milano', native: false },
-  });
-  const { user } = (await answer.json()) as AuthResponse;
-  const [artist] = await db
-    .update(artists)
-    .set({ onboarded: true })
-    .where(eq(artists.userId, user.id))
-    .returning();
-  return artist;
-}
+import { artistOn } from './steps.ts';
 
 async function longPress(page: Page, row: Locator) {
   await row.hover();
@@ -34,7 +17,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   browser,
   server: { db },
 }) => {
-  const artist = await newSignedInArtist(page.request, db, 'nina@example.org');
+  const artist = await artistOn(page, db);
   const wolf = await newRequest(db, artist, { title: 'Lupo sul braccio' });
   const moon = await newRequest(db, artist, { title: 'Luna sul polso' });
   const client = await browser.newPage();

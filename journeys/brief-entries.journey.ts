@@ -1,12 +1,10 @@
-import type { Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
 import { flashDesigns, wantedPosts } from '../server/database/schema/artists.ts';
 import { projects } from '../server/database/schema/projects.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
+import { tap } from './steps.ts';
 
 test.use({ settings: { sampleData: true } });
-
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 /** Where the links of artists, designs, posts and studios lead: what each stands for, and what it asks first. */
 const ENTRIES = [

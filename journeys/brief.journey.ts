@@ -1,17 +1,14 @@
-import type { Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
 import { artists } from '../server/database/schema/artists.ts';
 import { projects, submissions } from '../server/database/schema/projects.ts';
 import { newArtist } from '../server/testing/exchange.ts';
-import { expect, expectNoBarriers, test } from './journey.ts';
+import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
+import { choose, tap } from './steps.ts';
 
 const PHOTO = 'public/img/kitsune.webp';
 
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
-
 test('a guest describes a tattoo and sends it to two artists', async ({ page, server }) => {
-  const names = ['Nina Ferri', 'Olmo Sala'];
+  const names = ['Lia Costa', 'Olmo Sala'];
   for (const displayName of names) {
     const { id } = await newArtist(server.db);
     await server.db
@@ -32,9 +29,8 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   await tap(page, 'Avambraccio sx');
   await expect(page.getByText('Zone scelte')).toBeVisible();
   await expectNoBarriers(page);
-  await expect.poll(() => server.db.select().from(projects)).toHaveLength(1);
   await expect
-    .poll(() => server.db.select().from(projects))
+    .poll(() => projectsOf(page, server))
     .toMatchObject([{ status: 'DRAFT', entryMode: 'DISCOVERY', zoneSlugs: ['avambraccio-sx'] }]);
 
   await tap(page, 'Continua');
@@ -73,7 +69,7 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
 
   await tap(page, 'Trova artisti compatibili');
   await expect(page).toHaveURL('/app/risultati');
-  await expect(server.db.select().from(projects)).resolves.toMatchObject([
+  await expect(projectsOf(page, server)).resolves.toMatchObject([
     { sizeCm: 22, styleSlugs: ['fineline'], budgetBand: 'B300_600', radiusKm: 50 },
   ]);
 
@@ -94,7 +90,7 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   await expect(page.getByRole('heading', { name: 'Progetto inviato' })).toBeVisible();
   await expect(page.getByText('2 artisti lo hanno ricevuto.')).toBeVisible();
   await expectNoBarriers(page);
-  const [{ id, publicToken, ...sent }] = await server.db.select().from(projects);
+  const [{ id, publicToken, ...sent }] = await projectsOf(page, server);
   await expect(page).toHaveURL(`/app/progetti/inviato?progetto=${publicToken}`);
   expect(sent).toMatchObject({ status: 'SENT', contactName: 'Ada Neri', contactEmail: 'ada@example.org' });
   const requests = await server.db.select().from(submissions).where(eq(submissions.projectId, id));

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
-import { eq } from 'drizzle-orm';
+import { eq, inArray } from 'drizzle-orm';
 import { projectReferences, projects } from '../server/database/schema/projects.ts';
 import { newArtist, newProject, newRequest } from '../server/testing/exchange.ts';
-import { expect, expectNoBarriers, test } from './journey.ts';
+import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
 
 /** The projects list of a device that has made these. */
 async function openProjects(page: Page, made: readonly { publicToken: string }[]): Promise<void> {
@@ -15,8 +15,9 @@ async function openProjects(page: Page, made: readonly { publicToken: string }[]
 test('a draft is deleted when nobody can bring it back any more', async ({ page, server: { db } }) => {
   const draft = (title: string) => newProject(db, { status: 'DRAFT', sentAt: null, title });
   const drafts = [await draft('Luna'), await draft('Sole')];
+  const tokens = drafts.map(({ publicToken }) => publicToken);
   const kept = async () => {
-    const rows = await db.select().from(projects).where(eq(projects.status, 'DRAFT'));
+    const rows = await db.select().from(projects).where(inArray(projects.publicToken, tokens));
     return rows.map(({ title }) => title).sort();
   };
   await openProjects(page, drafts);
@@ -41,7 +42,8 @@ test('a draft is deleted when nobody can bring it back any more', async ({ page,
   await expect.poll(kept).toEqual([]);
 });
 
-test('a sent project is the base of a new one and stays as it is', async ({ page, server: { db } }) => {
+test('a sent project is the base of a new one and stays as it is', async ({ page, server }) => {
+  const { db } = server;
   const answers = { title: null, radiusKm: 50, notes: 'Linee sottili' };
   const { project } = await newRequest(db, await newArtist(db), answers);
   const picture = { url: '/img/kitsune.webp', name: 'volpe.webp', kind: 'REFERENCE' as const };
@@ -54,14 +56,13 @@ test('a sent project is the base of a new one and stays as it is', async ({ page
   const before = await stored(project.publicToken);
 
   await openProjects(page, [project]);
-  const copied = page.waitForResponse('**/duplicate');
   await page.getByRole('button', { name: 'Usa come base' }).click();
-  const { publicToken } = await (await copied).json();
   await expect(page.getByRole('heading', { name: 'Controlla e invia' })).toBeVisible();
   await expect(page.getByText('Avambraccio sx · 12 cm')).toBeVisible();
 
   const { zoneSlugs, styleSlugs, sizeCm, notes, radiusKm } = before.row;
-  expect(await stored(publicToken)).toMatchObject({
+  const copy = (await projectsOf(page, server)).find(({ id }) => id !== project.id);
+  expect(await stored(copy?.publicToken ?? '')).toMatchObject({
     row: { status: 'DRAFT', sentAt: null, zoneSlugs, styleSlugs, sizeCm, notes, radiusKm },
     pictures: [picture],
   });

@@ -1,13 +1,13 @@
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
-import { projects } from '../server/database/schema/projects.ts';
-import { expect, test } from './journey.ts';
+import { expect, projectsOf, test } from './journey.ts';
+import { PASSWORD, signUp } from './steps.ts';
 
-const gea = { name: 'Gea Luna', email: 'gea@example.org', password: 'tatuaggio1' };
-const other = { name: 'Ivo Nero', email: 'ivo@example.org', password: 'tatuaggio1' };
+const gea = { name: 'Gea Luna', email: 'gea@example.org', password: PASSWORD };
+const other = { name: 'Ivo Nero', email: 'ivo@example.org', password: PASSWORD };
 
 test('what a guest has begun moves to the account, and to no other', async ({ page, browser, server }) => {
-  const stored = () => server.db.select().from(projects);
+  const stored = () => projectsOf(page, server);
   await page.goto('/app/progetti');
   await expect(page).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/progetti')}`);
 
@@ -19,12 +19,8 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
 
   await page.getByRole('link', { name: 'Agenda' }).click();
   await page.getByRole('tab', { name: 'Crea un account' }).click();
-  await page.getByPlaceholder('Nome', { exact: true }).fill(gea.name);
-  await page.getByPlaceholder('Email').fill(gea.email);
-  await page.getByPlaceholder('Password', { exact: true }).fill(gea.password);
-  await page.getByPlaceholder('Ripeti la password').fill(gea.password);
   const claim = page.waitForResponse('**/api/me/projects/claim');
-  await page.getByRole('button', { name: 'Crea account' }).click();
+  await signUp(page, gea);
   expect(await (await claim).json()).toEqual({ claimed: 1 });
   const [owner] = await server.db.select().from(users).where(eq(users.email, gea.email));
   const [draft] = await stored();

@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, test as base, type Page } from '@playwright/test';
+import { inArray } from 'drizzle-orm';
+import { projects } from '../server/database/schema/projects.ts';
 import { serve, type RunningServer } from '../server/serve.ts';
 import { readSettings, type Settings } from '../server/settings.ts';
 
@@ -66,6 +68,15 @@ async function freePort(): Promise<number> {
       probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
     });
   });
+}
+
+/** What this page's device has begun or sent, as it is stored. Other journeys may use the same database. */
+export async function projectsOf(page: Page, { db }: RunningServer) {
+  const tokens = await page.evaluate(() => localStorage.getItem('vellora.project.tokens'));
+  return db
+    .select()
+    .from(projects)
+    .where(inArray(projects.publicToken, JSON.parse(tokens ?? '[]')));
 }
 
 /** Nothing on the page keeps somebody out who hears it, or works it with a keyboard. */

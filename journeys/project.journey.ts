@@ -6,6 +6,7 @@ import { propose } from '../server/exchange/proposals.ts';
 import { ask } from '../server/exchange/questions.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
+import { attach, PICTURE } from './steps.ts';
 
 const PAYMENT_PAGE = 'https://pay.example/nina';
 
@@ -95,15 +96,11 @@ test('a question is answered with words and a photo', async ({ page, server: { d
   await send.click();
   await expect(reply.getByRole('alert')).toHaveText('Scrivi prima la risposta, poi inviala.');
 
-  const addPhoto = async (file: string | { name: string; mimeType: string; buffer: Buffer }) => {
-    const chooser = page.waitForEvent('filechooser');
-    await reply.getByRole('button', { name: '+ Foto' }).click();
-    await (await chooser).setFiles(file);
-  };
   await reply.getByRole('textbox', { name: 'La tua risposta' }).fill('Eccola');
-  await addPhoto({ name: 'foto.png', mimeType: 'image/png', buffer: Buffer.from('Non sono una foto.') });
+  const noPhoto = { name: 'foto.png', mimeType: 'image/png', buffer: Buffer.from('Non sono una foto.') };
+  await attach(page, '+ Foto', noPhoto);
   await expect(reply.getByRole('alert')).toContainText('Questo file non è un’immagine');
-  await addPhoto('public/brand/vellora-mark-skull.png');
+  await attach(page, '+ Foto', PICTURE);
   await expect(reply.getByRole('list', { name: 'Foto allegate' }).getByRole('listitem')).toHaveCount(1);
   await send.click();
 

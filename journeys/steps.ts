@@ -11,8 +11,10 @@ import { expect } from './journey.ts';
 export const PASSWORD = 'tatuaggio1';
 export const PICTURE = 'public/brand/vellora-mark-skull.png';
 
-export const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-export const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
+export const tap = (page: Page | Locator, name: string) =>
+  page.getByRole('button', { name, exact: true }).click();
+export const choose = (page: Page | Locator, name: string) =>
+  page.getByRole('radio', { name, exact: true }).click();
 
 export interface Person {
   readonly name: string;
@@ -67,10 +69,10 @@ export async function answerQuestion(client: Page, text: string): Promise<void> 
   await expect(client.locator('vl-thread-message').filter({ hasText: text })).toBeVisible();
 }
 
-/** Makes one of the proposed dates the appointment. */
-export async function pickDate(client: Page, label: RegExp): Promise<void> {
+/** Makes one of the proposed dates the appointment: the last one with this label. */
+export async function pickDate(client: Page, label = /./): Promise<void> {
   await tap(client, 'Scegli una data');
-  await client.getByRole('radio', { name: label }).click();
+  await client.getByRole('radio', { name: label }).last().click();
   await tap(client, 'Continua');
   await tap(client, 'Conferma appuntamento');
   await expect(client.locator('vl-reply-card vl-badge', { hasText: 'PRENOTATO' })).toBeVisible();

@@ -1,5 +1,3 @@
-import { eq } from 'drizzle-orm';
-import { calendarEntries } from '../server/database/schema/calendar.ts';
 import { expect, test } from './journey.ts';
 import { answerQuestion, artistOn, choose, pickDate, signIn, signUp, tap, write } from './steps.ts';
 
@@ -8,7 +6,7 @@ const GUEST = { name: 'Ada Neri', email: 'ada.neri@example.org' };
 test('an idea on the body map becomes an appointment', async ({ page: guest, browser, server: { db } }) => {
   const newPage = async () => (await browser.newContext()).newPage();
   const [dora, ezio] = [await newPage(), await newPage()];
-  const [{ id: artistId }] = await Promise.all([
+  await Promise.all([
     artistOn(dora, db, { displayName: 'Dora Vinci', styleSlugs: ['dotwork'] }),
     artistOn(ezio, db, { displayName: 'Ezio Landi', styleSlugs: ['dotwork'] }),
   ]);
@@ -21,8 +19,9 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
       await tap(guest, name);
     }
     await choose(guest, '300 – 600 €');
-    await guest.getByRole('button', { name: 'Passo 8 di 8' }).click();
-    await tap(guest, 'Trova artisti compatibili');
+    for (const name of ['Continua', 'Continua']) await tap(guest, name);
+    await choose(guest, 'Fino a 50 km');
+    for (const name of ['Continua', 'Continua', 'Trova artisti compatibili']) await tap(guest, name);
     for (const name of ['Dora Vinci', 'Ezio Landi']) await guest.getByRole('checkbox', { name }).click();
     await tap(guest, 'Invia questo progetto a 2 artisti');
     await guest.getByRole('textbox', { name: 'Nome' }).fill(GUEST.name);
@@ -39,8 +38,60 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await expect(dora.getByText('INFO RICHIESTE')).toBeVisible();
 
     await tap(guest, 'Vai ai miei progetti');
-    await guest.getByRole('link', { name: 'Dora Vinci' }).click();
+    await guest.getByRole('link', { name: 'Sterno · dotwork' }).click();
     await expect(badgeOf('Dora Vinci')).toHaveText('INFO RICHIESTE');
+    await expect(badgeOf('Ezio Landi')).toHaveText('IN ATTESA');
     await answerQuestion(guest, 'Eccola, con la luce del mattino');
+  });
+
+  await test.step('she makes a proposal, the other one declines', async () => {
+    await dora.getByRole('link', { name: 'Richieste' }).click();
+    await dora.getByRole('link', { name: 'Sterno, dotwork' }).click();
+    await expect(dora.getByText('«Eccola, con la luce del mattino»')).toBeVisible();
+    await expect(dora.getByRole('button', { name: /^Apri la foto . della risposta$/ })).toHaveCount(1);
+    await tap(dora, 'Manda una proposta');
+    await expect(dora.getByRole('button', { pressed: true })).toHaveCount(2);
+    await dora.getByRole('textbox', { name: 'Prezzo in euro' }).fill('350');
+    await tap(dora, 'Manda la proposta');
+    await expect(dora.getByText('PROPOSTA INVIATA')).toBeVisible();
+
+    await ezio.goto('/artista');
+    await tap(ezio, 'Declina');
+    await tap(ezio.getByRole('dialog'), 'Declina');
+    await expect(ezio.getByText('Richiesta declinata')).toBeVisible();
+  });
+
+  await test.step('the guest picks a date, and the appointment stands on both sides', async () => {
+    await tap(guest, 'Indietro');
+    await expect(badgeOf('Dora Vinci')).toHaveText('PROPOSTA');
+    await expect(badgeOf('Ezio Landi')).toHaveText('DECLINATA');
+    await pickDate(guest);
+    await dora.reload();
+    await expect(dora.getByText('PRENOTATA', { exact: true })).toBeVisible();
+  });
+
+  await test.step('both write to each other', async () => {
+    await replyOf('Dora Vinci').getByRole('link', { name: 'Messaggi' }).click();
+    await write(guest, 'Porto il disegno di mia nonna');
+    await dora.reload();
+    await dora.getByRole('link', { name: 'Messaggi 2 NUOVI' }).click();
+    await expect(dora.locator('vl-thread-message.theirs').last()).toContainText('Porto il disegno');
+    await write(dora, 'Bello, ti aspetto');
+    await guest.reload();
+    await expect(guest.locator('vl-thread-message.theirs').last()).toContainText('ti aspetto');
+  });
+
+  await test.step('the guest signs up and finds the project in the account, on any device', async () => {
+    await guest.goto('/accedi?registrati');
+    await signUp(guest, GUEST);
+    const claim = guest.waitForResponse('**/api/me/projects/claim');
+    await guest.getByRole('link', { name: 'Progetti' }).click();
+    await claim;
+    const elsewhere = await newPage();
+    await elsewhere.goto('/accedi?ritorno=/app/progetti');
+    await signIn(elsewhere, GUEST.email);
+    const card = elsewhere.getByRole('article', { name: 'Sterno · dotwork' });
+    await expect(card.locator('vl-badge')).toHaveText('PRENOTATO');
+    await expect(card.getByRole('link', { name: 'Dora Vinci' })).toBeVisible();
   });
 });

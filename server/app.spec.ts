@@ -55,6 +55,7 @@ describe('a call', () => {
 
 describe('a refusal', () => {
   const json = { 'content-type': 'application/json' };
+  const BOTTOMLESS = '['.repeat(100_000) + ']'.repeat(100_000);
   it.each([
     [
       'a text too long',
@@ -63,6 +64,11 @@ describe('a refusal', () => {
     ],
     ['a missing body', { method: 'POST', url: '/api/notes' }, 'INVALID'],
     ['a broken body', { method: 'POST', url: '/api/notes', payload: '{"text":', headers: json }, 'INVALID'],
+    [
+      'a bottomless body',
+      { method: 'POST', url: '/api/notes', payload: BOTTOMLESS, headers: json },
+      'INVALID',
+    ],
     [
       'another type',
       { method: 'POST', url: '/api/notes', payload: 'a=1', headers: { 'content-type': 'a/b' } },

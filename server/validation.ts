@@ -19,16 +19,20 @@ export const validatorCompiler: FastifySchemaCompiler<TSchema> = ({ schema, http
   };
 };
 
+/** Nothing that comes in has so many levels. What lies below is dropped before it exhausts the stack. */
+const DEEPEST = 20;
+
 /**
  * Trims every text in place and takes out what a database can't store: NUL characters and halves of
  * surrogate pairs. Passwords count as they were typed.
  */
-function cleanTexts(value: unknown): unknown {
+function cleanTexts(value: unknown, depth = 0): unknown {
   if (typeof value === 'string') return value.replace(/[\0\p{Surrogate}]/gu, '').trim();
   if (value === null || typeof value !== 'object') return value;
+  if (depth === DEEPEST) return null;
   const record = value as Record<string, unknown>;
   for (const key of Object.keys(record)) {
-    if (!/password$/i.test(key)) record[key] = cleanTexts(record[key]);
+    if (!/password$/i.test(key)) record[key] = cleanTexts(record[key], depth + 1);
   }
   return record;
 }

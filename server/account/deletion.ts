@@ -2,15 +2,10 @@ import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-or
 import type { Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
-import {
-  artists,
-  pageSlugs,
-  profileClaims,
-  unclaimedProfiles,
-  waitlistEntries,
-} from '../database/schema/artists.ts';
+import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
@@ -25,6 +20,7 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
   await db.transaction(async (tx) => {
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person.id);
+    if (person.artist) await lockExchanges(tx, eq(submissions.artistId, person.artist.id));
     await tx.delete(alertRules).where(ownAddress(person, alertRules.email));
     await tx.delete(waitlistEntries).where(ownAddress(person, waitlistEntries.email));
     await tx.delete(openSlotClaims).where(eq(openSlotClaims.userId, person.id));
@@ -80,8 +76,8 @@ async function leaveProjects(tx: Database, userId: string): Promise<void> {
   const mine = eq(projects.ownerId, userId);
   await tx.delete(projects).where(and(mine, eq(projects.status, 'DRAFT')));
   await tx.update(projects).set({ contactName: null, contactEmail: null, contactPhone: null }).where(mine);
-  // Whoever is moving one of the person's requests on comes to an end first.
-  await lockExchanges(tx, or(mine, eq(artists.userId, userId)));
+  // Whoever is moving one of these on comes to an end first.
+  await lockExchanges(tx, mine);
 
   const replies = tx
     .select({ id: submissions.id })
@@ -91,7 +87,7 @@ async function leaveProjects(tx: Database, userId: string): Promise<void> {
   await tx
     .update(calendarEntries)
     .set({ clientGone: true })
-    .where(or(eq(calendarEntries.clientUserId, userId), inArray(calendarEntries.submissionId, replies)));
+    .where(or(eq(calendarEntries.clientUserId, userId), isAnyOf(calendarEntries.submissionId, replies)));
   await forgetClients(tx);
 }
 

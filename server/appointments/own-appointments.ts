@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNull, ne, or, type SQL } from 'drizzle-orm';
+import { and, eq, isNull, ne, or, type SQL } from 'drizzle-orm';
 import type { Appointment, AppointmentList } from '../../contract/projects.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
@@ -9,6 +9,7 @@ import { placeLine, placesOf } from '../calendar/places.ts';
 import { catalogueOf } from '../catalogues.ts';
 import { isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -23,7 +24,7 @@ import { ownProjects } from '../projects/mine.ts';
  * client's address. What an artist has put away stays with the client once it took place.
  */
 function ownAppointments(db: Database, caller: Caller | null, tokens: readonly string[]): SQL | undefined {
-  const fromProjects = inArray(
+  const fromProjects = isAnyOf(
     calendarEntries.submissionId,
     db
       .select({ id: submissions.id })

@@ -1,11 +1,10 @@
-import { Type } from 'typebox';
 import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../contract/projects.ts';
 import { DeviceTokensQuery, IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { askToMove } from '../exchange/appointments.ts';
 import { localeOf } from '../languages.ts';
 import { deviceTokens } from '../projects/mine.ts';
-import type { Family } from '../services.ts';
+import { NOTHING, type Family } from '../services.ts';
 import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
 
 /** The appointments of a client. */
@@ -43,7 +42,7 @@ export const appointmentRoutes: Family = async (app, { db }) => {
     '/me/appointments/:id/reschedule-request',
     {
       onRequest: allow.user,
-      schema: { params: IdParams, body: RescheduleRequestBody, response: { 204: Type.Null() } },
+      schema: { params: IdParams, body: RescheduleRequestBody, response: NOTHING },
     },
     async ({ params, body, user }) => {
       await refuseForeignAppointment(db, params.id, user);

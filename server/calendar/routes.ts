@@ -11,11 +11,9 @@ import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { emailAddress } from '../email-address.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
-import type { Family } from '../services.ts';
+import { NOTHING, type Family } from '../services.ts';
 import { readBooking } from './bookings.ts';
 import { freeWindows } from './windows.ts';
-
-const NOTHING = { 204: Type.Null() };
 
 /** The signed-in artist's calendar. */
 export const calendarRoutes: Family = async (app, { db }) => {

@@ -43,3 +43,14 @@ describe('the declared tables', () => {
     expect(stored).toEqual(expected);
   });
 });
+
+it('has an index for every reference, which is read whenever a row goes', async () => {
+  const { rows } = await db.execute(sql`
+    SELECT c.conrelid::regclass AS table, a.attname AS column
+    FROM pg_constraint c JOIN pg_attribute a ON a.attrelid = c.conrelid AND a.attnum = c.conkey[1]
+    WHERE c.contype = 'f' AND NOT EXISTS (
+      SELECT FROM pg_index i
+      WHERE i.indrelid = c.conrelid AND i.indkey[0] = c.conkey[1]
+        AND (i.indpred IS NULL OR pg_get_expr(i.indpred, i.indrelid) = format('(%I IS NOT NULL)', a.attname)))`);
+  expect(rows).toEqual([]);
+});

@@ -1,5 +1,5 @@
 /** What happens to offers and appointments with time alone. */
-import { and, eq, gt, inArray, isNull, lte, notExists, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, isNull, lte, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, fromNow, HOUR } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -10,25 +10,6 @@ import { enqueueMail } from '../outbox/enqueue.ts';
 import { appointmentMail } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 import { clientOf, lockExchange, lockPerson } from './exchange.ts';
-
-const AT_ONCE = 500;
-
-/**
- * Works through all due rows in the order of their ids, so many at a time. Who wants no such mail stays due, so
- * the first ones may be the same each time.
- */
-async function forEachDue<Row extends { id: string }>(
-  read: (after: string) => Promise<Row[]>,
-  work: (row: Row) => Promise<void>,
-): Promise<void> {
-  let after = '00000000-0000-0000-0000-000000000000';
-  for (;;) {
-    const rows = await read(after);
-    for (const row of rows) await work(row);
-    if (rows.length < AT_ONCE) return;
-    after = rows[rows.length - 1].id;
-  }
-}
 
 /** A date that can still be lost: once the client sits there, the deposit is settled in person. */
 const isUnpaid = and(
@@ -41,7 +22,7 @@ const isUnpaid = and(
 /** Frees the dates whose deposit hasn't come in time. */
 export async function releaseUnpaidDates(db: Database): Promise<void> {
   const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
-  const over = await db.select().from(calendarEntries).where(isOver).limit(AT_ONCE);
+  const over = await db.select().from(calendarEntries).where(isOver);
   for (const { id, submissionId, personId } of over) {
     await db.transaction(async (tx) => {
       const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
@@ -58,7 +39,10 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
 
 const WARNING = 12 * HOUR;
 
-/** Rows of whom nobody has been told under this key. Who wants no such mail has no row, and is asked again. */
+/**
+ * Rows of whom nobody has been told under this key. Who wants no such mail has no row and comes up each time, so
+ * all are read: a limit would leave the others out for ever.
+ */
 const isUntold = (db: Database, key: SQL) =>
   notExists(
     db
@@ -70,31 +54,22 @@ const isUntold = (db: Database, key: SQL) =>
 /** Warns artists of dates that they are about to lose. */
 export async function warnOfUnpaidDates(db: Database): Promise<void> {
   const { id, depositDueAt } = calendarEntries;
-  const isSoon = and(
-    isUnpaid,
-    gt(depositDueAt, sql`now()`),
-    lte(depositDueAt, fromNow(WARNING)),
-    isUntold(db, sql`'deposit:' || ${id}`),
-  );
-  await forEachDue(
-    (after) =>
-      db
-        .select()
-        .from(calendarEntries)
-        .where(and(isSoon, gt(id, after)))
-        .orderBy(id)
-        .limit(AT_ONCE),
-    async ({ id, personId: userId, clientName, startsAt, depositDueAt }) => {
-      if (!depositDueAt) return;
-      const data = { client: clientName ?? '', startsAt, dueAt: depositDueAt };
-      await enqueueMail(db, {
-        template: 'deposit-expiring',
-        to: { userId },
-        data,
-        dedupeKey: `deposit:${id}`,
-      });
-    },
-  );
+  const soon = await db
+    .select()
+    .from(calendarEntries)
+    .where(
+      and(
+        isUnpaid,
+        gt(depositDueAt, sql`now()`),
+        lte(depositDueAt, fromNow(WARNING)),
+        isUntold(db, sql`'deposit:' || ${id}`),
+      ),
+    );
+  for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
+    if (!depositDueAt) continue;
+    const data = { client: clientName ?? '', startsAt, dueAt: depositDueAt };
+    await enqueueMail(db, { template: 'deposit-expiring', to: { userId }, data, dedupeKey: `deposit:${id}` });
+  }
 }
 
 /** The longest time before an appointment that an artist can choose for the reminder. */
@@ -104,32 +79,30 @@ const EARLIEST_REMINDER = 72 * HOUR;
 export async function remindOfAppointments(db: Database): Promise<void> {
   const { id, startsAt, createdAt } = calendarEntries;
   const ahead = sql`make_interval(hours => coalesce(${artistSettings.appointmentReminderHours}, 24))`;
-  const isComing = and(
-    eq(calendarEntries.kind, 'BOOKING'),
-    inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
-    isNull(calendarEntries.removedAt),
-    gt(startsAt, sql`now()`),
-    lte(startsAt, fromNow(EARLIEST_REMINDER)),
-    sql`${startsAt} - ${ahead} BETWEEN ${createdAt} AND now()`,
-    sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
-    isUntold(db, sql`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`),
-  );
-  await forEachDue(
-    (after) =>
-      db
-        .select({ id, entry: calendarEntries })
-        .from(calendarEntries)
-        .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
-        .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-        .where(and(isComing, gt(id, after)))
-        .orderBy(id)
-        .limit(AT_ONCE),
-    async ({ entry }) => {
-      const mail = await appointmentMail(db, entry);
-      const dedupeKey = `appointment:${entry.id}:${Date.parse(entry.startsAt) / 1000}`;
-      if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, dedupeKey });
-    },
-  );
+  // A new time is told anew.
+  const dedupeKey = sql<string>`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`;
+  const coming = await db
+    .select({ entry: calendarEntries, dedupeKey })
+    .from(calendarEntries)
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(
+        eq(calendarEntries.kind, 'BOOKING'),
+        inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
+        isNull(calendarEntries.removedAt),
+        or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail)),
+        gt(startsAt, sql`now()`),
+        lte(startsAt, fromNow(EARLIEST_REMINDER)),
+        sql`${startsAt} - ${ahead} BETWEEN ${createdAt} AND now()`,
+        sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
+        isUntold(db, dedupeKey),
+      ),
+    );
+  for (const { entry, dedupeKey } of coming) {
+    const mail = await appointmentMail(db, entry);
+    if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, dedupeKey });
+  }
 }
 
 /** No reminder comes later than this after its proposal, so a server that stood still doesn't dig up old ones. */
@@ -149,31 +122,27 @@ export async function remindOfProposals(db: Database): Promise<void> {
         gt(offeredDates.startsAt, sql`now()`),
       ),
     );
-  const isWaiting = and(
-    gt(sentAt, fromNow(-LATEST_REMINDER)),
-    sql`${sentAt} + ${since} <= now()`,
-    eq(submissions.state, 'QUOTED'),
-    isNull(submissions.changeRequestedAt),
-    sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
-    sql`EXISTS ${stillOpen}`,
-    isUntold(db, sql`'proposal:' || ${id}`),
-  );
-  await forEachDue(
-    (after) =>
-      db
-        .select({ id, project: projects, artist: artists.displayName })
-        .from(proposals)
-        .innerJoin(submissions, eq(submissions.id, submissionId))
-        .innerJoin(projects, eq(projects.id, submissions.projectId))
-        .innerJoin(artists, eq(artists.id, submissions.artistId))
-        .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-        .where(and(isWaiting, gt(id, after)))
-        .orderBy(id)
-        .limit(AT_ONCE),
-    async ({ id, project, artist }) => {
-      const to = clientOf(project);
-      const data = { token: project.publicToken, artist };
-      if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });
-    },
-  );
+  const waiting = await db
+    .select({ id, project: projects, artist: artists.displayName })
+    .from(proposals)
+    .innerJoin(submissions, eq(submissions.id, submissionId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(
+      and(
+        gt(sentAt, fromNow(-LATEST_REMINDER)),
+        sql`${sentAt} + ${since} <= now()`,
+        eq(submissions.state, 'QUOTED'),
+        isNull(submissions.changeRequestedAt),
+        sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
+        sql`EXISTS ${stillOpen}`,
+        isUntold(db, sql`'proposal:' || ${id}`),
+      ),
+    );
+  for (const { id, project, artist } of waiting) {
+    const to = clientOf(project);
+    const data = { token: project.publicToken, artist };
+    if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });
+  }
 }

@@ -58,6 +58,13 @@ describe('an uploaded picture', () => {
     expect((await upload(guest, await make())).json().code).toBe(code);
   });
 
+  it('is refused when it breaks off on its way', async () => {
+    const headers = { 'content-type': 'multipart/form-data; boundary=x' };
+    const payload = '--x\r\nContent-Disposition: form-data; name="file"; filename="a.png"\r\n\r\nPNG';
+    const url = '/api/media/upload?kind=reference';
+    expect((await app.inject({ method: 'POST', url, headers, payload })).json().code).toBe('INVALID');
+  });
+
   it('may come from a guest only for a project', async () => {
     const { browser, user } = await signUp(app);
     const file = await picture(10, 10).png().toBuffer();

@@ -58,14 +58,23 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
 
 /** Keeps the file on the disk, not in memory, while it is worked on: ten large photos may come at once. */
 async function withUpload<T>(request: FastifyRequest, work: (file: string) => Promise<T>): Promise<T> {
-  const upload = await request.file();
-  if (!upload) throw new Refusal('IMAGE_TYPE');
   const file = join(tmpdir(), `vellora-${randomUUID()}`);
   try {
-    await pipeline(upload.file, createWriteStream(file));
-    if (upload.file.truncated) throw new Refusal('IMAGE_TOO_LARGE');
+    await receive(request, file).catch(refuseBrokenForm);
     return await work(file);
   } finally {
     await rm(file, { force: true });
   }
+}
+
+async function receive(request: FastifyRequest, file: string): Promise<void> {
+  const upload = await request.file();
+  if (!upload) throw new Refusal('IMAGE_TYPE');
+  await pipeline(upload.file, createWriteStream(file));
+  if (upload.file.truncated) throw new Refusal('IMAGE_TOO_LARGE');
+}
+
+/** A form that broke off on its way is no fault of ours. Unlike those of the disk it comes without a code. */
+function refuseBrokenForm(error: unknown): never {
+  throw error instanceof Error && 'code' in error ? error : new Refusal('INVALID');
 }

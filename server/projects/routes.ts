@@ -21,7 +21,7 @@ import { DeviceTokensQuery, SlugParams, TokenParams } from '../../contract/share
 import { allow } from '../auth/access.ts';
 import { localeOf } from '../languages.ts';
 import { fitOf, matchesOf, suggestionsFor } from '../matching/matches.ts';
-import type { Family } from '../services.ts';
+import { NOTHING, type Family } from '../services.ts';
 import { openProject } from './access.ts';
 import {
   addReference,
@@ -60,7 +60,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.delete(
     '/projects/:token',
-    { schema: { params: TokenParams, response: { 204: Type.Null() } } },
+    { schema: { params: TokenParams, response: NOTHING } },
     async ({ params, caller }) => deleteDraft(db, params.token, caller),
   );
 

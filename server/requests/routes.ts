@@ -1,5 +1,4 @@
 import { and, eq, isNull } from 'drizzle-orm';
-import { Type } from 'typebox';
 import {
   ArtistRequestDetail,
   ArtistToday,
@@ -29,13 +28,12 @@ import {
 } from '../exchange/closing.ts';
 import { offerDate, propose, takeDateBack } from '../exchange/proposals.ts';
 import { ask } from '../exchange/questions.ts';
-import type { Family } from '../services.ts';
+import { NOTHING, type Family } from '../services.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
 import { readRequests, requestDetail } from './records.ts';
 import { countTabs, inTab } from './tabs.ts';
 import { readToday } from './today.ts';
 
-const NOTHING = { 204: Type.Null() };
 const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
 
 /** What the signed-in artist was asked for, and the answers. */

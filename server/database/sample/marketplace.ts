@@ -103,17 +103,18 @@ function portfolioOf({ styles, also }: SampleArtist) {
   return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
 }
 
-/** A drawing of their own for each artist's picture: whichever the others have used least. */
+/** A drawing in their styles as each artist's picture: the one that those before have taken least. */
 function emblemsOf(people: readonly SampleArtist[]): string[] {
-  const uses = new Map<string, number>();
-  const usesOf = (key: string) => uses.get(key) ?? 0;
-  return people.map((person) => {
-    const { key } = portfolioOf(person).reduce((best, next) =>
-      usesOf(next.key) < usesOf(best.key) ? next : best,
+  const emblems: string[] = [];
+  const takersOf = (key: string) => emblems.filter((taken) => taken === key).length;
+  for (const person of people) {
+    const drawn = portfolioOf(person).map(({ key }) => key);
+    const sold = DESIGNS.filter(({ style }) => person.styles.includes(style)).map(
+      ({ key }) => `flash-${key}`,
     );
-    uses.set(key, usesOf(key) + 1);
-    return key;
-  });
+    emblems.push([...drawn, ...sold].reduce((best, key) => (takersOf(key) < takersOf(best) ? key : best)));
+  }
+  return emblems;
 }
 
 export async function hangWork(tx: Database, people: readonly Person[]): Promise<Map<string, string>> {

@@ -10,11 +10,13 @@ import {
   provideRouter,
   withComponentInputBinding,
   withEnabledBlockingInitialNavigation,
+  withNavigationErrorHandler,
   withRouterConfig,
 } from '@angular/router';
 import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
+import { openAfresh } from './open-afresh.ts';
 import { hapticTap } from './platform.ts';
 import { ROUTES } from './routes.ts';
 import { SheetRegistry } from './sheet-registry.ts';
@@ -33,6 +35,7 @@ export function appProviders({ blockingNavigation }: StartOptions): (Provider | 
       ROUTES,
       withRouterConfig({ paramsInheritanceStrategy: 'always' }),
       withComponentInputBinding(),
+      withNavigationErrorHandler(openAfresh),
       ...(blockingNavigation ? [withEnabledBlockingInitialNavigation()] : []),
     ),
     provideHttpClient(withFetch(), withInterceptors([authInterceptor])),

@@ -326,6 +326,18 @@ describe('signing in and out', () => {
     await vi.waitFor(() => expect(phone.values.get('vellora.access')).toBe(expected.access));
   });
 
+  it('stays signed out when the user of such tokens arrives too late', async () => {
+    const phone = fakePhone('android');
+    const late = later<User>();
+    server.on('GET /auth/me', late.promise).on('POST /auth/logout', null);
+    const { auth } = start(phone.providers);
+    await TestBed.inject(StorageService).init();
+    const accepted = auth.acceptTokens('access-2', 'refresh-2');
+    await auth.logout();
+    late.settle(ada);
+    expect([await accepted, auth.user()]).toEqual([null, null]);
+  });
+
   it.each([
     { options: {}, returnTo: '/accedi/smista', rest: '' },
     {

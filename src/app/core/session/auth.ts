@@ -137,17 +137,14 @@ export class AuthService {
   /** Takes over the tokens that the native Google sign-in brings back. */
   async acceptTokens(access: string, refresh: string): Promise<User | null> {
     if (!this.platform.isNative()) return null;
-    this.turn++;
+    const turn = ++this.turn;
     this.persistTokens(access, refresh);
     this.markGreeted();
-    try {
-      const user = await this.fetchUser();
-      this.setUser(user, true);
-      return user;
-    } catch {
-      await this.logout();
-      return null;
-    }
+    const user = await this.fetchUser().catch(() => null);
+    if (turn !== this.turn) return null;
+    if (user) this.setUser(user, true);
+    else await this.logout();
+    return user;
   }
 
   /** Leaves the page for Google; the way back ends at the sign-in dispatch. */

@@ -19,11 +19,11 @@ import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { Chip } from '../../ui/chip.ts';
+import { Field } from '../../ui/field.ts';
 import { Logo } from '../../ui/logo.ts';
 import { PasswordField } from '../../ui/password-field.ts';
 import { Seg } from '../../ui/seg.ts';
 import { Spinner } from '../../ui/spinner.ts';
-import { TextInput } from '../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 import { Tr } from '../../ui/tr.ts';
 import { EmailDraftService } from './email-draft.ts';
@@ -53,13 +53,13 @@ import {
     Button,
     Chip,
     ChipStrip,
+    Field,
     Logo,
     PasswordField,
     ProblemNote,
     RouterLink,
     Seg,
     Spinner,
-    TextInput,
     Toggle,
     ToggleRow,
     Tr,
@@ -132,19 +132,14 @@ export class LoginPage {
     this.problem.set(null);
   }
 
-  protected typed(field: 'name' | 'email' | 'studioName' | 'city', event: Event): void {
-    this[field].set(textOf(event));
+  protected typed(field: 'name' | 'email' | 'repeat', text: string): void {
+    this[field].set(text);
     this.clearProblemAt(field);
   }
 
   protected typedPassword(value: string): void {
     this.password.set(value);
     this.clearProblemAt('password', 'repeat');
-  }
-
-  protected typedRepeat(event: Event): void {
-    this.repeat.set(textOf(event));
-    this.clearProblemAt('repeat');
   }
 
   protected pickLang(locale: LocaleCode): void {
@@ -213,7 +208,7 @@ export class LoginPage {
     this.focus(problem.field);
   }
 
-  private clearProblemAt(...fields: string[]): void {
+  private clearProblemAt(...fields: AuthField[]): void {
     const field = this.problem()?.field;
     if (field && fields.includes(field)) this.problem.set(null);
   }
@@ -222,8 +217,4 @@ export class LoginPage {
     const queryParams = { errore: null };
     void this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
   }
-}
-
-function textOf(event: Event): string {
-  return (event.target as HTMLInputElement).value;
 }

@@ -1,5 +1,13 @@
-import { Component, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
-import { rxResource } from '@angular/core/rxjs-interop';
+import {
+  Component,
+  type EffectCleanupRegisterFn,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+} from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { AuthApi } from '../../core/api/auth-api.ts';
@@ -11,10 +19,10 @@ import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
+import { Field } from '../../ui/field.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
 import { PasswordField } from '../../ui/password-field.ts';
 import { Spinner } from '../../ui/spinner.ts';
-import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
 import { ProblemNote, fieldFocus } from './problem-note.ts';
 import {
@@ -29,7 +37,7 @@ import { type AuthField, type AuthProblem, validateNewPassword } from './sign-in
 /** Where the mailed link leads: a new password, which signs in at once, or why the link is no longer good. */
 @Component({
   selector: 'vl-page-new-password',
-  imports: [Button, IconDisc, PasswordField, ProblemNote, RouterLink, Spinner, TextInput, Tr],
+  imports: [Button, Field, IconDisc, PasswordField, ProblemNote, RouterLink, Spinner, Tr],
   templateUrl: './new-password.html',
   styleUrl: './auth-page.css',
 })
@@ -44,16 +52,7 @@ export class NewPasswordPage {
   private readonly focus = fieldFocus();
 
   private readonly key = computed(() => this.token()?.trim() ?? '');
-  private readonly check = rxResource({
-    params: () => (this.platform.isBrowser && this.key()) || undefined,
-    stream: ({ params: key }) => this.api.resetLinkStatus(key),
-  });
-
-  /** A check that failed decides nothing: the submit will. */
-  protected readonly link = linkedSignal<ResetLinkState>(() => {
-    if (this.key() && this.check.error()) return 'valid';
-    return resetLinkState(this.key(), this.check.hasValue() ? this.check.value().status : undefined);
-  });
+  protected readonly link = linkedSignal<ResetLinkState>(() => resetLinkState(this.key()));
   protected readonly dead = computed(() => {
     const link = this.link();
     return link === 'checking' || link === 'valid' ? null : deadLinkScreen(link);
@@ -74,6 +73,7 @@ export class NewPasswordPage {
       noIndex: true,
     });
     effect(() => this.header.setHeadingLevel(this.dead() ? 'div' : null));
+    if (this.platform.isBrowser) effect((onCleanup) => this.checkLink(this.key(), onCleanup));
   }
 
   protected typedPassword(value: string): void {
@@ -81,8 +81,8 @@ export class NewPasswordPage {
     this.problem.set(null);
   }
 
-  protected typedRepeat(event: Event): void {
-    this.repeat.set((event.target as HTMLInputElement).value);
+  protected typedRepeat(value: string): void {
+    this.repeat.set(value);
     this.problem.set(null);
   }
 
@@ -112,6 +112,16 @@ export class NewPasswordPage {
     } finally {
       this.busy.set(false);
     }
+  }
+
+  /** A check that failed decides nothing: the submit will. */
+  private checkLink(key: string, onCleanup: EffectCleanupRegisterFn): void {
+    if (!key) return;
+    const check = this.api.resetLinkStatus(key).subscribe({
+      next: ({ status }) => this.link.set(resetLinkState(key, status)),
+      error: () => this.link.set('valid'),
+    });
+    onCleanup(() => check.unsubscribe());
   }
 
   private async save(): Promise<void> {

@@ -11,9 +11,9 @@ import { SeoService } from '../../core/seo.ts';
 import { StepHistory } from '../../core/step-history.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
+import { Field } from '../../ui/field.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
 import { Spinner } from '../../ui/spinner.ts';
-import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
 import { EmailDraftService } from './email-draft.ts';
 import { ProblemNote, fieldFocus } from './problem-note.ts';
@@ -30,7 +30,7 @@ import { type AuthProblem, MAX_EMAIL_LENGTH, normalizeEmail } from './sign-in-ru
 /** Mails a link for a new password. Whether the address has an account is never told. */
 @Component({
   selector: 'vl-page-recover',
-  imports: [Button, IconDisc, ProblemNote, Spinner, TextInput, Tr],
+  imports: [Button, Field, IconDisc, ProblemNote, Spinner, Tr],
   templateUrl: './recover.html',
   styleUrl: './auth-page.css',
 })
@@ -79,8 +79,8 @@ export class RecoverPage {
     this.takeUpStep();
   }
 
-  protected typed(event: Event): void {
-    this.email.set((event.target as HTMLInputElement).value);
+  protected typed(address: string): void {
+    this.email.set(address);
     this.problem.set(null);
   }
 

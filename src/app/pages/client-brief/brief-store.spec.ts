@@ -357,6 +357,20 @@ describe('another draft', () => {
     expect(server.calls).not.toContain('POST /projects/t2/duplicate');
   });
 
+  it('can be begun although the target of this one has closed, which is kept as an open one', async () => {
+    server.on('GET /artists/noa', { claimed: true, ...ARTIST });
+    server.on('POST /projects', 409, 409, fakeProject());
+    const store = await restored();
+    await store.start({ mode: 'direct', artistSlug: 'noa' });
+    store.setNotes('da non perdere');
+    await wait(600);
+    expect(store.contextError()).toBe('UNAVAILABLE');
+    await store.startNew();
+    expect(server.bodies[server.calls.lastIndexOf('POST /projects')]).toEqual({ entryMode: 'DISCOVERY' });
+    expect(saves().at(-1)).toMatchObject({ notes: 'da non perdere' });
+    expect([store.answers().notes, store.contextError()]).toEqual(['', null]);
+  });
+
   it('is read after the last changes were saved, also when it is the same one', async () => {
     const store = await restored();
     store.setNotes('nuovo');

@@ -209,16 +209,14 @@ export class BriefStore {
 
   /** An empty brief. The one in progress stays on the server; fails while that doesn't have all of it. */
   async startNew(): Promise<void> {
-    await this.restore();
-    await this.draft().settle();
+    await this.putAway();
     this.dropEntryLoad();
     this.reset();
   }
 
   /** Goes on with another draft. Fails, and keeps the one in progress, while that isn't saved. */
   async openDraft(token: string): Promise<Project> {
-    await this.restore();
-    await this.draft().settle();
+    await this.putAway();
     const project = await firstValueFrom(this.projects.draft(token));
     this.device.remember(token);
     if (project.status === 'DRAFT') {
@@ -230,8 +228,7 @@ export class BriefStore {
 
   /** A new draft with the answers and pictures of a project. Fails like `openDraft`. */
   async duplicate(token: string): Promise<Project> {
-    await this.restore();
-    await this.draft().settle();
+    await this.putAway();
     const copy = await firstValueFrom(this.projects.duplicate(token));
     this.dropEntryLoad();
     this.entryError.set(null);
@@ -501,6 +498,16 @@ export class BriefStore {
       this.device.forget(token);
       draft.leaveProject();
     }
+  }
+
+  /** Brings the draft in progress to the server, so that another can take its place on the device. */
+  private async putAway(): Promise<void> {
+    await this.restore();
+    const draft = this.draft();
+    await draft.flush();
+    // Whom it was meant for takes no briefs any more. Open to anybody, it can still be kept.
+    if (draft.isRefused()) draft.enter({ mode: 'discovery' }, NO_CONTEXT);
+    await draft.settle();
   }
 
   private change(answers: BriefAnswers): void {

@@ -18,10 +18,10 @@ import { HeaderTitleService } from '../../core/header-title.ts';
 import { ScrollService } from '../../core/scroll.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
-import { Callout } from '../../ui/callout.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { Chip } from '../../ui/chip.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
+import { Failure } from '../../ui/failure.ts';
 import { IconButton } from '../../ui/icon-button.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { OptionRow } from '../../ui/option-list.ts';
@@ -50,10 +50,10 @@ const REVEAL_MARGIN_PX = 24;
   selector: 'vl-conversation',
   imports: [
     Button,
-    Callout,
     Chip,
     ChipStrip,
     EmptyState,
+    Failure,
     IconButton,
     LoadingRow,
     OptionRow,

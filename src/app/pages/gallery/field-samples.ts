@@ -1,5 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { CharCounter } from '../../ui/char-counter.ts';
+import { Field } from '../../ui/field.ts';
 import { FieldLabel } from '../../ui/field-label.ts';
 import { IconButton } from '../../ui/icon-button.ts';
 import { PasswordField } from '../../ui/password-field.ts';
@@ -11,7 +12,7 @@ const MOST_LETTERS = 2000;
 /** Everything that is typed into. */
 @Component({
   selector: 'ui-field-samples',
-  imports: [CharCounter, FieldLabel, IconButton, PasswordField, TextArea, TextInput],
+  imports: [CharCounter, Field, FieldLabel, IconButton, PasswordField, TextArea, TextInput],
   templateUrl: './field-samples.html',
   styleUrl: './gallery.css',
 })

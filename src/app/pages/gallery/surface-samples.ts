@@ -10,6 +10,7 @@ import { Chevron } from '../../ui/chevron.ts';
 import { CounterTile } from '../../ui/counter-tile.ts';
 import { DividedList, DividedRow } from '../../ui/divided-row.ts';
 import { Divider } from '../../ui/divider.ts';
+import { Failure } from '../../ui/failure.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
 import { IconTile } from '../../ui/icon-tile.ts';
 import { KeyValue, KeyValueList, type KeyValueRow } from '../../ui/key-values.ts';
@@ -37,6 +38,7 @@ import { ARTIST, CLIENT, OTHER_ARTIST, OTHER_STUDIO } from './sample-names.ts';
     DividedList,
     DividedRow,
     Divider,
+    Failure,
     IconDisc,
     IconTile,
     KeyValue,
@@ -86,9 +88,9 @@ export class SurfaceSamples {
     { text: 'Ti propone le date' },
   ];
   protected readonly legend: LegendItem[] = [
-    { color: '#a6f01b', label: 'Confermato' },
-    { color: '#e7a42b', label: 'In attesa' },
-    { color: '#e87963', label: 'Disdetta' },
-    { color: '#3c4036', label: 'Bloccato' },
+    { color: 'var(--vl-lime)', label: 'Confermato' },
+    { color: 'var(--vl-amber)', label: 'In attesa' },
+    { color: 'var(--vl-danger)', label: 'Disdetta' },
+    { color: 'var(--vl-line)', label: 'Bloccato' },
   ];
 }

@@ -13,6 +13,7 @@ import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { DividedList } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
@@ -78,6 +79,7 @@ interface BulkWrite {
     DeclineSheet,
     DividedList,
     EmptyState,
+    Failure,
     LoadingRow,
     RequestRow,
     RowsInReach,

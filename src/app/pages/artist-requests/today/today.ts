@@ -8,10 +8,10 @@ import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorText } from '../../../core/http.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
-import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { CounterTile } from '../../../ui/counter-tile.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -43,11 +43,11 @@ interface TodayUndo {
   selector: 'vl-page-artist-oggi',
   imports: [
     AttentionCard,
-    Button,
     Callout,
     CounterTile,
     DeclineSheet,
     EmptyState,
+    Failure,
     LoadingRow,
     SectionTitle,
     Tr,

@@ -9,6 +9,7 @@ import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
@@ -36,7 +37,7 @@ interface CardError {
 /** The client's projects: those that were sent, with the artists' replies, and the drafts. */
 @Component({
   selector: 'vl-page-client-progetti',
-  imports: [Button, Callout, EmptyState, LoadingRow, ProjectCardView, Tr, UndoBar],
+  imports: [Button, Callout, EmptyState, Failure, LoadingRow, ProjectCardView, Tr, UndoBar],
   templateUrl: './progetti.html',
   styleUrl: './progetti.css',
 })

@@ -4,10 +4,9 @@ import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { errorText } from '../../../core/http.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
+import { Field } from '../../../ui/field.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
-import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { uniqueId } from '../../../ui/unique-id.ts';
 import { isEmailLike } from '../brief-contact.ts';
 
 export interface NotifyTarget {
@@ -21,7 +20,7 @@ export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la co
 /** Asks a visitor without an account where to write when an artist's books open. */
 @Component({
   selector: 'vl-books-notify-sheet',
-  imports: [Button, Sheet, SheetContent, SheetTitle, TextInput, Tr],
+  imports: [Button, Field, Sheet, SheetContent, SheetTitle, Tr],
   template: `
     <vl-sheet [open]="artist() !== null" (closed)="closed.emit()">
       <ng-template vlSheetContent>
@@ -33,24 +32,13 @@ export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la co
           </p>
         } @else {
           <form novalidate (submit)="submit($event)">
-            <input
-              vl-input
-              name="email"
-              type="email"
-              inputmode="email"
+            <vl-field
               autocomplete="email"
-              autocapitalize="none"
-              spellcheck="false"
-              [placeholder]="'Email' | tr"
-              [attr.aria-label]="'Email' | tr"
-              [attr.aria-describedby]="error() ? errorId : null"
-              [invalid]="!!error()"
+              [label]="'Email' | tr"
+              [error]="error()"
               [value]="email()"
-              (input)="write($event)"
+              (valueChange)="write($event)"
             />
-            @if (error(); as text) {
-              <p class="problem" role="alert" [id]="errorId">{{ text }}</p>
-            }
             <button vl-button block type="submit" [disabled]="sending()" [attr.aria-busy]="sending() || null">
               {{ sending() ? ('Un attimo…' | tr) : ('Avvisami' | tr) }}
             </button>
@@ -70,12 +58,6 @@ export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la co
       margin-block: 18px 8px;
       overflow-wrap: anywhere;
     }
-    .problem {
-      margin-top: -4px;
-      color: var(--vl-danger);
-      font-size: var(--vl-size-label);
-      line-height: 1.4;
-    }
   `,
 })
 export class BooksNotifySheet {
@@ -93,7 +75,6 @@ export class BooksNotifySheet {
   protected readonly sending = signal(false);
   /** The address that will be written to. */
   protected readonly doneFor = signal<string | null>(null);
-  protected readonly errorId = uniqueId('books-notify-err');
   protected readonly lead = computed(() =>
     translate('Ti scrivo una volta sola, il giorno in cui {artist} riapre i books.', {
       artist: this.artist()?.name ?? '',
@@ -107,8 +88,8 @@ export class BooksNotifySheet {
     });
   }
 
-  protected write(event: Event): void {
-    this.email.set((event.target as HTMLInputElement).value);
+  protected write(address: string): void {
+    this.email.set(address);
     this.error.set('');
   }
 

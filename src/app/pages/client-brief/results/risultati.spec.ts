@@ -54,7 +54,7 @@ async function open(user?: Partial<User>) {
       await settle();
     },
     async type(field: string, value: string) {
-      const input = element.querySelector<HTMLInputElement>(`[data-field=${field}]`);
+      const input = element.querySelector<HTMLInputElement>(`[name=${field}]`);
       if (!input) throw new Error(`No field ${field}`);
       input.value = value;
       input.dispatchEvent(new Event('input'));

@@ -7,10 +7,10 @@ import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { encodeSegment } from '../../../core/http.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { Button } from '../../../ui/button.ts';
-import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -42,10 +42,10 @@ type ResultsState = 'loading' | 'nobrief' | 'error' | 'ready';
   imports: [
     BooksNotifySheet,
     Button,
-    Callout,
     Chip,
     ChipStrip,
     EmptyState,
+    Failure,
     InvioSheet,
     LoadingRow,
     PercheSheet,

@@ -1,0 +1,26 @@
+-- When a row goes, PostgreSQL looks for all that refer to it: without an index it reads whole tables for each.
+CREATE INDEX ON alert_events (artist_id) WHERE artist_id IS NOT NULL;
+CREATE INDEX ON alert_rules (artist_id) WHERE artist_id IS NOT NULL;
+CREATE INDEX ON alert_rules (flash_id) WHERE flash_id IS NOT NULL;
+CREATE INDEX ON alert_rules (unclaimed_slug) WHERE unclaimed_slug IS NOT NULL;
+CREATE INDEX ON calendar_entries (offered_date_id) WHERE offered_date_id IS NOT NULL;
+CREATE INDEX ON calendar_entries (station_id) WHERE station_id IS NOT NULL;
+CREATE INDEX ON media_files (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON offered_dates (proposal_id);
+CREATE INDEX ON open_slot_claims (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON open_slots (artist_id);
+CREATE INDEX ON outbox (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON profile_claims (unclaimed_slug);
+CREATE INDEX ON profile_claims (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON projects (source_flash_id) WHERE source_flash_id IS NOT NULL;
+CREATE INDEX ON projects (source_wanted_id) WHERE source_wanted_id IS NOT NULL;
+CREATE INDEX ON projects (target_artist_id) WHERE target_artist_id IS NOT NULL;
+CREATE INDEX ON projects (target_studio_id) WHERE target_studio_id IS NOT NULL;
+CREATE INDEX ON studio_guests (member_id) WHERE member_id IS NOT NULL;
+CREATE INDEX ON studio_guests (station_id) WHERE station_id IS NOT NULL;
+CREATE INDEX ON studio_members (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON studio_requests (assignee_id) WHERE assignee_id IS NOT NULL;
+CREATE INDEX ON studio_requests (submission_id) WHERE submission_id IS NOT NULL;
+CREATE INDEX ON studios (created_by) WHERE created_by IS NOT NULL;
+CREATE INDEX ON submissions (artist_id);
+CREATE INDEX ON submissions (passed_from) WHERE passed_from IS NOT NULL;

@@ -1,0 +1,27 @@
+import { Component, booleanAttribute, input, output } from '@angular/core';
+import { Button } from './button.ts';
+import { Callout } from './callout.ts';
+import { Tr } from './tr.ts';
+
+/** Says what didn't work, and lets it be tried again. */
+@Component({
+  selector: 'vl-failure',
+  imports: [Button, Callout, Tr],
+  template: `
+    <vl-callout alert [layout]="heading() ? 'block' : 'bar'" [heading]="heading()">
+      <ng-content />
+      @if (!final()) {
+        <button callout-action type="button" vl-button="secondary-s" (click)="retry.emit()">
+          {{ 'Riprova' | tr }}
+        </button>
+      }
+    </vl-callout>
+  `,
+  styles: ':host { display: block }',
+})
+export class Failure {
+  readonly heading = input<string>();
+  /** Another try wouldn't help. */
+  readonly final = input(false, { transform: booleanAttribute });
+  readonly retry = output();
+}

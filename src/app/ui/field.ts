@@ -1,0 +1,87 @@
+import { Component, booleanAttribute, computed, input, model } from '@angular/core';
+import { TextInput } from './text-input.ts';
+import { uniqueId } from './unique-id.ts';
+
+/** What is typed, in the words by which browsers know how to fill it in. */
+export type FieldContent = 'name' | 'email' | 'tel' | 'new-password' | 'organization' | 'address-level2';
+
+/** How an input takes a content; the keyboard of a phone follows it. */
+interface Typing {
+  readonly type?: string;
+  readonly inputmode?: string;
+  readonly autocapitalize?: string;
+  readonly spellcheck?: string;
+}
+
+const LETTER_BY_LETTER: Typing = { autocapitalize: 'none', spellcheck: 'false' };
+
+const TYPING: Readonly<Partial<Record<FieldContent, Typing>>> = {
+  name: { autocapitalize: 'words' },
+  email: { type: 'email', inputmode: 'email', ...LETTER_BY_LETTER },
+  tel: { type: 'tel' },
+  'new-password': { type: 'password', ...LETTER_BY_LETTER },
+};
+
+/** A line that somebody fills in about themselves. Its label stands in it while it is empty. */
+@Component({
+  selector: 'vl-field',
+  imports: [TextInput],
+  template: `
+    <input
+      vl-input
+      [type]="type()"
+      [placeholder]="label()"
+      [value]="value()"
+      [invalid]="invalid() || !!error()"
+      [attr.id]="inputId()"
+      [attr.name]="name() ?? autocomplete()"
+      [attr.autocomplete]="autocomplete()"
+      [attr.inputmode]="typing().inputmode"
+      [attr.autocapitalize]="typing().autocapitalize"
+      [attr.spellcheck]="typing().spellcheck"
+      [attr.maxlength]="maxlength()"
+      [attr.aria-label]="label()"
+      [attr.aria-describedby]="error() ? errorId : describedBy()"
+      (input)="write($event)"
+    />
+    @if (error(); as text) {
+      <p role="alert" [id]="errorId">{{ text }}</p>
+    }
+  `,
+  styles: `
+    @layer vl-ui {
+      :host {
+        display: block;
+      }
+      p {
+        margin-top: 6px;
+        color: var(--vl-danger);
+        font-size: var(--vl-size-label);
+        line-height: 1.4;
+      }
+    }
+  `,
+})
+export class Field {
+  readonly value = model('');
+  readonly label = input.required<string>();
+  readonly autocomplete = input.required<FieldContent>();
+  readonly name = input<string>();
+  readonly maxlength = input<number | string>();
+  readonly inputId = input<string>();
+  /** A password that stands there in clear. */
+  readonly visible = input(false, { transform: booleanAttribute });
+  /** What is wrong, to be shown under the field. */
+  readonly error = input<string>();
+  readonly invalid = input(false, { transform: booleanAttribute });
+  /** The id of a text elsewhere that says what is wrong. */
+  readonly describedBy = input<string | null>();
+
+  protected readonly errorId = uniqueId('field-err');
+  protected readonly typing = computed(() => TYPING[this.autocomplete()] ?? {});
+  protected readonly type = computed(() => (this.visible() ? 'text' : (this.typing().type ?? 'text')));
+
+  protected write(event: Event): void {
+    this.value.set((event.target as HTMLInputElement).value);
+  }
+}
