@@ -16,11 +16,11 @@ import {
 import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
-import { openAfresh } from './open-afresh.ts';
 import { hapticTap } from './platform.ts';
 import { ROUTES } from './routes.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 import { startUp } from './start-up.ts';
+import { onNavigationError } from './unreachable-page.ts';
 
 interface StartOptions {
   /** Holds the first view back until the first navigation has passed its guards. */
@@ -35,7 +35,7 @@ export function appProviders({ blockingNavigation }: StartOptions): (Provider | 
       ROUTES,
       withRouterConfig({ paramsInheritanceStrategy: 'always' }),
       withComponentInputBinding(),
-      withNavigationErrorHandler(openAfresh),
+      withNavigationErrorHandler(onNavigationError),
       ...(blockingNavigation ? [withEnabledBlockingInitialNavigation()] : []),
     ),
     provideHttpClient(withFetch(), withInterceptors([authInterceptor])),

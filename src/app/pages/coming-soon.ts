@@ -1,10 +1,8 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { shellRoot } from '../core/back-navigation.ts';
 import { HeaderTitleService } from '../core/header-title.ts';
 import { RouteMetaService } from '../core/route-meta.ts';
 import { SeoService } from '../core/seo.ts';
-import { AuthService } from '../core/session/auth.ts';
 import { translate } from '../domain/translate.ts';
 import { Button } from '../ui/button.ts';
 import { SectionTitle } from '../ui/section-title.ts';
@@ -21,7 +19,11 @@ import { Tr } from '../ui/tr.ts';
     }
     <h1 class="vl-h1">{{ 'In arrivo' | tr }}</h1>
     <p class="vl-p">{{ 'Stiamo ancora preparando questa pagina.' | tr }}</p>
-    <a vl-button="secondary-m" [routerLink]="wayOn().link">{{ wayOn().label }}</a>
+    @if (!isForArtists()) {
+      <a vl-button="primary-m" routerLink="/app/progetti/brief">{{ 'Descrivi il tuo progetto' | tr }}</a>
+    } @else if (route.hasTabs()) {
+      <a vl-button="secondary-m" routerLink="/artista/richieste">{{ 'Richieste' | tr }}</a>
+    }
   `,
   styles: `
     :host {
@@ -40,15 +42,7 @@ import { Tr } from '../ui/tr.ts';
 })
 export class ComingSoonPage {
   protected readonly route = inject(RouteMetaService);
-  private readonly auth = inject(AuthService);
-
-  protected readonly wayOn = computed(() => {
-    const meta = this.route.meta();
-    const root = shellRoot(meta, this.auth.isArtist());
-    if (meta.path !== root) return { label: translate('Torna all’inizio'), link: root };
-    if (root !== '/') return { label: translate('Vai al sito'), link: '/' };
-    return { label: translate('Accedi'), link: '/accedi' };
-  });
+  protected readonly isForArtists = computed(() => ['art', 'std'].includes(this.route.meta().shell));
 
   constructor() {
     inject(HeaderTitleService).setHeadingLevel('div');

@@ -13,6 +13,7 @@ import {
 import { RouterLink, RouterOutlet } from '@angular/router';
 import { translate } from '../../domain/translate.ts';
 import { Tr } from '../../ui/tr.ts';
+import { UndoBar } from '../../ui/undo-bar.ts';
 import { BackNavigationService } from '../back-navigation.ts';
 import { HeaderTitleService } from '../header-title.ts';
 import { Environment, PlatformService } from '../platform.ts';
@@ -22,6 +23,7 @@ import { RouteMetaService } from '../route-meta.ts';
 import { ScrollService } from '../scroll.ts';
 import { AuthService } from '../session/auth.ts';
 import { SheetRegistry } from '../sheet-registry.ts';
+import { UnreachablePage } from '../unreachable-page.ts';
 import { AppHeader } from './app-header.ts';
 import { AreaNavigation } from './area-navigation.ts';
 import { isPlainClick } from './plain-click.ts';
@@ -44,7 +46,17 @@ const PHONE_FOOTER_SCREENS = new Set(['artisti', 'artista', 'studio-pub']);
 /** Everything around the page: the bars of its area, the scroll container and the way to refresh it. */
 @Component({
   selector: 'vl-app-frame',
-  imports: [AppHeader, AreaNavigation, PullIndicator, RouterLink, RouterOutlet, SiteFooter, SiteHeader, Tr],
+  imports: [
+    AppHeader,
+    AreaNavigation,
+    PullIndicator,
+    RouterLink,
+    RouterOutlet,
+    SiteFooter,
+    SiteHeader,
+    Tr,
+    UndoBar,
+  ],
   templateUrl: './app-frame.html',
   styleUrl: './app-frame.css',
   host: { '[attr.data-shell]': 'shell()' },
@@ -63,6 +75,7 @@ export class AppFrame {
   protected readonly headerTitle = inject(HeaderTitleService);
   protected readonly back = inject(BackNavigationService);
   protected readonly chromeInert = inject(SheetRegistry).isOpen;
+  protected readonly unreachable = inject(UnreachablePage);
 
   private readonly outlet = viewChild.required(RouterOutlet);
   private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');

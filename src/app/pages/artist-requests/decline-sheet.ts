@@ -17,14 +17,11 @@ import type { DeclineReason } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { errorText } from '../../core/http.ts';
 import { translate } from '../../domain/translate.ts';
-import { Button } from '../../ui/button.ts';
-import { Callout } from '../../ui/callout.ts';
 import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { OptionList, OptionRow } from '../../ui/option-list.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
-import { Spinner } from '../../ui/spinner.ts';
 import { TextArea } from '../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -36,6 +33,7 @@ import {
   passLeadText,
   passNote,
 } from './decline-rules.ts';
+import { SendButton } from './send-button.ts';
 
 export interface DeclineOutcome {
   readonly kind: 'declined' | 'passed';
@@ -50,17 +48,15 @@ export interface DeclineOutcome {
 @Component({
   selector: 'vl-decline-sheet',
   imports: [
-    Button,
-    Callout,
     Card,
     Chip,
     ChipStrip,
     OptionList,
     OptionRow,
+    SendButton,
     Sheet,
     SheetContent,
     SheetTitle,
-    Spinner,
     TextArea,
     Toggle,
     ToggleRow,

@@ -16,20 +16,18 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { errorText } from '../../../core/http.ts';
 import { ASK_PRESETS, askPresetText } from '../../../domain/request-answers.ts';
 import { translate } from '../../../domain/translate.ts';
-import { Button } from '../../../ui/button.ts';
-import { Callout } from '../../../ui/callout.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
-import { Spinner } from '../../../ui/spinner.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { SendButton } from '../send-button.ts';
 
 const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
 
 /** Asks the client for a detail, in words that stand there already. */
 @Component({
   selector: 'vl-ask-sheet',
-  imports: [Button, Callout, OptionList, OptionRow, Sheet, SheetContent, SheetTitle, Spinner, TextArea, Tr],
+  imports: [OptionList, OptionRow, SendButton, Sheet, SheetContent, SheetTitle, TextArea, Tr],
   template: `
     <vl-sheet [open]="open()" (closed)="close()">
       <ng-template vlSheetContent>
@@ -52,15 +50,14 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
             [value]="text()"
             (input)="type($event)"
           ></textarea>
-          @if (error(); as text) {
-            <vl-callout alert [heading]="'La domanda non è partita' | tr">{{ text }}</vl-callout>
-          }
-          <button type="button" vl-button block [attr.aria-busy]="busy() || null" (click)="send()">
-            @if (busy()) {
-              <vl-spinner />
-            }
+          <vl-send-button
+            [failure]="'La domanda non è partita' | tr"
+            [error]="error()"
+            [busy]="busy()"
+            (send)="send()"
+          >
             {{ 'Invia la domanda' | tr }}
-          </button>
+          </vl-send-button>
         </div>
       </ng-template>
     </vl-sheet>

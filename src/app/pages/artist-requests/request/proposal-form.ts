@@ -25,10 +25,10 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Seg } from '../../../ui/seg.ts';
 import { SlotOption } from '../../../ui/slot-option.ts';
-import { Spinner } from '../../../ui/spinner.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
+import { SendButton } from '../send-button.ts';
 import { ManualDateForm } from './manual-date-form.ts';
 import { addManualSlot, manualLengthFromHours, manualSlotLabel } from './manual-date.ts';
 import {
@@ -67,8 +67,8 @@ const HOURS_RELOAD_DELAY_MS = 350;
     ManualDateForm,
     SectionTitle,
     Seg,
+    SendButton,
     SlotOption,
-    Spinner,
     TextArea,
     TextInput,
     Tr,
@@ -214,6 +214,7 @@ export class ProposalForm implements OnInit {
     this.windows.set(windows);
     this.windowsState.set('ready');
     this.selected.set(this.touchedSlots ? this.offered() : preselectWindows(this.visible()));
+    if (this.selected().length) this.forgetMissingDates();
     // Whoever is still typing the hours goes on doing so.
     if (!this.visible().length) this.openManual(false);
   }

@@ -128,6 +128,18 @@ it('picks no date any more once the artist has', async () => {
   expect(sheet.picked()).toEqual([12, 14]);
 });
 
+it('asks for no date any more once the calendar has brought some', async () => {
+  const late = Promise.withResolvers<FreeWindow[]>();
+  server.on(WINDOWS, late.promise);
+  const sheet = await open({ proposal: PROPOSAL });
+  await sheet.tap('Manda la proposta');
+  expect(sheet.text()).toContain('Scegli almeno una data');
+  late.resolve(free(11, 12));
+  await sheet.wait();
+  expect(sheet.picked()).toEqual([11, 12]);
+  expect(sheet.text()).not.toContain('Scegli almeno una data');
+});
+
 it('sends nothing that has become too short for the hours', async () => {
   server.on(SEND, fakeRequestDetail());
   const sheet = await open();

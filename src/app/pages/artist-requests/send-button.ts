@@ -1,0 +1,35 @@
+import { Component, booleanAttribute, input, output } from '@angular/core';
+import { Button } from '../../ui/button.ts';
+import { Callout } from '../../ui/callout.ts';
+import { Spinner } from '../../ui/spinner.ts';
+
+/** Sends what a sheet holds; above it stands why that didn't work. */
+@Component({
+  selector: 'vl-send-button',
+  imports: [Button, Callout, Spinner],
+  template: `
+    @if (error(); as text) {
+      <vl-callout alert [heading]="failure()">{{ text }}</vl-callout>
+    }
+    <button type="button" vl-button block [attr.aria-busy]="busy() || null" (click)="send.emit()">
+      @if (busy()) {
+        <vl-spinner />
+      }
+      <ng-content />
+    </button>
+  `,
+  styles: `
+    :host {
+      display: flex;
+      flex-direction: column;
+      gap: 12px;
+    }
+  `,
+})
+export class SendButton {
+  /** The heading over an error. */
+  readonly failure = input.required<string>();
+  readonly error = input.required<string | null>();
+  readonly busy = input(false, { transform: booleanAttribute });
+  readonly send = output();
+}
