@@ -1,12 +1,5 @@
-import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { defineConfig } from '@playwright/test';
-
-const names = ['chromium', 'chromium-browser', 'google-chrome'];
-const installed = (process.env.PATH ?? '')
-  .split(delimiter)
-  .flatMap((folder) => names.map((name) => join(folder, name)))
-  .find((file) => existsSync(file));
+import { findChromium } from './scripts/chromium.ts';
 
 /** What people do, in a real browser against the real server with its own database. */
 export default defineConfig({
@@ -21,6 +14,6 @@ export default defineConfig({
     locale: 'it-IT',
     timezoneId: 'Europe/Rome',
     trace: 'retain-on-failure',
-    launchOptions: { executablePath: process.env.CHROMIUM ?? installed },
+    launchOptions: { executablePath: findChromium() },
   },
 });

@@ -9,6 +9,7 @@ import {
   Named,
   PictureUrl,
   Slug,
+  TypedEmail,
   WholePrice,
   ZoneRef,
 } from './shared.ts';
@@ -72,7 +73,7 @@ export const ArtistProfilePatch = Patch({
   secondaryStyleSlugs: Type.Array(Slug, { maxItems: 3, uniqueItems: true }),
   /** A handle, or the address of a profile. */
   instagram: Nullable(Text(0, 200)),
-  publicEmail: Nullable(Type.String({ maxLength: 254 })),
+  publicEmail: Nullable(TypedEmail),
   showPublicEmail: Type.Boolean(),
   website: Nullable(Text(0, 200)),
   published: Type.Boolean(),

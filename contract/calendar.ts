@@ -1,6 +1,16 @@
 import { Type, type Static } from 'typebox';
 import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
-import { BookingStatus, Cents, DateKey, HoursRule, Instant, Minute, ShortClient, Uuid } from './shared.ts';
+import {
+  BookingStatus,
+  Cents,
+  DateKey,
+  HoursRule,
+  Instant,
+  Minute,
+  ShortClient,
+  TypedEmail,
+  Uuid,
+} from './shared.ts';
 
 /** Hours of a day; where it is null, the day is closed. */
 export const DayHours = Type.Object({ startMin: Minute, endMin: Minute });
@@ -161,7 +171,7 @@ export const ArtistBookingBody = Body({
   durationMin: Type.Integer({ minimum: 30, maximum: 720 }),
   status: OneOf('PENDING', 'CONFIRMED'),
   // Of a known client:
-  clientEmail: Type.Optional(Nullable(Type.String({ maxLength: 254 }))),
+  clientEmail: Type.Optional(Nullable(TypedEmail)),
   clientPhone: Type.Optional(Nullable(Text(0, 40))),
   submissionId: Type.Optional(Nullable(Uuid)),
 });

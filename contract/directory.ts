@@ -1,7 +1,16 @@
 import { Type, type Static } from 'typebox';
 import { Flash } from './discovery.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
-import { AvailabilityHint, BooksStatus, HoursRule, Instant, Named, Slug, Weekday } from './shared.ts';
+import {
+  AvailabilityHint,
+  BooksStatus,
+  HoursRule,
+  Instant,
+  Named,
+  Slug,
+  TypedEmail,
+  Weekday,
+} from './shared.ts';
 
 // The directory
 
@@ -147,16 +156,16 @@ export type UnclaimedArtist = Static<typeof UnclaimedArtist>;
 export const PublicArtistProfile = Type.Union([ClaimedArtist, UnclaimedArtist]);
 export type PublicArtistProfile = Static<typeof PublicArtistProfile>;
 
-/** A handle without its at sign; a wrong address is refused with a code of its own. */
 export const ClaimBody = Body({
+  /** Without the at sign. */
   instagram: Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' }),
-  email: Type.String({ maxLength: 254 }),
+  email: TypedEmail,
 });
 export type ClaimBody = Static<typeof ClaimBody>;
 
 export const WaitlistBody = Body({
   name: Text(1, 120),
-  email: Type.String({ maxLength: 254 }),
+  email: TypedEmail,
   neededHours: Type.Optional(Type.Integer({ minimum: 1, maximum: 24 })),
   noticeHours: Type.Optional(Type.Integer({ minimum: 0, maximum: 720 })),
 });

@@ -8,6 +8,7 @@ import {
   Minute,
   Named,
   Slug,
+  TypedEmail,
   Uuid,
   ZoneRef,
 } from './shared.ts';
@@ -128,10 +129,9 @@ export type WalkInsQuery = Static<typeof WalkInsQuery>;
 export const WalkInCount = Type.Object({ today: Type.Integer() });
 export type WalkInCount = Static<typeof WalkInCount>;
 
-/** A wrong address is refused with a code of its own. */
 export const WalkInClaim = Body({
   name: Text(2, 80),
-  email: Type.String({ maxLength: 254 }),
+  email: TypedEmail,
   note: Type.Optional(Text(0, 500)),
 });
 export type WalkInClaim = Static<typeof WalkInClaim>;
@@ -231,7 +231,7 @@ export const AlertRule = Type.Object({
 });
 export type AlertRule = Static<typeof AlertRule>;
 
-const AlertEmail = { email: Type.Optional(Type.String({ maxLength: 254 })) };
+const AlertEmail = { email: Type.Optional(TypedEmail) };
 
 /** The first two kinds take a signed-in caller; for the others a guest leaves an address. */
 export const AlertRequest = Type.Union([

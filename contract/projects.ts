@@ -17,6 +17,7 @@ import {
   Slug,
   TimeWindow,
   TokenParams,
+  TypedEmail,
   Uuid,
   Weekday,
   ZoneRef,
@@ -307,7 +308,7 @@ export type ProjectFit = Static<typeof ProjectFit>;
 /** A wrong address, a missing name or a phone of over 40 characters is refused with a code of its own. */
 const ContactFields = {
   contactName: Type.Optional(Text(0, 120)),
-  contactEmail: Type.Optional(Type.String({ maxLength: 254 })),
+  contactEmail: Type.Optional(TypedEmail),
   contactPhone: Type.Optional(Text(0, 254)),
 };
 

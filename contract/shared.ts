@@ -37,6 +37,9 @@ export const Uuid = Type.String({
   pattern: '^[0-9a-fA-F]{8}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{4}-[0-9a-fA-F]{12}$',
 });
 
+/** An email address as it was typed: a wrong one is refused with a code of its own. */
+export const TypedEmail = Type.String({ maxLength: 254 });
+
 /** The key of a catalogue value, an artist's or a studio's page. */
 export const Slug = Text(1, 160);
 
@@ -46,6 +49,7 @@ export const PictureUrl = Text(1, 500);
 export const LocaleCode = OneOf('it', 'en', 'es', 'fr', 'de');
 export type LocaleCode = Static<typeof LocaleCode>;
 
+/** Whether an artist takes new work. */
 export const BooksStatus = OneOf('OPEN', 'SOON', 'CLOSED');
 export type BooksStatus = Static<typeof BooksStatus>;
 

@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
-import { BookingConflict, DateKey, Instant, ShortClient, Uuid } from './shared.ts';
+import { BookingConflict, DateKey, Instant, ShortClient, TypedEmail, Uuid } from './shared.ts';
 
 // Agenda
 
@@ -75,7 +75,7 @@ export const StudioBookingBody = Body({
   durationMin: BookingLength,
   status: OneOf('CONFIRMED', 'PENDING'),
   // Of a known client at the counter:
-  clientEmail: Type.Optional(Type.String({ maxLength: 254 })),
+  clientEmail: Type.Optional(TypedEmail),
   clientPhone: Type.Optional(Text(0, 40)),
 });
 export type StudioBookingBody = Static<typeof StudioBookingBody>;

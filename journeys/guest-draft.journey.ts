@@ -1,10 +1,9 @@
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
 import { expect, projectsOf, test } from './journey.ts';
-import { PASSWORD, signUp } from './steps.ts';
+import { PASSWORD, register, signUp, tap } from './steps.ts';
 
-const gea = { name: 'Gea Luna', email: 'gea@example.org', password: PASSWORD };
-const other = { name: 'Ivo Nero', email: 'ivo@example.org', password: PASSWORD };
+const gea = { name: 'Gea Luna', email: 'gea@example.org' };
 
 test('what a guest has begun moves to the account, and to no other', async ({ page, browser, server }) => {
   const stored = () => projectsOf(page, server);
@@ -12,7 +11,7 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
   await expect(page).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/progetti')}`);
 
   await page.goto('/app/progetti/brief');
-  for (const name of ['Petto', 'Sterno']) await page.getByRole('button', { name, exact: true }).click();
+  for (const name of ['Petto', 'Sterno']) await tap(page, name);
   await expect.poll(stored).toMatchObject([{ status: 'DRAFT', ownerId: null, zoneSlugs: ['sterno'] }]);
   await page.goto('/app/progetti');
   await expect(page.getByRole('listitem')).toContainText('Sterno');
@@ -27,12 +26,13 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
   expect(draft.ownerId).toBe(owner.id);
 
   const elsewhere = await browser.newContext({ baseURL: server.url });
-  await elsewhere.request.post('/api/auth/login', { data: { ...gea, name: undefined, native: false } });
+  const login = { email: gea.email, password: PASSWORD, native: false };
+  await elsewhere.request.post('/api/auth/login', { data: login });
   const secondPage = await elsewhere.newPage();
   await secondPage.goto('/app/progetti');
   await expect(secondPage.getByRole('listitem')).toContainText('Sterno');
 
-  await elsewhere.request.post('/api/auth/register', { data: { ...other, intent: 'CLIENT', native: false } });
+  await register(elsewhere.request, { name: 'Ivo Nero', email: 'ivo@example.org' });
   const tokens = [draft.publicToken];
   const refused = await elsewhere.request.post('/api/me/projects/claim', { data: { tokens } });
   expect(await refused.json()).toEqual({ claimed: 0 });

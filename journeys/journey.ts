@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
@@ -36,9 +38,8 @@ export const test = base.extend<Mailboxes, World>({
   ],
   server: [
     async ({ settings, dataDir }, use) => {
-      const env = { DATA_DIR: dataDir, HOST: '127.0.0.1', PORT: '0', LOG_LEVEL: 'error' };
-      const port = await freePort();
-      const defaults = readSettings({ ...env, PORT: String(port), SAMPLE_DATA: 'off', RATE_LIMITS: 'off' });
+      const place = { DATA_DIR: dataDir, HOST: '127.0.0.1', PORT: String(await freePort()) };
+      const defaults = readSettings({ ...place, LOG_LEVEL: 'error', SAMPLE_DATA: 'off', RATE_LIMITS: 'off' });
       const server = await serve({ ...defaults, ...settings });
       await use(server);
       await server.close();
@@ -60,14 +61,12 @@ function linksTo(address: string, folder: string): string[] {
 }
 
 async function freePort(): Promise<number> {
-  const { createServer } = await import('node:net');
-  return new Promise((resolve, reject) => {
-    const probe = createServer().once('error', reject);
-    probe.listen(0, '127.0.0.1', () => {
-      const address = probe.address();
-      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
-  });
+  const probe = createServer().listen(0, '127.0.0.1');
+  await once(probe, 'listening');
+  const { port } = probe.address() as AddressInfo;
+  probe.close();
+  await once(probe, 'close');
+  return port;
 }
 
 /** What this page's device has begun or sent, as it is stored. Other journeys may use the same database. */

@@ -4,8 +4,9 @@ import type { Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
+import { PASSWORD, register, signIn } from './steps.ts';
 
-const ada = { name: 'Ada Grün', email: 'ada@example.org', password: 'tatuaggio1' };
+const ada = { name: 'Ada Grün', email: 'ada@example.org' };
 
 /** Every Italian text that reads differently in English. */
 const folder = join(import.meta.dirname, '../public/i18n/en');
@@ -32,7 +33,7 @@ test('the language of the address stays, and that of the account fills the gap',
   browser,
   server,
 }) => {
-  await page.request.post('/api/auth/register', { data: { ...ada, intent: 'CLIENT', native: false } });
+  await register(page.request, ada);
   await server.db.update(users).set({ locale: 'de' }).where(eq(users.email, ada.email));
   await page.context().clearCookies();
 
@@ -47,16 +48,14 @@ test('the language of the address stays, and that of the account fills the gap',
     await expect.poll(() => leftInItalian(page)).toEqual([]);
   }
   await page.getByPlaceholder('Email').fill(ada.email);
-  await page.getByPlaceholder('Password').fill(ada.password);
+  await page.getByPlaceholder('Password').fill(PASSWORD);
   await page.getByRole('button', { name: 'Log in' }).click();
   await expect(page).toHaveURL('/app/cerca');
   await expect(root).toHaveAttribute('lang', 'en');
 
   const fresh = await (await browser.newContext({ baseURL: server.url })).newPage();
   await fresh.goto('/accedi');
-  await fresh.getByPlaceholder('Email').fill(ada.email);
-  await fresh.getByPlaceholder('Password').fill(ada.password);
-  await fresh.getByRole('button', { name: 'Entra', exact: true }).click();
+  await signIn(fresh, ada.email);
   await expect(fresh).toHaveURL('/app/cerca');
   await expect(fresh.locator('html')).toHaveAttribute('lang', 'de');
   await fresh.context().close();
@@ -67,8 +66,8 @@ test('a language picked before signing in is kept in the account', async ({ page
   await page.getByRole('radio', { name: 'Français' }).click();
   await page.getByPlaceholder('Nom', { exact: true }).fill('Léa Noir');
   await page.getByPlaceholder('Email').fill('lea@example.org');
-  await page.getByPlaceholder('Mot de passe', { exact: true }).fill('tatuaggio1');
-  await page.getByPlaceholder('Répète le mot de passe').fill('tatuaggio1');
+  await page.getByPlaceholder('Mot de passe', { exact: true }).fill(PASSWORD);
+  await page.getByPlaceholder('Répète le mot de passe').fill(PASSWORD);
   await page.getByRole('button', { name: 'Créer le compte' }).click();
   await expect(page).toHaveURL('/app/cerca');
   const localeOfLea = async () => {

@@ -1,18 +1,11 @@
-import type { APIRequestContext } from '@playwright/test';
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
-
-const OLD_PASSWORD = 'tatuaggio1';
-
-async function register(request: APIRequestContext, email: string) {
-  const data = { name: 'Eva Rossi', email, password: OLD_PASSWORD, intent: 'CLIENT', native: false };
-  expect((await request.post('/api/auth/register', { data })).ok()).toBe(true);
-}
+import { PASSWORD, register } from './steps.ts';
 
 test('a forgotten password is replaced through a mailed link', async ({ page, request, mailedLinks }) => {
   const email = 'eva@example.org';
-  await register(request, email);
+  await register(request, { name: 'Eva Rossi', email });
 
   await page.goto('/accedi');
   await page.getByPlaceholder('Email').fill(email);
@@ -46,13 +39,13 @@ test('a forgotten password is replaced through a mailed link', async ({ page, re
   await expect(page.getByRole('heading', { name: 'Link già usato', level: 1 })).toBeVisible();
   const login = (password: string) =>
     request.post('/api/auth/login', { data: { email, password, native: false } });
-  expect((await login(OLD_PASSWORD)).status()).toBe(401);
+  expect((await login(PASSWORD)).status()).toBe(401);
   expect((await login('un altro tatuaggio')).status()).toBe(200);
 });
 
 test('a new address counts once its link is opened', async ({ page, server, mailedLinks }) => {
-  await register(page.request, 'before@example.org');
-  const change = { newEmail: 'after@example.org', password: OLD_PASSWORD };
+  await register(page.request, { name: 'Eva Rossi', email: 'before@example.org' });
+  const change = { newEmail: 'after@example.org', password: PASSWORD };
   await page.request.post('/api/me/email', { data: change });
   await expect.poll(() => mailedLinks(change.newEmail), { timeout: 15_000 }).toHaveLength(1);
 

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './journey.ts';
+import { register } from './steps.ts';
 
 test.use({ hasTouch: true, isMobile: true });
 
@@ -15,8 +16,7 @@ async function pull(page: Page, distance: number) {
 }
 
 test('a page that is pulled down stays in view until it has loaded anew', async ({ page }) => {
-  const person = { name: 'Pia Blu', email: 'pia@example.org', password: 'tatuaggio1', intent: 'CLIENT' };
-  await page.request.post('/api/auth/register', { data: { ...person, native: false } });
+  await register(page.request, { name: 'Pia Blu', email: 'pia@example.org' });
   await page.goto('/app/progetti');
   const empty = page.getByText('Nessun progetto, ancora');
   await expect(empty).toBeVisible();

@@ -1,13 +1,14 @@
 import { eq } from 'drizzle-orm';
 import { sessions, users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
+import { register } from './steps.ts';
 
 const ACCESS_SECONDS = 6;
 test.use({ settings: { accessTokenSeconds: ACCESS_SECONDS } });
 
 test('two tabs renew an expired session without losing it', async ({ page, context, server }) => {
-  const person = { name: 'Ada Blu', email: 'ada@example.org', password: 'tatuaggio1' };
-  await context.request.post('/api/auth/register', { data: { ...person, intent: 'CLIENT', native: false } });
+  const person = { name: 'Ada Blu', email: 'ada@example.org' };
+  await register(context.request, person);
   const tabs = [page, await context.newPage()];
   const renewals = [0, 0];
   for (const [index, tab] of tabs.entries()) {

@@ -5,6 +5,7 @@ import { sessions, users } from '../server/database/schema/accounts.ts';
 import { artists } from '../server/database/schema/artists.ts';
 import { GOOGLE_CLIENT, startGoogle } from '../server/testing/google.ts';
 import { expect, test as journey } from './journey.ts';
+import { PASSWORD, signIn, signUp } from './steps.ts';
 
 type Google = Awaited<ReturnType<typeof startGoogle>>;
 
@@ -23,29 +24,13 @@ const test = journey.extend<object, { google: Google }>({
   ],
 });
 
-const PASSWORD = 'tatuaggio1';
-
-async function signUp(page: Page, name: string, email: string) {
-  await page.getByPlaceholder('Nome', { exact: true }).fill(name);
-  await page.getByPlaceholder('Email').fill(email);
-  await page.getByPlaceholder('Password', { exact: true }).fill(PASSWORD);
-  await page.getByPlaceholder('Ripeti la password').fill(PASSWORD);
-  await page.getByRole('button', { name: 'Crea account' }).click();
-}
-
-async function signIn(page: Page, email: string, password: string) {
-  await page.getByPlaceholder('Email').fill(email);
-  await page.getByPlaceholder('Password').fill(password);
-  await page.getByRole('button', { name: 'Entra', exact: true }).click();
-}
-
 test('a visitor signs up on the way to a page that needs an account', async ({ page, context, server }) => {
   await page.goto('/artisti');
   await page.goto('/app/account?tab=x');
   await expect(page).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/account?tab=x')}`);
 
   await page.getByRole('tab', { name: 'Crea un account' }).click();
-  await signUp(page, 'Nome', ' Name@Example.it ');
+  await signUp(page, { name: 'Nome', email: ' Name@Example.it ' });
   await expect(page).toHaveURL('/app/account?tab=x');
   await expect(page).toHaveTitle('Account · Vellora');
   await expect(page.locator('meta[name=robots]')).toHaveAttribute('content', 'noindex, nofollow');
@@ -74,7 +59,7 @@ test('a new artist meets the first steps until they are done', async ({ page, br
   await expect(page.getByRole('switch', { name: 'Sei un tatuatore?' })).toBeChecked();
   await page.getByPlaceholder('Nome dello studio').fill('Ago Nero');
   await page.getByPlaceholder('Città').fill('Torino');
-  await signUp(page, 'Noa Riva', 'noa@example.org');
+  await signUp(page, { name: 'Noa Riva', email: 'noa@example.org' });
 
   const staysAtFirstSteps = async (visitor: Page) => {
     await expect(visitor).toHaveURL('/artista/benvenuto');
@@ -88,7 +73,7 @@ test('a new artist meets the first steps until they are done', async ({ page, br
 
   const other = await (await browser.newContext({ baseURL: server.url })).newPage();
   await other.goto('/accedi');
-  await signIn(other, 'noa@example.org', PASSWORD);
+  await signIn(other, 'noa@example.org');
   await staysAtFirstSteps(other);
   await other.context().close();
 
@@ -103,7 +88,7 @@ test('a new artist meets the first steps until they are done', async ({ page, br
 
 test('a wrong password says so, and too many of them close the door for a while', async ({ page }) => {
   await page.goto('/accedi?registrati');
-  await signUp(page, 'Ugo Blu', 'ugo@example.org');
+  await signUp(page, { name: 'Ugo Blu', email: 'ugo@example.org' });
   await expect(page).toHaveURL('/app/cerca');
   await page.context().clearCookies();
 
@@ -118,7 +103,7 @@ test('a wrong password says so, and too many of them close the door for a while'
 
   const login = { email: 'ugo@example.org', password: 'sbagliata', native: false };
   for (let tries = 0; tries < 10; tries++) await page.request.post('/api/auth/login', { data: login });
-  await signIn(page, 'ugo@example.org', PASSWORD);
+  await signIn(page, 'ugo@example.org');
   await expect(alert).toHaveText('Troppi tentativi di fila. Aspetta qualche minuto e riprova.');
 });
 

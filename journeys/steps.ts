@@ -1,5 +1,5 @@
 /** What people do in more than one journey. */
-import type { Locator, Page } from '@playwright/test';
+import type { APIRequestContext, Locator, Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
 import { hashNewPassword } from '../server/auth/accounts.ts';
 import type { Database } from '../server/database/connect.ts';
@@ -28,6 +28,12 @@ export async function signUp(page: Page, { name, email }: Person): Promise<void>
   await page.getByPlaceholder('Password', { exact: true }).fill(PASSWORD);
   await page.getByPlaceholder('Ripeti la password').fill(PASSWORD);
   await tap(page, 'Crea account');
+}
+
+/** Makes a client's account without the form. Whoever asks is then signed in. */
+export async function register(request: APIRequestContext, person: Person): Promise<void> {
+  const data = { ...person, password: PASSWORD, intent: 'CLIENT', native: false };
+  expect((await request.post('/api/auth/register', { data })).ok()).toBe(true);
 }
 
 export async function signIn(page: Page, email: string, password = PASSWORD): Promise<void> {

@@ -1,9 +1,6 @@
 import { eq } from 'drizzle-orm';
-import type { NotificationSettings } from '../../contract/account.ts';
-import {
-  CLIENT_NOTIFICATION_KINDS,
-  type ClientNotificationKind,
-} from '../../src/app/domain/notification-kinds.ts';
+import type { ClientNotificationKind, NotificationSettings } from '../../contract/account.ts';
+import { CLIENT_NOTIFICATION_KINDS } from '../../src/app/domain/notification-kinds.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 

@@ -159,7 +159,8 @@ describe('a window offered to a client', () => {
     ['who comes in the morning', { ...asks, prefTime: 'MORNING' }, 360, ['05-04T08:00', 480, true, true]],
   ] as const)('%s', (_case, preference, durationMin, expected) => {
     const window = toWindow(stretch, { durationMin, timezone: ROME, preference, now });
-    const { startsAt, freeMinutes, preferred, matchesClientPreference } = window;
+    const { startsAt, endsAt, freeMinutes, preferred, matchesClientPreference } = window;
+    expect(Date.parse(endsAt) - Date.parse(startsAt)).toBe(durationMin * MINUTE);
     expect([startsAt.slice(5, 16), freeMinutes, preferred, matchesClientPreference]).toEqual(expected);
   });
 });

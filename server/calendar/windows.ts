@@ -60,7 +60,10 @@ interface WindowContext {
   readonly now: number;
 }
 
-/** A free stretch as it is offered. For a client who comes after lunch it begins there, if enough is left. */
+/**
+ * The session that a free stretch offers: it takes the beginning. For a client who comes after lunch it begins
+ * there, if enough is left.
+ */
 export function toWindow(
   stretch: Span,
   { durationMin, timezone, preference, now }: WindowContext,
@@ -79,7 +82,7 @@ export function toWindow(
   const inTime = start <= now + TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days * DAY;
   return {
     startsAt: instantOf(start),
-    endsAt: instantOf(stretch.end),
+    endsAt: instantOf(start + durationMin * MINUTE),
     freeMinutes: Math.floor((stretch.end - start) / MINUTE),
     preferred: matchesClientPreference && inTime,
     matchesClientPreference,

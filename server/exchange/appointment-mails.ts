@@ -28,9 +28,10 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const to: Recipient = clientUserId
     ? { userId: clientUserId }
     : { email: clientEmail ?? '', locale: locale ?? 'it' };
-  const path = clientUserId ? '/app/appuntamenti' : token ? `/app/progetti/${token}` : '/app/cerca';
+  const projectPath = token && `/app/progetti/${token}`;
+  const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/cerca');
   const place = placeLine((await placesOf(tx, [id])).get(id));
-  return { to, data: { id, artist: artist ?? name, startsAt, endsAt, place, path } };
+  return { to, projectPath, data: { id, artist: artist ?? name, startsAt, endsAt, place, path } };
 }
 
 /** Tells the client of a new date: that it stands, or what it still lacks. */
@@ -39,7 +40,9 @@ export async function announceAppointment(tx: Database, entry: EntryRow): Promis
   if (!mail) return;
   if (entry.depositState === 'DUE') {
     const { depositCents: amountCents, depositDueAt: dueAt, depositRelease: released } = entry;
-    const data = { ...mail.data, amountCents, dueAt, released };
+    // The project says how to pay.
+    const path = mail.projectPath ?? mail.data.path;
+    const data = { ...mail.data, path, amountCents, dueAt, released };
     await enqueueMail(tx, { template: 'deposit-due', to: mail.to, data });
   } else {
     const data = { ...mail.data, confirmed: entry.status === 'CONFIRMED' };

@@ -73,16 +73,28 @@ export function fromExchange({ submission, project, contact }: Exchange, proposa
 }
 
 /** The deposit that keeps a date, until when it is to be paid, and whether the date is lost without it. */
-export function depositDue(proposal: ProposalRow | undefined) {
+export function depositDue(proposal: ProposalRow | undefined, startsAt: Instant) {
   if (!proposal?.depositCents) return { depositState: 'NONE' as const };
   const { depositCents, paymentLink, depositDueHours, releaseUnpaid } = proposal;
+  const deadline = {
+    depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
+    depositRelease: releaseUnpaid,
+  };
   return {
     depositState: 'DUE' as const,
     depositCents,
     depositLink: paymentLink,
-    depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
-    depositRelease: releaseUnpaid,
+    ...endingBefore(startsAt, deadline),
   };
+}
+
+type Deadline = Pick<EntryRow, 'depositDueAt' | 'depositRelease'>;
+
+/** What is still unpaid when the client sits there is settled in person, and costs nobody the date. */
+function endingBefore(startsAt: Instant, { depositDueAt, depositRelease }: Deadline): Deadline {
+  return depositDueAt && Date.parse(depositDueAt) >= Date.parse(startsAt)
+    ? { depositDueAt: startsAt, depositRelease: false }
+    : { depositDueAt, depositRelease };
 }
 
 /** Gives the request its appointment. Dates still offered end, and a design it holds is sold. */
@@ -151,7 +163,9 @@ export async function enterAppointment(
       clientEmail: appointment.clientEmail ?? known.clientEmail,
       clientPhone: appointment.clientPhone ?? known.clientPhone,
       // Further sessions of a piece that is under way cost no second deposit.
-      ...(entered.status === 'PENDING' && canMove('propose', exchange.stage) && depositDue(proposal)),
+      ...(entered.status === 'PENDING' &&
+        canMove('propose', exchange.stage) &&
+        depositDue(proposal, entered.startsAt)),
     });
   });
 }
@@ -281,7 +295,7 @@ export function moveAppointment(
 
     const [moved] = await tx
       .update(calendarEntries)
-      .set({ startsAt, endsAt, forced: false, rescheduleRequestedAt: null })
+      .set({ startsAt, endsAt, ...endingBefore(startsAt, entry), forced: false, rescheduleRequestedAt: null })
       .where(eq(calendarEntries.id, id))
       .returning();
     await clearPromises(tx, artist.id, moved);

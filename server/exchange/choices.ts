@@ -56,7 +56,7 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
   if (inTheWay.length) return false;
 
   const proposal = await newestProposal(tx, submission.id);
-  const deposit = depositDue(proposal);
+  const deposit = depositDue(proposal, startsAt);
   await bookExchange(tx, exchange, 'CLIENT', {
     ...{ ...fromExchange(exchange, proposal), ...deposit, startsAt, endsAt, offeredDateId: dateId },
     status: deposit.depositState === 'DUE' ? 'PENDING' : 'CONFIRMED',

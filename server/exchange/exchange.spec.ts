@@ -17,6 +17,7 @@ import { declineRequests, passToColleague, reopenRequest } from './closing.ts';
 import type { Owner } from './exchange.ts';
 import { offerDate, propose, takeDateBack } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
+import { readReply } from './replies.ts';
 import type { Stage } from './stages.ts';
 
 const { db } = await openTestDatabase();
@@ -240,6 +241,38 @@ describe('a chosen date', () => {
     expect(await kindsOf(one.id)).toEqual([
       ...['BRIEF_RECEIVED', 'PROPOSAL_SENT', 'DATE_CHOSEN', 'DEPOSIT_DUE', 'DEPOSIT_PAID', 'BOOKED'],
     ]);
+  });
+
+  it('wants its deposit until it begins, also once it has moved', async () => {
+    const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72 });
+    const { userId: ownerId } = await newArtist(db);
+    const choose = async (startsAt: string) => {
+      const { id, which, project } = await newRequest(db, artist, { ownerId });
+      await propose(db, artist, id, proposal(startsAt));
+      await chooseDate(db, which, (await firstDate(id)).id);
+      return { id, path: `/app/progetti/${project.publicToken}` };
+    };
+    const soon = inDays(1, 15);
+    const atItsBeginning = { startsAt: soon, depositDueAt: soon, depositRelease: false };
+    const { id, path } = await choose(soon);
+    const { id: entryId, ...entry } = await appointmentOf(id);
+    expect(entry).toMatchObject(atItsBeginning);
+    const mail = and(eq(outbox.userId, ownerId), eq(outbox.template, 'deposit-due'));
+    const [{ data }] = await db.select({ data: outbox.data }).from(outbox).where(mail);
+    expect(data).toMatchObject({ path, dueAt: soon, released: false });
+    await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
+
+    const later = await choose(inDays(9, 10));
+    const { id: laterId, depositRelease } = await appointmentOf(later.id);
+    expect(depositRelease).toBe(true);
+    await moveAppointment(db, artist, laterId, { startsAt: soon, durationMin: 180, notify: false });
+    expect(await appointmentOf(later.id)).toMatchObject(atItsBeginning);
+
+    const depositShown = async () => (await readReply(db, later.id)).appointment?.deposit;
+    expect(await depositShown()).toMatchObject({ state: 'DUE', remainingCents: 35_000 });
+    const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
+    await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));
+    expect(await depositShown()).toBeNull();
   });
 
   it('goes to exactly one of fifty clients who want the same hour at once', async () => {

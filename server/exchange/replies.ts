@@ -109,8 +109,9 @@ function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {
   };
 }
 
+/** Once the client has sat there, nothing remains to be paid on the way to it. */
 function toAppointment(entry: EntryRow, place: Place | null): Reply['appointment'] {
-  return { startsAt: entry.startsAt, place, deposit: toDeposit(entry) };
+  return { startsAt: entry.startsAt, place, deposit: isPast(entry.startsAt) ? null : toDeposit(entry) };
 }
 
 /** What is to be paid in advance, as client and artist see it. Null when nothing is. */

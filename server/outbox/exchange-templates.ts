@@ -184,7 +184,7 @@ export const EXCHANGE_TEMPLATES = {
         ...(data.dueAt ? [translate('Da versare entro: {when}', { when: formatDateTime(data.dueAt) })] : []),
         ...(data.released ? [translate('Senza caparra la data torna libera.')] : []),
       ],
-      action: openAppointment(data),
+      action: { label: translate('Apri il progetto'), path: data.path },
     }),
   ),
 

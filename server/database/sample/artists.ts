@@ -84,6 +84,7 @@ export const ARTISTS: readonly SampleArtist[] = [
           maxPerDay: 2,
         },
         ...{ paymentMethods: ['BANK_TRANSFER', 'CASH'], defaultBookingMin: 240 },
+        paymentNote: 'L’IBAN te lo scrivo in chat, i contanti li porti in studio.',
       },
     },
   ),

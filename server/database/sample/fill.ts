@@ -85,7 +85,7 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
     slugOf: (name: string) => of(name).slug,
     designOf: (title: string) => designs.get(title) ?? '',
   };
-  for (const story of stories(cast)) await tell(tx, story);
+  for (const [place, story] of stories(cast).entries()) await tell(tx, story, place);
   await writeToStudio(tx, studioId);
   await tx.insert(alertRules).values([
     {

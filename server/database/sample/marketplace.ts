@@ -103,16 +103,21 @@ function portfolioOf({ styles, also }: SampleArtist) {
   return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
 }
 
-/** A drawing in their styles as each artist's picture: the one that those before have taken least. */
+/**
+ * A drawing in their styles as each artist's picture: the one that those before have taken least and that the
+ * fewest others could take.
+ */
 function emblemsOf(people: readonly SampleArtist[]): string[] {
+  const choices = people.map((person) => [
+    ...portfolioOf(person).map(({ key }) => key),
+    ...DESIGNS.filter(({ style }) => person.styles.includes(style)).map(({ key }) => `flash-${key}`),
+  ]);
   const emblems: string[] = [];
-  const takersOf = (key: string) => emblems.filter((taken) => taken === key).length;
-  for (const person of people) {
-    const drawn = portfolioOf(person).map(({ key }) => key);
-    const sold = DESIGNS.filter(({ style }) => person.styles.includes(style)).map(
-      ({ key }) => `flash-${key}`,
-    );
-    emblems.push([...drawn, ...sold].reduce((best, key) => (takersOf(key) < takersOf(best) ? key : best)));
+  const priceOf = (key: string) =>
+    emblems.filter((taken) => taken === key).length * people.length +
+    choices.filter((keys) => keys.includes(key)).length;
+  for (const keys of choices) {
+    emblems.push(keys.reduce((best, key) => (priceOf(key) < priceOf(best) ? key : best)));
   }
   return emblems;
 }

@@ -1,9 +1,9 @@
 /** Lets invented clients and artists deal with each other by the real rules, as days go by. */
-import { eq, sql, type SQL } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import type { DraftCreateBody, DraftPatch } from '../../../contract/projects.ts';
 import type { DeclineReason } from '../../../contract/shared.ts';
 import { freeTime } from '../../calendar/availability.ts';
-import { DAY } from '../../clock.ts';
+import { DAY, fromNow, isPast, minutesBetween } from '../../clock.ts';
 import { setAppointmentStatus } from '../../exchange/appointments.ts';
 import { chooseDate, requestChange, withdraw } from '../../exchange/choices.ts';
 import { declineRequests, passToColleague } from '../../exchange/closing.ts';
@@ -15,6 +15,7 @@ import { sendProject } from '../../projects/sending.ts';
 import type { Database } from '../connect.ts';
 import { calendarEntries } from '../schema/calendar.ts';
 import { offeredDates, projects, submissions, threadItems } from '../schema/projects.ts';
+import { onDay } from './days.ts';
 
 /** A request on its way. */
 interface Scene {
@@ -109,32 +110,51 @@ export const completes: Step = (scene) => setStatus(scene, 'COMPLETED');
 export const later =
   (days: number, { appointmentToo = false } = {}): Step =>
   async ({ tx, id }) => {
-    const project = sql`(SELECT project_id FROM submissions WHERE id = ${id})`;
-    const requests = sql`(SELECT id FROM submissions WHERE project_id = ${project})`;
-    const age = (table: string, columns: string[], rows: SQL) => {
-      const older = columns.map((column) => `${column} = ${column} - interval '${days} days'`);
-      return tx.execute(sql`UPDATE ${sql.raw(table)} SET ${sql.raw(older.join())} WHERE ${rows}`);
-    };
-    const ofRequests = sql`submission_id IN ${requests}`;
-    /** A moment that the conversation speaks of. */
-    const ageTold = (field: 'startsAt' | 'dueAt') => {
-      const moment = sql`(data ->> ${field})::timestamptz - interval '${sql.raw(String(days))} days'`;
-      const text = sql`to_char((${moment}) AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`;
-      return tx.execute(sql`
-        UPDATE thread_items SET data = data || jsonb_build_object(${field}::text, ${text})
-        WHERE ${ofRequests} AND data ->> ${field} IS NOT NULL`);
-    };
-    await age('projects', ['created_at', 'sent_at'], sql`id = ${project}`);
-    await age('submissions', SUBMISSION_MOMENTS, sql`project_id = ${project}`);
-    await age('proposals', ['sent_at'], ofRequests);
-    await age('thread_items', ['created_at'], ofRequests);
-    await age('calendar_entries', ['created_at', 'deposit_due_at'], ofRequests);
-    await ageTold('dueAt');
-    if (!appointmentToo) return;
-    await ageTold('startsAt');
-    await age('calendar_entries', ['starts_at', 'ends_at'], ofRequests);
-    await age('offered_dates', ['starts_at', 'ends_at'], ofRequests);
+    const past = pastOf(tx, id);
+    // Nobody writes at the same minute every time.
+    await past.moveTalk(`${days} days 73 minutes`);
+    if (appointmentToo) await past.moveAppointments(`${days} days`);
   };
+
+/** Everything so far has happened by the last time that clocks showed this hour. */
+async function settleAt(tx: Database, id: string, hour: number): Promise<void> {
+  const today = onDay(0, hour);
+  const minutes = minutesBetween(isPast(today) ? today : onDay(-1, hour), fromNow());
+  await pastOf(tx, id).moveTalk(`${minutes} minutes`);
+}
+
+/** Moves the past of the project that this request belongs to. */
+function pastOf(tx: Database, id: string) {
+  const project = sql`(SELECT project_id FROM submissions WHERE id = ${id})`;
+  const ofRequests = sql`submission_id IN (SELECT id FROM submissions WHERE project_id = ${project})`;
+  const move = (table: string, columns: string[], by: string, rows = ofRequests) => {
+    const older = columns.map((column) => `${column} = ${column} - interval '${by}'`);
+    return tx.execute(sql`UPDATE ${sql.raw(table)} SET ${sql.raw(older.join())} WHERE ${rows}`);
+  };
+  /** A moment that the conversation speaks of. */
+  const moveTold = (field: 'startsAt' | 'dueAt', by: string) => {
+    const moment = sql`(data ->> ${field})::timestamptz - interval '${sql.raw(by)}'`;
+    const text = sql`to_char((${moment}) AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`;
+    return tx.execute(sql`
+      UPDATE thread_items SET data = data || jsonb_build_object(${field}::text, ${text})
+      WHERE ${ofRequests} AND data ->> ${field} IS NOT NULL`);
+  };
+  return {
+    async moveTalk(by: string): Promise<void> {
+      await move('projects', ['created_at', 'sent_at'], by, sql`id = ${project}`);
+      await move('submissions', SUBMISSION_MOMENTS, by, sql`project_id = ${project}`);
+      await move('proposals', ['sent_at'], by);
+      await move('thread_items', ['created_at'], by);
+      await move('calendar_entries', ['created_at', 'deposit_due_at'], by);
+      await moveTold('dueAt', by);
+    },
+    async moveAppointments(by: string): Promise<void> {
+      await moveTold('startsAt', by);
+      await move('calendar_entries', ['starts_at', 'ends_at'], by);
+      await move('offered_dates', ['starts_at', 'ends_at'], by);
+    },
+  };
+}
 
 const SUBMISSION_MOMENTS = [
   ...['received_at', 'responded_at', 'booked_at', 'closed_at'],
@@ -151,7 +171,14 @@ export interface Story {
   readonly artists: readonly (readonly [Owner, ...Step[]])[];
 }
 
-export async function tell(tx: Database, { ownerId, client, entry, brief, artists }: Story): Promise<void> {
+const LAST_HOURS = [19.25, 16.75, 21.5, 17.25, 20.75, 15.5, 18.25];
+
+/** Tells the story that comes at this place among them: each ends at another hour. */
+export async function tell(
+  tx: Database,
+  { ownerId, client, entry, brief, artists }: Story,
+  place: number,
+): Promise<void> {
   const { id, publicToken } = await createDraft(tx, { origin: { city: 'Milano' }, ...entry }, null);
   await updateDraft(tx, publicToken, brief, null);
   if (ownerId) await tx.update(projects).set({ ownerId }).where(eq(projects.id, id));
@@ -170,4 +197,5 @@ export async function tell(tx: Database, { ownerId, client, entry, brief, artist
     if (!request) throw new Error('The project did not reach its artist.');
     for (const step of steps) await step({ tx, artist, id: request.id });
   }
+  await settleAt(tx, requests[0].id, LAST_HOURS[place % LAST_HOURS.length]);
 }

@@ -26,8 +26,8 @@ export function gateAllows(permissions: StudioPermissions | null | undefined, ga
 export function deviceHasProjects(storage: StorageService): boolean {
   const tokens = storage.getJson<unknown>(STORAGE_KEYS.projectTokens);
   if (Array.isArray(tokens) && tokens.length > 0) return true;
-  const draft = storage.getJson<unknown>(STORAGE_KEYS.projectLocal);
-  return isRecord(draft) && draft['empty'] !== true;
+  const draft = storage.getJson<{ readonly empty?: boolean }>(STORAGE_KEYS.projectLocal);
+  return draft !== null && draft.empty !== true;
 }
 
 /** Addresses that only a signed-in user can open. */
@@ -37,8 +37,4 @@ export function isProtectedPath(url: string): boolean {
 
 export function isProjectsListPath(url: string): boolean {
   return /^\/app\/progetti\/?$/.test(pathOf(url));
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -10,7 +10,7 @@ export const API_INNER_ORIGIN = new InjectionToken<string>('API_INNER_ORIGIN');
  * with the host that the visitor's request names, and so let a stranger choose whom this server talks to.
  */
 @Injectable()
-export class InnerApiBackend implements HttpBackend {
+class InnerApiBackend implements HttpBackend {
   private readonly backend = inject(FetchBackend);
   private readonly origin = inject(API_INNER_ORIGIN);
 

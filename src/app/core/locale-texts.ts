@@ -1,6 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import type { BooksStatus } from '../domain/books.ts';
-import type { TimeWindow } from '../domain/brief-options.ts';
+import type { BooksStatus, TimeWindow } from '../../../contract/shared.ts';
 import { translateKey } from '../domain/dictionary.ts';
 import { zoneLabelIn } from '../domain/figure-zones.ts';
 import {

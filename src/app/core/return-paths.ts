@@ -23,7 +23,7 @@ export function safeReturnPath(value: unknown, { allowAuth = false }: SafePathOp
   // A dot segment can hide the second slash of a foreign address: "/.//host" becomes "//host".
   if (url?.origin !== NOWHERE || url.pathname.startsWith('//')) return null;
   if (!allowAuth && isAuthPath(url.pathname)) return null;
-  return pathOf(url);
+  return withinSite(url);
 }
 
 /** Whether the path belongs to the sign-in flow. */
@@ -39,7 +39,7 @@ export function inAppPath(value: unknown, webOrigin: string, options?: SafePathO
   const web = parseUrl(webOrigin);
   if (url?.protocol !== 'https:' || !web) return null;
   const isOurs = url.host === web.host || url.host === `www.${web.host}`;
-  return isOurs ? safeReturnPath(pathOf(url), options) : null;
+  return isOurs ? safeReturnPath(withinSite(url), options) : null;
 }
 
 /** The return path as a route's query brings it, not yet checked. */
@@ -48,7 +48,8 @@ export function returnParamOf(query: Params): string | undefined {
   return typeof value === 'string' && value ? value : undefined;
 }
 
-function pathOf(url: URL): string {
+/** The address without its origin. */
+function withinSite(url: URL): string {
   return url.pathname + url.search + url.hash;
 }
 

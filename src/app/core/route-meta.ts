@@ -62,7 +62,7 @@ export class RouteMetaService {
 }
 
 /** The data and parameters of every level of the route; a deeper level wins. */
-export function readRouteMeta(root: ActivatedRouteSnapshot, routerUrl: string): RouteMeta {
+function readRouteMeta(root: ActivatedRouteSnapshot, routerUrl: string): RouteMeta {
   const data: Partial<Record<keyof RouteData, unknown>> = {};
   const params: Record<string, string> = {};
   for (let route: ActivatedRouteSnapshot | null = root; route; route = route.firstChild) {

@@ -1,7 +1,8 @@
 import type { DirectoryArtist } from '../../../contract/directory.ts';
+import type { BooksStatus } from '../../../contract/shared.ts';
 import { type AvailabilityHint, availabilityHintTone, formatAvailabilityHint } from './availability.ts';
 import { freeSlotsText } from './badges.ts';
-import { booksSentence, type BooksState, type BooksStatus } from './books.ts';
+import { booksSentence, type BooksState } from './books.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
 import { joinNames, joinParts } from './short-texts.ts';
 import { styleLabel } from './stored-names.ts';

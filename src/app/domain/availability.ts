@@ -1,16 +1,14 @@
+import type { AvailabilityHint as AnsweredHint } from '../../../contract/shared.ts';
 import { formatDateRange } from './date-ranges.ts';
 import { formatDayMonth, formatPrepositionDate, monthNameOf } from './dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
-import { formatInCity } from './places.ts';
+import { formatInCity } from './in-city.ts';
 import { joinParts } from './short-texts.ts';
 import { translate } from './translate.ts';
 
-export type AvailabilityKind =
-  'FIRST_SLOT' | 'GUEST_SPOT' | 'CONVENTION' | 'BOOKS_OPEN' | 'BOOKS_OPENING' | 'BOOKS_OPENING_MONTH';
-
 /** When an artist is next to be had. */
 export interface AvailabilityHint {
-  readonly kind: AvailabilityKind;
+  readonly kind: AnsweredHint['kind'];
   readonly startsAt?: Instant | null;
   readonly endsAt?: Instant | null;
   readonly city?: string | null;

@@ -1,4 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import type { FlashStatus } from '../../../contract/discovery.ts';
+import type { StudioRole } from '../../../contract/studios.ts';
 import {
   booksBadge,
   consentBadge,
@@ -8,8 +10,6 @@ import {
   roleBadge,
   walkInBadge,
 } from './badges.ts';
-import { type FlashStatus } from './flash-status.ts';
-import { type StudioRole } from './studio-options.ts';
 
 describe('badges', () => {
   it('show the books of claimed profiles only', () => {

@@ -1,6 +1,11 @@
-import { type BooksStatus, booksWord } from './books.ts';
-import { type FlashStatus } from './flash-status.ts';
-import { ROLE_LABELS, type StudioRole } from './studio-options.ts';
+import type { ConsentState } from '../../../contract/consents.ts';
+import type { FlashStatus } from '../../../contract/discovery.ts';
+import type { BooksStatus } from '../../../contract/shared.ts';
+import type { AssignCandidate } from '../../../contract/studio-requests.ts';
+import type { Station } from '../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../contract/studios.ts';
+import { booksWord } from './books.ts';
+import { ROLE_LABELS } from './studio-options.ts';
 import { msg, translate } from './translate.ts';
 
 export type BadgeTone =
@@ -14,14 +19,6 @@ export interface Badge {
   readonly tone: BadgeTone;
   readonly size: BadgeSize;
 }
-
-/** A station of a studio on the day shown. */
-export type StationState = 'FREE' | 'BUSY' | 'BLOCKED';
-
-export type ConsentState = 'TO_SEND' | 'SENT' | 'SIGNED';
-
-/** How well an artist fits a studio's request. */
-export type FitGrade = 'EXCELLENT' | 'GOOD' | 'LOW';
 
 export interface BooksBadgeOptions {
   /** Whether the artist runs the profile. */
@@ -90,7 +87,7 @@ export function roleBadge(role: StudioRole): Badge {
   return label ? badge(label, tone) : { label: role, tone, size: 'std' };
 }
 
-export function stationBadge(state: StationState): Badge {
+export function stationBadge(state: Station['state']): Badge {
   if (state === 'FREE') return badge(msg('LIBERA'), 'lime-dim');
   return badge(state === 'BLOCKED' ? msg('BLOCCATA') : msg('OCCUPATA'), 'neutral');
 }
@@ -106,7 +103,8 @@ export function consentBadge(state: ConsentState, printed = false): Badge {
   return badge(msg('FIRMATO IN STUDIO'), 'neutral');
 }
 
-export function fitBadge(grade: FitGrade): Badge {
+/** How well an artist fits a studio's request. */
+export function fitBadge(grade: AssignCandidate['fit']): Badge {
   if (grade === 'EXCELLENT') return badge(msg('ECCELLENTE'), 'lime-solid', 'fit');
   if (grade === 'GOOD') return badge(msg('BUONO'), 'neutral-bright', 'fit');
   return badge(msg('NON ORA'), 'neutral', 'fit');

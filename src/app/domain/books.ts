@@ -1,9 +1,7 @@
+import type { BooksStatus } from '../../../contract/shared.ts';
 import { formatPrepositionDate, monthNameOf } from './dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
 import { msg, translate } from './translate.ts';
-
-/** Whether an artist takes new work. */
-export type BooksStatus = 'OPEN' | 'SOON' | 'CLOSED';
 
 export interface BooksState {
   readonly status: BooksStatus;

@@ -1,12 +1,6 @@
+import type { TimeWindow } from '../../../contract/shared.ts';
 import { zoneBySlug } from './body-map.ts';
-import {
-  BUDGET_BANDS,
-  RADIUS_OPTIONS,
-  TIMING_DETAILS,
-  TIMINGS,
-  WEEKDAY_OPTIONS,
-  type TimeWindow,
-} from './brief-options.ts';
+import { BUDGET_BANDS, RADIUS_OPTIONS, TIMING_DETAILS, TIMINGS, WEEKDAY_OPTIONS } from './brief-options.ts';
 import { moodBySlug } from './moods.ts';
 import { joinParts } from './short-texts.ts';
 import { styleBySlug } from './styles.ts';

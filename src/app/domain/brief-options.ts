@@ -1,6 +1,5 @@
+import type { BudgetBand as BudgetBandId, TimeWindow } from '../../../contract/shared.ts';
 import { msg } from './translate.ts';
-
-export type BudgetBandId = 'UPTO_300' | 'B300_600' | 'B600_1200' | 'OVER_1200' | 'UNKNOWN';
 
 export interface BudgetBand {
   readonly id: BudgetBandId;
@@ -17,8 +16,6 @@ export const BUDGET_BANDS: readonly BudgetBand[] = [
   { id: 'OVER_1200', label: msg('Oltre 1200 €'), minCents: 120_000, maxCents: null },
   { id: 'UNKNOWN', label: msg('Non lo so ancora'), minCents: null, maxCents: null },
 ];
-
-export type TimeWindow = 'ASAP' | 'WITHIN_1_MONTH' | 'WITHIN_3_MONTHS' | 'WITHIN_6_MONTHS' | 'FLEXIBLE';
 
 export interface Timing {
   readonly id: TimeWindow;

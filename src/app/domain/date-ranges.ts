@@ -1,7 +1,7 @@
-import { MONTHS_LONG_IT, MONTHS_SHORT_IT } from './calendar-names.ts';
-import { formatFullDate } from './dates.ts';
+import { MONTHS_LONG_IT } from './calendar-names.ts';
+import { DAY_MONTH, dayMonthOf, formatFullDate } from './dates.ts';
 import { DEFAULT_TIME_ZONE, zonedParts, type Instant, type ZonedParts } from './day-keys.ts';
-import { platformDate, platformDateRange, upperCase } from './platform-formats.ts';
+import { platformDateRange, upperCase } from './platform-formats.ts';
 import { isItalianLocale } from './translate.ts';
 
 export interface DateRangeOptions {
@@ -13,8 +13,6 @@ export interface DateRangeOptions {
   readonly yearIfNotCurrent?: boolean;
   readonly now?: Instant;
 }
-
-const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
 
 /** "7 nov", "7–10 nov" or "28 ott – 2 nov". */
 export function formatDateRange(
@@ -31,17 +29,11 @@ export function formatDateRange(
 }
 
 function shortRange(first: ZonedParts, last: ZonedParts, spaced: boolean): string {
-  if (!sameMonth(first, last)) return `${shortDay(first)} – ${shortDay(last)}`;
-  if (first.day === last.day) return shortDay(last);
+  if (!sameMonth(first, last)) return `${dayMonthOf(first)} – ${dayMonthOf(last)}`;
+  if (first.day === last.day) return dayMonthOf(last);
   const dash = spaced ? ' – ' : '–';
-  if (isItalianLocale()) return `${first.day}${dash}${shortDay(last)}`;
+  if (isItalianLocale()) return `${first.day}${dash}${dayMonthOf(last)}`;
   return platformDateRange(first, last, DAY_MONTH).replace(/\s*–\s*/, dash);
-}
-
-function shortDay(parts: ZonedParts): string {
-  return isItalianLocale()
-    ? `${parts.day} ${MONTHS_SHORT_IT[parts.month - 1]}`
-    : platformDate(parts, DAY_MONTH);
 }
 
 /** "7–10 novembre 2025", "28 ottobre – 2 novembre 2025" */

@@ -15,12 +15,10 @@ import {
   formatWeekdayDay,
 } from './dates.ts';
 import { formatDaysAgo } from './days-ago.ts';
+import { inLanguage } from './in-language.ts';
 import { type LocaleCode } from './locales.ts';
 import { formatMinutes, formatMinutesRange, formatTimeRange } from './times.ts';
 import { inCatalogue } from './translate.ts';
-
-const inLanguage = <T>(locale: LocaleCode, write: () => T) =>
-  inCatalogue({ locale, messages: new Map() }, write);
 
 /** In Rome it is already Friday 3 May. */
 const LATE = '2024-05-02T22:30:00Z';

@@ -7,21 +7,22 @@ import {
   weekdayShortName,
 } from './calendar-names.ts';
 import { DEFAULT_TIME_ZONE, zonedParts, type Instant } from './day-keys.ts';
-import { platformDate, upperCase, upperFirst } from './platform-formats.ts';
+import { type CalendarDay, platformDate, upperCase, upperFirst } from './platform-formats.ts';
 import { DOT_SEPARATOR } from './short-texts.ts';
 import { formatTime } from './times.ts';
 import { currentLocale, isItalianLocale, msg, translate } from './translate.ts';
 
-const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
+export const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
 const DAY_LONG_MONTH = { day: 'numeric', month: 'long' } as const;
 
 /** "3 mag", with `upper` "3 MAG". */
 export function formatDayMonth(instant: Instant, zone = DEFAULT_TIME_ZONE, upper = false): string {
-  const parts = zonedParts(zone, instant);
-  const text = isItalianLocale()
-    ? `${parts.day} ${MONTHS_SHORT_IT[parts.month - 1]}`
-    : platformDate(parts, DAY_MONTH);
+  const text = dayMonthOf(zonedParts(zone, instant));
   return upper ? upperCase(text) : text;
+}
+
+export function dayMonthOf(date: CalendarDay): string {
+  return isItalianLocale() ? `${date.day} ${MONTHS_SHORT_IT[date.month - 1]}` : platformDate(date, DAY_MONTH);
 }
 
 /** "3 maggio" */

@@ -1,3 +1,5 @@
+import type { FitCode, Match } from '../../../contract/projects.ts';
+import type { ArtistRequestDetail } from '../../../contract/requests.ts';
 import { capitalizeFirst } from './short-texts.ts';
 import { msg, translate } from './translate.ts';
 
@@ -9,16 +11,14 @@ export interface FitReason {
   readonly text: string;
 }
 
-export interface FitVerdictOf<Code extends string = string> {
-  readonly code: Code;
+/** One thing that was tested, and whether it fits. */
+interface FitCheck {
+  readonly code: string;
   readonly ok: boolean;
 }
 
-export type ClientFitCode = 'STYLE' | 'ZONE' | 'BUDGET' | 'DISTANCE' | 'AVAILABILITY';
-export type ArtistFitCode = 'STYLE' | 'ZONE' | 'BUDGET' | 'SIZE' | 'TIMING' | 'COVERUP';
-
 /** In the order in which clients read them. */
-const CLIENT_TEXTS: readonly { code: ClientFitCode; label: string; ok: string; notOk: string }[] = [
+const CLIENT_TEXTS: readonly { code: FitCode; label: string; ok: string; notOk: string }[] = [
   {
     code: 'STYLE',
     label: msg('Stile'),
@@ -61,8 +61,8 @@ const ARTIST_TEXTS: Readonly<Partial<Record<string, { ok: string; notOk: string 
 };
 
 /** The reasons as the client reads them. A zone that doesn't fit is never held against an artist. */
-export function clientFitReasons(verdicts: readonly FitVerdictOf[] | null | undefined): FitReason[] {
-  const okByCode = new Map(verdicts?.map(({ code, ok }) => [code, ok === true]));
+export function clientFitReasons(checks: readonly FitCheck[] | null | undefined): FitReason[] {
+  const okByCode = new Map(checks?.map(({ code, ok }) => [code, ok === true]));
   return CLIENT_TEXTS.filter(({ code }) => (code === 'ZONE' ? okByCode.get(code) : okByCode.has(code))).map(
     (texts) => {
       const ok = okByCode.get(texts.code) === true;
@@ -83,8 +83,8 @@ export function fitReasonsFromScore(score: number): FitReason[] {
 }
 
 /** The reasons as the artist reads them on a request. */
-export function artistFitReasons(verdicts: readonly FitVerdictOf[] | null | undefined): FitReason[] {
-  return (verdicts ?? []).map(({ code, ok }) => {
+export function artistFitReasons(checks: readonly FitCheck[] | null | undefined): FitReason[] {
+  return (checks ?? []).map(({ code, ok }) => {
     const texts = ARTIST_TEXTS[code];
     return { ok, text: texts ? translate(ok ? texts.ok : texts.notOk) : '' };
   });
@@ -101,7 +101,7 @@ export function splitTopReasons<T>(reasons: readonly T[], count = 3): { top: T[]
 }
 
 /** How well a request fits the artist who reads it. */
-export type FitLevel = 'OTTIMO' | 'BUONO' | 'POSSIBILE' | 'BASSO';
+type FitLevel = ArtistRequestDetail['fitLabel'];
 
 export type FitTone = 'lime' | 'cream' | 'muted';
 
@@ -133,7 +133,7 @@ export function formatFitTag(score: number): string {
 }
 
 /** How well an artist fits the client who looks for one. */
-export type CompatibilityLevel = 'ALTA' | 'BUONA' | 'POSSIBILE';
+export type CompatibilityLevel = Match['fitLabel'];
 
 export function compatibilityLabel(level: CompatibilityLevel | null | undefined): string {
   switch (level) {

@@ -1,6 +1,7 @@
+import type { FlashStatus } from '../../../contract/discovery.ts';
 import { artistLineFrom, type ArtistLine, type ArtistLineSource } from './artist-line.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
-import { flashHoldText, type FlashHold, type FlashStatus } from './flash-status.ts';
+import { flashHoldText, type FlashHold } from './flash-status.ts';
 import { formatMoney } from './money.ts';
 
 export interface FlashDesign extends FlashHold {

@@ -1,10 +1,9 @@
+import type { FlashStatus } from '../../../contract/discovery.ts';
 import { formatUntilDate } from './dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
 import { daysBetweenInstants } from './days-ago.ts';
 import { formatTime } from './times.ts';
 import { translate } from './translate.ts';
-
-export type FlashStatus = 'AVAILABLE' | 'RESERVED' | 'SOLD' | 'ARCHIVED';
 
 /** What says how long a design can be had or is held. */
 export interface FlashHold {

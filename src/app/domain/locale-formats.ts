@@ -2,8 +2,7 @@
  * Formatters that take the language as an argument and carry their own words, beside those that follow the
  * shown language. Dates are read in the device's time zone.
  */
-import { type BooksStatus } from './books.ts';
-import { type TimeWindow } from './brief-options.ts';
+import type { BooksStatus, TimeWindow } from '../../../contract/shared.ts';
 import {
   everywhere,
   LOCALE_TAGS,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type LocaleCode } from './locales.ts';
+import { inLanguage } from './in-language.ts';
 import {
   formatDistance,
   formatDuration,
@@ -7,10 +7,6 @@ import {
   formatHours,
   formatHoursOrDays,
 } from './measures.ts';
-import { inCatalogue } from './translate.ts';
-
-const inLanguage = <T>(locale: LocaleCode, write: () => T) =>
-  inCatalogue({ locale, messages: new Map() }, write);
 
 it('distances lose their decimals from ten kilometres on', () => {
   const values = [2.5, 2.04, 9.96, 12.4, 1200];

@@ -1,10 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { type LocaleCode } from './locales.ts';
+import { inLanguage } from './in-language.ts';
 import { formatMoney, formatMoneyRange } from './money.ts';
-import { inCatalogue } from './translate.ts';
-
-const inLanguage = <T>(locale: LocaleCode, write: () => T) =>
-  inCatalogue({ locale, messages: new Map() }, write);
 
 describe('money', () => {
   it('is written in whole euros, halves up', () => {

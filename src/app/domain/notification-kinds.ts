@@ -1,22 +1,21 @@
-/** The notifications to its members that a studio can switch. */
-export type StudioNotificationKind = (typeof STUDIO_NOTIFICATION_KINDS)[number];
+import type { ClientNotificationKind } from '../../../contract/account.ts';
+import type { StudioNotificationKind } from '../../../contract/studios.ts';
 
-export const STUDIO_NOTIFICATION_KINDS = [
+/** The notifications to its members that a studio can switch. */
+export const STUDIO_NOTIFICATION_KINDS: readonly StudioNotificationKind[] = [
   'NEW_REQUEST',
   'REQUEST_UNASSIGNED_24H',
   'CALENDAR_CONFLICT',
   'STATION_CONFLICT',
   'GUEST_ARRIVING',
   'ARTIST_ASSIGNED',
-] as const;
+];
 
-export type ClientNotificationKind = (typeof CLIENT_NOTIFICATION_KINDS)[number];
-
-export const CLIENT_NOTIFICATION_KINDS = [
+export const CLIENT_NOTIFICATION_KINDS: readonly ClientNotificationKind[] = [
   'PROPOSAL_RECEIVED',
   'INFO_REQUESTED',
   'NEW_MESSAGE',
   'APPOINTMENT_REMINDER',
   'ALERT_MATCH',
   'NEWS',
-] as const;
+];

@@ -1,6 +1,5 @@
+import type { PaymentMethod } from '../../../contract/shared.ts';
 import { msg } from './translate.ts';
-
-export type PaymentMethod = 'CASH' | 'BANK_TRANSFER' | 'CARD' | 'SATISPAY' | 'PAYPAL' | 'REVOLUT';
 
 export const PAYMENT_METHODS: readonly PaymentMethod[] = [
   'CASH',

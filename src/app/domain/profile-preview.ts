@@ -1,8 +1,9 @@
+import type { BooksStatus } from '../../../contract/shared.ts';
 import type { BooksSummary } from './artist-rows.ts';
 import { type AvailabilityHint, formatAvailabilityHint } from './availability.ts';
-import type { BooksStatus } from './books.ts';
 import { formatDateRange } from './date-ranges.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
+import { upperCase } from './platform-formats.ts';
 import { joinNames, joinParts } from './short-texts.ts';
 import { styleLabel } from './stored-names.ts';
 import { translate } from './translate.ts';
@@ -42,12 +43,10 @@ export function nextAvailabilityUpper(
   hint: AvailabilityHint | null | undefined,
   zone = DEFAULT_TIME_ZONE,
 ): string {
-  if (hint?.kind !== 'GUEST_SPOT') return formatAvailabilityHint(hint, zone).toLocaleUpperCase('it');
+  if (hint?.kind !== 'GUEST_SPOT') return upperCase(formatAvailabilityHint(hint, zone));
   const { city, startsAt, endsAt } = hint;
-  return joinParts(
-    city ? translate('GUEST A {city}', { city }) : 'GUEST',
-    startsAt ? formatDateRange(startsAt, endsAt, zone, { upper: true }) : '',
-  ).toLocaleUpperCase('it');
+  const place = city ? translate('GUEST A {city}', { city }) : 'GUEST';
+  return upperCase(joinParts(place, startsAt ? formatDateRange(startsAt, endsAt, zone) : ''));
 }
 
 export interface PreviewedStudio {

@@ -1,16 +1,5 @@
+import type { AskPreset as AskPresetId, DeclineReason as DeclineReasonId } from '../../../contract/shared.ts';
 import { msg, translate } from './translate.ts';
-
-export type DeclineReasonId =
-  | 'STYLE'
-  | 'TOO_SMALL'
-  | 'TOO_BIG'
-  | 'BUDGET'
-  | 'BOOKS_FULL'
-  | 'ZONE'
-  | 'NO_SLOT'
-  | 'NO_COVERUP'
-  | 'SIZE'
-  | 'OTHER';
 
 export interface DeclineReason {
   readonly id: DeclineReasonId;
@@ -45,7 +34,7 @@ export function declineReasonLabel(id: string): string | null {
 }
 
 export interface AskPreset {
-  readonly id: 'ZONE_PHOTO' | 'MORE_REFERENCES' | 'CLARIFY' | 'CUSTOM';
+  readonly id: AskPresetId;
   readonly label: string;
   /** What the message begins with. */
   readonly text: string;

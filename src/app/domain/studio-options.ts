@@ -1,6 +1,6 @@
+import type { WorkKind } from '../../../contract/studio-team.ts';
+import type { StudioPreferences, StudioRole } from '../../../contract/studios.ts';
 import { msg } from './translate.ts';
-
-export type StudioRole = 'OWNER' | 'MANAGER' | 'RECEPTION' | 'ARTIST' | 'GUEST';
 
 export const ROLE_LABELS: Readonly<Record<StudioRole, string>> = {
   OWNER: msg('Owner'),
@@ -11,19 +11,7 @@ export const ROLE_LABELS: Readonly<Record<StudioRole, string>> = {
 };
 
 /** The kinds of work that a studio's guest takes. */
-export type WorkKind = 'CUSTOM' | 'FLASH' | 'WALK_IN';
-
 export const WORK_KINDS: readonly WorkKind[] = ['CUSTOM', 'FLASH', 'WALK_IN'];
-
-export interface StudioPreferences {
-  readonly acceptsStudioRequests: boolean;
-  readonly autoSuggestArtist: boolean;
-  readonly sharedCalendar: boolean;
-  readonly stationsEnabled: boolean;
-  readonly guestManagement: boolean;
-  readonly preventConflicts: boolean;
-  readonly allowDirectArtistRequests: boolean;
-}
 
 /** What holds for a switch that a studio never touched. */
 export const DEFAULT_STUDIO_PREFERENCES: StudioPreferences = {

@@ -1,14 +1,8 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
 import { AVATAR_PAIRS, avatarPairIndex, initials, initialsFontSize } from './initials.ts';
-import { numberOr } from './input-values.ts';
+import { numberOr, optionalNumber } from './input-values.ts';
 import { failureOf, PictureFailure } from './picture-failure.ts';
 import { fallbackPhotoKey, stockThumbUrl, studioPhotoKey, type StyleText } from './stock-pictures.ts';
-
-type OptionalNumber = number | string | null | undefined;
-
-function isGiven(value: OptionalNumber): value is number | string {
-  return value !== null && value !== undefined && value !== '';
-}
 
 /** A person or a studio in a small round box: the photo, a stock drawing, or the initials. */
 @Component({
@@ -51,8 +45,8 @@ export class Avatar {
   readonly radius = input(999, { transform: numberOr(999) });
   readonly mode = input<'photo' | 'initials'>('photo');
   /** Which colours the initials take; the name decides when none is given. */
-  readonly pair = input<OptionalNumber>();
-  readonly fontSize = input<OptionalNumber>();
+  readonly pair = input<number | string | null>();
+  readonly fontSize = input(undefined, { transform: optionalNumber });
   readonly studio = input(false, { transform: booleanAttribute });
   readonly alt = input('');
 
@@ -69,14 +63,11 @@ export class Avatar {
   protected readonly letters = computed(() => initials(this.name()));
   protected readonly colours = computed(() => {
     if (this.mode() !== 'initials') return undefined;
-    const pair = this.pair();
-    const index = isGiven(pair) ? Math.trunc(numberOr(0)(pair)) : avatarPairIndex(this.name());
+    const pair = this.pair() ?? '';
+    const index = pair === '' ? avatarPairIndex(this.name()) : Math.trunc(numberOr(0)(pair));
     return AVATAR_PAIRS.at(index % AVATAR_PAIRS.length);
   });
-  protected readonly letterSize = computed(() => {
-    if (this.mode() !== 'initials') return undefined;
-    const automatic = initialsFontSize(this.size());
-    const size = this.fontSize();
-    return isGiven(size) ? numberOr(automatic)(size) : automatic;
-  });
+  protected readonly letterSize = computed(() =>
+    this.mode() === 'initials' ? (this.fontSize() ?? initialsFontSize(this.size())) : undefined,
+  );
 }

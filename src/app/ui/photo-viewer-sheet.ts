@@ -8,7 +8,7 @@ import { Tr } from './tr.ts';
 const SWIPE = 40;
 
 /** The position `step` further in a ring of `count`, whatever the page holds. */
-export function wrappedPosition(position: number, step: number, count: number): number {
+function wrappedPosition(position: number, step: number, count: number): number {
   if (count <= 0) return 0;
   const from = Number.isFinite(position) ? Math.trunc(position) : 0;
   return (((from + step) % count) + count) % count;

@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { translate } from '../domain/translate.ts';
-import { places } from './places.ts';
+import { indexesOf } from './indexes.ts';
 
 /** How far a wizard has come; `navigable`, its earlier bars lead back. */
 @Component({
@@ -65,6 +65,6 @@ export class Progress {
   /** The index of the step to go back to. */
   readonly go = output<number>();
 
-  protected readonly bars = computed(() => places(this.count()));
+  protected readonly bars = computed(() => indexesOf(this.count()));
   protected readonly defaultLabel = computed(() => translate('Avanzamento'));
 }

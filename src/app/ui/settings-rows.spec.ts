@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { SettingRow, SettingRowChange } from './setting-rows.ts';
+import type { SettingRow, SettingRowChange } from './settings-row-model.ts';
 import { SettingsRows } from './settings-rows.ts';
 
 const HOURS = [

@@ -23,7 +23,7 @@ import {
   type SettingRow,
   type SettingRowChange,
   type SettingRowError,
-} from './setting-rows.ts';
+} from './settings-row-model.ts';
 import { depositText, Stepper } from './stepper.ts';
 import { SectionTitle } from './section-title.ts';
 import { Toggle, ToggleRow } from './toggle.ts';

@@ -1,7 +1,7 @@
 import { Component, computed, input, output } from '@angular/core';
 import { translate } from '../domain/translate.ts';
 import { OptionButton } from './option.ts';
-import { places } from './places.ts';
+import { indexesOf } from './indexes.ts';
 
 /** The numbered steps of a form; each one can be tapped. */
 @Component({
@@ -37,6 +37,6 @@ export class StepStrip {
   /** The index of the step that was tapped. */
   readonly go = output<number>();
 
-  protected readonly steps = computed(() => places(this.count()));
+  protected readonly steps = computed(() => indexesOf(this.count()));
   protected readonly navLabel = computed(() => this.label() || translate('Passi del brief'));
 }

@@ -1,4 +1,5 @@
-import { DEFAULT_STUDIO_PREFERENCES, type StudioPreferences } from '../domain/studio-options.ts';
+import type { StudioPreferences } from '../../../contract/studios.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../domain/studio-options.ts';
 import { msg, translate } from '../domain/translate.ts';
 import type { ToggleItem } from './toggle-list-card.ts';
 

@@ -7,13 +7,18 @@ import { API_BASE } from '../platform.ts';
 /**
  * What the clients of the API share. Nothing is sent until somebody subscribes, each subscription sends anew,
  * and a failure reaches the caller as it came.
- *
- * The methods here speak for the session. Whatever is the same for everybody goes through `http` directly,
- * so that answers which the server rendered a page with are taken over instead of being asked for again.
  */
 export abstract class ApiClient {
   protected readonly http = inject(HttpClient);
   protected readonly apiBase = inject(API_BASE);
+
+  /**
+   * Reads what is the same for everybody: the browser takes over the answers with which the server rendered a
+   * page. All other methods speak for the session.
+   */
+  protected getOpen<T>(path: string, query?: QueryRecord): Observable<T> {
+    return this.http.get<T>(this.apiBase + path, { params: queryParams(query) });
+  }
 
   protected get<T>(path: string, query?: QueryRecord): Observable<T> {
     return this.http.get<T>(this.apiBase + path, { ...WITH_CREDENTIALS, params: queryParams(query) });

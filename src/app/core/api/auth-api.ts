@@ -19,7 +19,7 @@ export class AuthApi extends ApiClient {
   }
 
   resetLinkStatus(token: string): Observable<ResetLinkStatus> {
-    return this.http.get<ResetLinkStatus>(this.apiBase + path`/auth/password/reset/${token}`);
+    return this.getOpen(path`/auth/password/reset/${token}`);
   }
 
   resetPassword(body: ResetPasswordBody): Observable<AuthResponse> {

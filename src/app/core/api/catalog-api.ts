@@ -8,6 +8,6 @@ import { ApiClient } from './api-client.ts';
 @Injectable({ providedIn: 'root' })
 export class CatalogApi extends ApiClient {
   styleExamples(styleSlug: string): Observable<StyleExamples> {
-    return this.http.get<StyleExamples>(this.apiBase + path`/catalog/styles/${styleSlug}/examples`);
+    return this.getOpen(path`/catalog/styles/${styleSlug}/examples`);
   }
 }

@@ -21,7 +21,7 @@ import type {
   WantedPost,
 } from '../../../../contract/discovery.ts';
 import type { DeviceTokensQuery } from '../../../../contract/shared.ts';
-import { path, queryParams, type QueryRecord } from '../http.ts';
+import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** The boards on which clients find work and dates, and their alerts. */
@@ -95,9 +95,5 @@ export class DiscoverApi extends ApiClient {
 
   alertEvents(params: AlertEventsQuery = {}): Observable<AlertEventPage> {
     return this.get('/me/alert-events', params);
-  }
-
-  private getOpen<T>(url: string, query?: QueryRecord): Observable<T> {
-    return this.http.get<T>(this.apiBase + url, { params: queryParams(query) });
   }
 }

@@ -14,14 +14,14 @@ import type {
 import type { AlertRequest, AlertRule } from '../../../../contract/discovery.ts';
 import type { PreRegBody, PreRegTicket, PreRegUpdateBody } from '../../../../contract/preregistrations.ts';
 import type { StudioIntakeBody, StudioIntakeResult } from '../../../../contract/projects.ts';
-import { path, queryParams } from '../http.ts';
+import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** What a visitor reads and does without an account. */
 @Injectable({ providedIn: 'root' })
 export class PublicApi extends ApiClient {
   directory(params: DirectoryQuery = {}): Observable<DirectoryResult> {
-    return this.http.get<DirectoryResult>(`${this.apiBase}/artists`, { params: queryParams(params) });
+    return this.getOpen('/artists', params);
   }
 
   /** Artists with an account, nearest first. */
@@ -30,12 +30,11 @@ export class PublicApi extends ApiClient {
   }
 
   cities(params: DirectoryCitiesQuery = {}): Observable<DirectoryCityList> {
-    const options = { params: queryParams(params) };
-    return this.http.get<DirectoryCityList>(`${this.apiBase}/artists/cities`, options);
+    return this.getOpen('/artists/cities', params);
   }
 
   artistPage(slug: string): Observable<PublicArtistProfile> {
-    return this.http.get<PublicArtistProfile>(this.apiBase + path`/artists/${slug}`);
+    return this.getOpen(path`/artists/${slug}`);
   }
 
   claimProfile(slug: string, body: ClaimBody): Observable<void> {
@@ -52,7 +51,7 @@ export class PublicApi extends ApiClient {
   }
 
   studioPage(slug: string): Observable<PublicStudio> {
-    return this.http.get<PublicStudio>(this.apiBase + path`/studios/p/${slug}`);
+    return this.getOpen(path`/studios/p/${slug}`);
   }
 
   sendStudioIntake(slug: string, body: StudioIntakeBody): Observable<StudioIntakeResult> {
@@ -60,7 +59,7 @@ export class PublicApi extends ApiClient {
   }
 
   consentByToken(token: string): Observable<ConsentQuestionnaire> {
-    return this.http.get<ConsentQuestionnaire>(this.apiBase + path`/consents/${token}`);
+    return this.getOpen(path`/consents/${token}`);
   }
 
   preRegister(body: PreRegBody): Observable<PreRegTicket> {

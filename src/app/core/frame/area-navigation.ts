@@ -33,8 +33,8 @@ export class AreaNavigation {
   protected readonly nav = computed(() => {
     const { shell, screen, tab, params } = this.meta();
     const studioId = shell === 'std' ? params['id'] : undefined;
-    const membership = this.auth.studios()?.find((studio) => studio.id === studioId);
-    return navigationModel({ shell, screen, tab, studioId, permissions: membership?.permissions ?? null });
+    const permissions = studioId ? this.auth.membership(studioId)?.permissions : null;
+    return navigationModel({ shell, screen, tab, studioId, permissions: permissions ?? null });
   });
 
   /** The tab of the page that is shown leads back to its top. */

@@ -1,4 +1,4 @@
-import { encodeSegment } from '../http.ts';
+import { path } from '../http.ts';
 import { inAppPath } from '../return-paths.ts';
 
 /** The page that a tapped notification opens. What it carries is a stranger's word until it is checked. */
@@ -19,19 +19,18 @@ export function pushTarget(
   const artist = field('artistSlug');
 
   if (studio) {
-    const home = `/studio/${encodeSegment(studio)}`;
+    const home = path`/studio/${studio}`;
     if (request || isAbout('REQUEST')) return `${home}/richieste`;
     if (isAbout('BOOKING', 'APPOINTMENT', 'CALENDAR')) return `${home}/agenda`;
     return isAbout('CONSENT') ? `${home}/consensi` : home;
   }
-  if (request && audience !== 'CLIENT') return `/artista/richieste/${encodeSegment(request)}`;
+  if (request && audience !== 'CLIENT') return path`/artista/richieste/${request}`;
   if (field('bookingId') && audience === 'ARTIST') return '/artista/calendario';
   if (field('appointmentId') || isAbout('REMINDER', 'APPOINTMENT')) return '/app/appuntamenti';
   if (project) {
-    const page = `/app/progetti/${encodeSegment(project)}`;
-    return artist ? `${page}/${encodeSegment(artist)}` : page;
+    return artist ? path`/app/progetti/${project}/${artist}` : path`/app/progetti/${project}`;
   }
-  return artist ? `/artisti/${encodeSegment(artist)}` : '/app/avvisi';
+  return artist ? path`/artisti/${artist}` : '/app/avvisi';
 }
 
 function textOf(value: unknown): string {

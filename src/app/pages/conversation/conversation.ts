@@ -196,6 +196,7 @@ export class Conversation {
         sent = { ...message, attachments: [url] };
       }
       this.store(message, await this.post(sent));
+      void this.refresh();
     } catch (error) {
       if (errorCode(error) === 'CONVERSATION_CLOSED') {
         this.dropOutgoing(message);

@@ -5,7 +5,7 @@ import {
   type SettingRow,
   type SettingRowChange,
   weekDayRows,
-} from '../../ui/setting-rows.ts';
+} from '../../ui/settings-row-model.ts';
 import { SettingsList, type SettingsSection } from '../../ui/settings-list.ts';
 import { SettingsRows } from '../../ui/settings-rows.ts';
 import { CLIENT, CLIENT_EMAIL, VENUE } from './sample-names.ts';

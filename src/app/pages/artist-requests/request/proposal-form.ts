@@ -174,9 +174,7 @@ export class ProposalForm implements OnInit {
   }
 
   protected typeHours(event: Event): void {
-    const field = event.target as HTMLInputElement;
-    field.value = field.value.replace(/\D/g, '');
-    this.hoursText.set(field.value);
+    this.hoursText.set((event.target as HTMLInputElement).value);
     if (this.hours() === this.loadedFor) return;
     clearTimeout(this.reload);
     this.reload = setTimeout(() => this.loadWindows(), HOURS_RELOAD_DELAY_MS);

@@ -107,6 +107,14 @@ it('asks for other windows once the hours stand still', async () => {
   expect(sheet.text()).toContain('Una data scelta da te');
 });
 
+it('leaves out half an hour, instead of reading ten times the hours', async () => {
+  const sheet = await open();
+  await sheet.type('Ore di lavoro', '1,');
+  await sheet.type('Ore di lavoro', `${sheet.value('Ore di lavoro')}5`);
+  await sheet.leave('Ore di lavoro');
+  expect(sheet.value('Ore di lavoro')).toBe('1');
+});
+
 it('drops windows that arrive for hours that have changed since', async () => {
   const late = Promise.withResolvers<FreeWindow[]>();
   server.on(WINDOWS, late.promise, free(20, 21));

@@ -122,6 +122,16 @@ it('closes that window again when the date is gone, and offers the others', asyn
   expect(page.text()).toContain('Non ci sono più date libere in questa proposta');
 });
 
+it('says how to pay a deposit that has no page', async () => {
+  const proposal = fakeProposal({
+    deposit: { ...terms(null), methods: ['BANK_TRANSFER'], note: 'Causale: il tuo nome.' },
+  });
+  const appointment = { startsAt: slot.startsAt, place: null, deposit: due };
+  server.on('GET /me/projects/t1', detail(fakeReply('DATE_CHOSEN', { proposal, appointment })));
+  const page = await open();
+  expect(page.text()).toContain('Come versarla: Bonifico. Causale: il tuo nome.');
+});
+
 it('never opens what is no web page', async () => {
   const link = 'javascript:alert(document.cookie)';
   server

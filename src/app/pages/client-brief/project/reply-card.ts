@@ -14,7 +14,14 @@ import { LineupRowWidget } from '../../../ui/lineup-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AnswerBox } from './answer-box.ts';
-import { depositRows, offeredSlots, paymentPage, proposalFigures, slotChipLabel } from '../proposal-texts.ts';
+import {
+  depositHowTo,
+  depositRows,
+  offeredSlots,
+  paymentPage,
+  proposalFigures,
+  slotChipLabel,
+} from '../proposal-texts.ts';
 import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
 import {
   WITHDRAWN_TEXT,
@@ -95,11 +102,13 @@ export class ReplyCard {
     const { appointment, proposal } = this.reply();
     if (!appointment) return null;
     const { startsAt, place, deposit } = appointment;
+    const isDue = deposit?.state === 'DUE';
     return {
       date: formatDateTimeLong(startsAt),
       place: placeLine(place),
       money: depositRows(proposal?.quoteCents ?? null, deposit),
-      payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
+      payLink: isDue ? paymentPage(deposit) : null,
+      howTo: isDue && proposal ? depositHowTo(proposal.deposit) : '',
     };
   });
   protected readonly declined = computed(() => declineText(this.reply().decline));

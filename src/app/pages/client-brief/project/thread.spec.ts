@@ -120,7 +120,7 @@ it.each<[string, string, unknown]>([
   expect(page.typed()).toBe('');
 });
 
-it('asks for news every 15 seconds, but not while a message is on its way', async () => {
+it('asks for news every 15 seconds and after each message, but not while one is on its way', async () => {
   const answer = Promise.withResolvers<unknown>();
   server.on(POST, answer.promise);
   const page = await open();
@@ -130,10 +130,11 @@ it('asks for news every 15 seconds, but not while a message is on its way', asyn
   expect(page.text()).toContain('Invio…');
   await page.wait(30_000);
   expect(calls(READ)).toBe(2);
+  server.on(READ, thread('Noa', ['1', '2', '4']));
   answer.resolve(message('3', { mine: true, text: 'Ciao' }));
-  await page.wait(15_000);
+  await page.wait();
   expect(calls(READ)).toBe(3);
-  expect(page.rows()).toEqual(['#1', '#2', 'Ciao']);
+  expect(page.rows()).toEqual(['#1', '#2', 'Ciao', '#4']);
 });
 
 it('leaves no hole when more has come than one page holds', async () => {

@@ -7,8 +7,8 @@ import { Tr } from '../../../ui/tr.ts';
 import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
 import { CLOSED_TEXT, type ConversationSource } from '../../conversation/conversation.ts';
 import { openConversation } from '../../conversation/open-conversation.ts';
-import { buildTimeline } from './client-timeline.ts';
 import { projectTitle } from '../project-texts.ts';
+import { buildTimeline } from './client-timeline.ts';
 
 const THREAD_QUICK_REPLIES: readonly string[] = [
   msg('Invia una reference'),

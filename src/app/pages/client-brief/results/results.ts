@@ -1,7 +1,7 @@
 /** The artists that fit a brief, as the client reads them. */
 import type { Match } from '../../../../../contract/projects.ts';
+import type { BooksStatus } from '../../../../../contract/shared.ts';
 import { type AvailabilityHint, formatAvailabilityHint } from '../../../domain/availability.ts';
-import type { BooksStatus } from '../../../domain/books.ts';
 import {
   budgetBandLabel,
   moodSlugLabel,

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { selectText, type SelectRow, weekDayRows } from './setting-rows.ts';
+import { selectText, type SelectRow, weekDayRows } from './settings-row-model.ts';
 
 const NOTICE: SelectRow = {
   kind: 'select',

@@ -1,0 +1,26 @@
+// The browser of the journeys: found, or on Debian installed when this file is run by itself.
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+export function findChromium(): string | undefined {
+  const names = ['chromium', 'chromium-browser', 'google-chrome'];
+  const installed = (process.env['PATH'] ?? '')
+    .split(delimiter)
+    .flatMap((folder) => names.map((name) => join(folder, name)))
+    .find((file) => existsSync(file));
+  return process.env['CHROMIUM'] ?? installed;
+}
+
+function installChromium(): void {
+  if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
+    console.error('The journeys need Chromium: install it, or name it in CHROMIUM.');
+    process.exit(1);
+  }
+  console.log('Installing Chromium…');
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  const install = ['install', '-y', '-qq', '--no-install-recommends', 'chromium'];
+  for (const step of [['update', '-qq'], install]) execFileSync('apt-get', step, { env, stdio: 'inherit' });
+}
+
+if (import.meta.main && !findChromium()) installChromium();
