@@ -54,7 +54,7 @@ export default defineConfig(
             ...(also.length ? [{ group: also, message: 'This room stays free of the framework.' }] : []),
             {
               regex: `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
-              message: 'Imports point one way: pages, ui, core, domain.',
+              message: 'Imports point one way: pages, core, ui, domain.',
             },
           ],
         },

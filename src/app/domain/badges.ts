@@ -20,6 +20,12 @@ export interface Badge {
   readonly size: BadgeSize;
 }
 
+/** A station of a studio on the day shown. */
+export type StationState = Station['state'];
+
+/** How well an artist fits a studio's request. */
+export type FitGrade = AssignCandidate['fit'];
+
 export interface BooksBadgeOptions {
   /** Whether the artist runs the profile. */
   readonly claimed?: boolean | null;
@@ -87,7 +93,7 @@ export function roleBadge(role: StudioRole): Badge {
   return label ? badge(label, tone) : { label: role, tone, size: 'std' };
 }
 
-export function stationBadge(state: Station['state']): Badge {
+export function stationBadge(state: StationState): Badge {
   if (state === 'FREE') return badge(msg('LIBERA'), 'lime-dim');
   return badge(state === 'BLOCKED' ? msg('BLOCCATA') : msg('OCCUPATA'), 'neutral');
 }
@@ -103,8 +109,7 @@ export function consentBadge(state: ConsentState, printed = false): Badge {
   return badge(msg('FIRMATO IN STUDIO'), 'neutral');
 }
 
-/** How well an artist fits a studio's request. */
-export function fitBadge(grade: AssignCandidate['fit']): Badge {
+export function fitBadge(grade: FitGrade): Badge {
   if (grade === 'EXCELLENT') return badge(msg('ECCELLENTE'), 'lime-solid', 'fit');
   if (grade === 'GOOD') return badge(msg('BUONO'), 'neutral-bright', 'fit');
   return badge(msg('NON ORA'), 'neutral', 'fit');

@@ -101,7 +101,7 @@ export function splitTopReasons<T>(reasons: readonly T[], count = 3): { top: T[]
 }
 
 /** How well a request fits the artist who reads it. */
-type FitLevel = ArtistRequestDetail['fitLabel'];
+export type FitLevel = ArtistRequestDetail['fitLabel'];
 
 export type FitTone = 'lime' | 'cream' | 'muted';
 
