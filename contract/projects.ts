@@ -232,6 +232,9 @@ export type ProjectReferenceParams = Static<typeof ProjectReferenceParams>;
 export const ProjectArtistParams = Type.Object({ ...TokenParams.properties, artist: Slug });
 export type ProjectArtistParams = Static<typeof ProjectArtistParams>;
 
+/** Where the client lives: distances are measured from here. */
+const Origin = Body({ city: Text(0, 80) });
+
 /** Without an entry mode the project is open to any artist. */
 export const DraftCreateBody = Body({
   entryMode: Type.Optional(EntryMode),
@@ -239,8 +242,7 @@ export const DraftCreateBody = Body({
   sourceWantedId: Type.Optional(Uuid),
   sourceFlashId: Type.Optional(Uuid),
   targetStudioSlug: Type.Optional(Slug),
-  /** Distances are measured from here. */
-  origin: Type.Optional(Body({ city: Text(0, 80) })),
+  origin: Type.Optional(Origin),
 });
 export type DraftCreateBody = Static<typeof DraftCreateBody>;
 
@@ -262,6 +264,8 @@ export const DraftPatch = Patch({
   conceptText: Nullable(Text(0, 2000)),
   notes: Nullable(Text(0, 2000)),
   title: Nullable(Text(0, 80)),
+  /** Only when it changed. */
+  origin: Origin,
   // Only when the entry changed:
   entryMode: EntryMode,
   targetArtistSlug: Nullable(Slug),

@@ -16,10 +16,9 @@ const ENTRIES = [
 
 for (const { query, target, mode, steps } of ENTRIES) {
   test(`a guest sends a brief that began at "${target}"`, async ({ page, server: { db }, mailedLinks }) => {
-    const named = [
-      ...(await db.select({ id: flashDesigns.id, title: flashDesigns.title }).from(flashDesigns)),
-      ...(await db.select({ id: wantedPosts.id, title: wantedPosts.title }).from(wantedPosts)),
-    ].find(({ title }) => title === target);
+    const isTarget = ({ title }: { title: string }) => title === target;
+    const design = (await db.select().from(flashDesigns)).find(isTarget);
+    const named = design ?? (await db.select().from(wantedPosts)).find(isTarget);
     await page.goto(`/app/progetti/brief?${query}${named?.id ?? ''}`);
     await expect(page.getByText(target).first()).toBeVisible();
     await expect(page.getByText(`1 di ${steps}`)).toBeVisible();
@@ -43,8 +42,14 @@ for (const { query, target, mode, steps } of ENTRIES) {
 
     const [sent] = await db.select().from(projects).where(eq(projects.contactEmail, contactEmail));
     expect(sent).toMatchObject({ status: 'SENT', entryMode: mode });
+    if (design) expect(sent.sizeCm).toBe(design.sizeCm);
     await expect
       .poll(() => mailedLinks(contactEmail), { timeout: 15_000 })
       .toEqual([expect.stringContaining(`/app/progetti/${sent.publicToken}`)]);
+
+    await page.goBack();
+    await expect(page).toHaveURL('/app/progetti');
+    await page.goBack();
+    await expect(page).toHaveURL('about:blank');
   });
 }

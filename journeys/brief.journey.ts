@@ -13,9 +13,13 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
     const { id } = await newArtist(server.db);
     await server.db
       .update(artists)
-      .set({ displayName, styleSlugs: ['fineline'] })
+      .set({ displayName, styleSlugs: ['fineline'], city: 'Monza', citySlug: 'monza' })
       .where(eq(artists.id, id));
   }
+  const { id: farAway } = await newArtist(server.db);
+  const farPlace = { displayName: 'Ugo Serra', city: 'Bari', citySlug: 'bari' };
+  await server.db.update(artists).set(farPlace).where(eq(artists.id, farAway));
+
   await page.goto('/app/progetti/brief');
   await expect(page.getByText('1 di 8')).toBeVisible();
   await expect(page.getByRole('heading', { name: 'Dove vuoi tatuarlo?' })).toBeVisible();
@@ -51,6 +55,12 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   await expectNoBarriers(page);
   await tap(page, 'Continua');
   await choose(page, 'Fino a 50 km');
+  await page.getByRole('button', { name: 'La mia città' }).click();
+  await expect(page.getByRole('dialog', { name: 'La mia città' })).toBeVisible();
+  await page.getByRole('searchbox', { name: 'Cerca la tua città' }).fill('mila');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'La mia città' })).toContainText('Milano');
+  await expectNoBarriers(page);
   await tap(page, 'Continua');
   await expectNoBarriers(page);
   await tap(page, 'Continua');
@@ -74,6 +84,7 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   ]);
 
   await expect(page.getByText('Puoi inviare lo stesso progetto fino a 3 artisti.')).toBeVisible();
+  await expect(page.getByRole('checkbox')).toHaveCount(2);
   for (const name of names) await page.getByRole('checkbox', { name }).click();
   await expectNoBarriers(page);
   await tap(page, 'Invia questo progetto a 2 artisti');
@@ -96,10 +107,8 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   const requests = await server.db.select().from(submissions).where(eq(submissions.projectId, id));
   expect(requests.map(({ state }) => state)).toEqual(['NEW', 'NEW']);
 
-  await page.goBack();
-  await expect(page).toHaveURL('/app/progetti');
-  await page.goForward();
   await tap(page, 'Vai ai miei progetti');
+  await expect(page).toHaveURL('/app/progetti');
   const card = page.getByRole('article', { name: 'Avambraccio sx · fineline' });
   await expect(card.locator('vl-badge')).toHaveText('IN ATTESA');
   await expect(card).toContainText('In attesa di 2 risposte');
@@ -107,6 +116,14 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
     await expect(card.getByRole('link', { name })).toContainText(/In attesa\s*Inviato oggi/);
   }
   await expectNoBarriers(page);
+
+  // Past the confirmation, the way back leaves the whole brief behind.
+  await page.goBack();
+  await expect(page.getByRole('heading', { name: 'Progetto inviato' })).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL('/app/progetti');
+  await page.goBack();
+  await expect(page).toHaveURL('about:blank');
 });
 
 test('pictures reach the server one by one and leave it again', async ({ page }) => {
@@ -125,6 +142,7 @@ test('pictures reach the server one by one and leave it again', async ({ page })
   await expect(page.getByRole('button', { name: 'Rimuovi immagine' })).toHaveCount(2);
 
   await choose(page, 'Sì');
+  await expect(page.getByText('Foto zona')).toBeVisible();
   await page.locator('input[type=file]').last().setInputFiles(PHOTO);
   await expect(page.getByRole('button', { name: 'Rimuovi la foto della zona' })).toBeVisible();
   await page.getByRole('button', { name: 'Rimuovi immagine' }).first().click();

@@ -21,6 +21,7 @@ import { replyRoutes } from './exchange/routes.ts';
 import { burstGuard, callCounter } from './limits.ts';
 import { servePicturesFrom } from './media/pictures.ts';
 import { mediaRoutes } from './media/routes.ts';
+import { placeRoutes } from './places/routes.ts';
 import { projectRoutes } from './projects/routes.ts';
 import { requestRoutes } from './requests/routes.ts';
 import type { Family, Services } from './services.ts';
@@ -44,6 +45,7 @@ export const FAMILIES: readonly Family[] = [
   calendarRoutes,
   directoryRoutes,
   boardRoutes,
+  placeRoutes,
   alertRoutes,
 ];
 

@@ -14,6 +14,7 @@ const DRAWING = `export async function reqHandler({ url }) {
   if (pathname === '/broken') throw new Error('a fault of the page');
   if (pathname === '/unmatched') return null;
   if (pathname === '/old') return new Response(null, { status: 301, headers: { location: '/new' } });
+  if (pathname === '/scripts') return new Response('<body><link rel="modulepreload" href="a.js"></body>');
   return new Response(hostname + pathname, { status: pathname === '/gone' ? 404 : 200 });
 }`;
 
@@ -21,6 +22,8 @@ const buildFolder = mkdtempSync(join(tmpdir(), 'vellora-pages-'));
 for (const folder of ['browser', 'server']) mkdirSync(join(buildFolder, folder));
 writeFileSync(join(buildFolder, 'browser', 'index.csr.html'), FRAME);
 writeFileSync(join(buildFolder, 'server', 'server.mjs'), DRAWING);
+writeFileSync(join(buildFolder, 'browser', 'a.js'), 'import{b}from"./b.js";const later=()=>import("./d.js")');
+writeFileSync(join(buildFolder, 'browser', 'b.js'), 'import"./c.js";import{a}from"./a.js"');
 
 const app = fastify();
 app.setErrorHandler(answerError);
@@ -43,4 +46,9 @@ it.each([
   const answer = await app.inject({ url, headers: { host: 'evil.example' } });
   expect([answer.statusCode, answer.body]).toEqual([status, body]);
   expect(answer.headers.location).toBe(status === 301 ? '/new' : undefined);
+});
+
+it('names every script that a page will ask for', async () => {
+  const { body } = await app.inject('/scripts');
+  expect([...body.matchAll(/href="(.*?)"/g)].map(([, script]) => script)).toEqual(['a.js', 'b.js', 'c.js']);
 });

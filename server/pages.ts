@@ -8,6 +8,7 @@ import { brotliCompress, constants } from 'node:zlib';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import { describeError, Refusal } from './errors.ts';
+import { announceScripts } from './module-graph.ts';
 
 /** Draws one page of the app; null where no route matches. */
 type RenderPage = (request: Request) => Promise<Response | null>;
@@ -55,6 +56,7 @@ export async function servePages(
   const { hostname, host } = new URL(webOrigin);
   // What the browser draws alone. It also stands in for a page that could not be drawn here.
   const frame = await readFile(join(buildFolder, 'browser', 'index.csr.html'));
+  const announced = announceScripts(join(buildFolder, 'browser'));
   const giveUp = (error: unknown) => {
     app.log.error({ error: describeError(error) }, 'A page could not be drawn');
     return null;
@@ -62,7 +64,7 @@ export async function servePages(
   const draw = sharedFor(FRESH_MS, async (path: string): Promise<Page> => {
     // The page is asked for by its path alone: the host that a visitor names decides nothing.
     const answer = await reqHandler(new Request(new URL(path, 'http://localhost'))).catch(giveUp);
-    const html = answer ? Buffer.from(await answer.arrayBuffer()) : frame;
+    const html = answer ? Buffer.from(announced(await answer.text())) : frame;
     return {
       status: answer?.status ?? 200,
       location: answer?.headers.get('location') ?? null,

@@ -1,5 +1,5 @@
 import { sql, type SQL } from 'drizzle-orm';
-import { BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
+import { ANYWHERE_KM, BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
 import { CITIES, findCity } from '../../src/app/domain/cities.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { areBooksOpen } from '../artists/books.ts';
@@ -24,9 +24,6 @@ export interface Candidate {
 const ENOUGH = 200;
 /** With fewer than this, artists of other styles are worth showing too. */
 const FEW = 50;
-
-/** "Anywhere in Italy" */
-const ANYWHERE_KM = 1200;
 
 interface Place {
   readonly slug: string;

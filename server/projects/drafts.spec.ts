@@ -59,8 +59,11 @@ describe('a draft', () => {
     });
     const later = await patch(publicToken, { sizeScope: 'SEPARATE' });
     expect(later.json()).toMatchObject({ budgetBand: 'B300_600', missing: [] });
-    const [stored] = await db.select().from(projects).where(eq(projects.publicToken, publicToken));
-    expect(stored).toMatchObject({ originCity: 'Milano', originCitySlug: 'milano', ownerId: null });
+    const stored = async () =>
+      (await db.select().from(projects).where(eq(projects.publicToken, publicToken)))[0];
+    expect(await stored()).toMatchObject({ originCity: 'Milano', originCitySlug: 'milano', ownerId: null });
+    await patch(publicToken, { origin: { city: 'Forli' } });
+    expect(await stored()).toMatchObject({ originCity: 'Forlì', originCitySlug: 'forli', radiusKm: 50 });
   });
 
   it.each([

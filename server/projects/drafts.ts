@@ -20,11 +20,16 @@ export const ownerOf = (caller: Who): string | null => (caller && !caller.artist
 
 export async function createDraft(db: Database, body: DraftCreateBody, caller: Who): Promise<ProjectRow> {
   const { columns, answers } = await newTarget(db, body);
-  const { city, citySlug } = cityColumns(body.origin?.city);
   return insertProject(db, {
-    ...{ ...columns, ...answers, originCity: city, originCitySlug: citySlug },
+    ...{ ...columns, ...answers, ...originColumns(body.origin) },
     ownerId: ownerOf(caller),
   });
+}
+
+function originColumns(origin: DraftCreateBody['origin']) {
+  if (!origin) return {};
+  const { city, citySlug } = cityColumns(origin.city);
+  return { originCity: city, originCitySlug: citySlug };
 }
 
 async function insertProject(
@@ -75,12 +80,14 @@ async function changedTarget(tx: Database, draft: ProjectRow, patch: DraftPatch)
 function acceptAnswers(patch: DraftPatch): Partial<typeof projects.$inferInsert> {
   const { zoneSlugs, styleSlugs, moodSlugs, sizeByZone, prefDays, conceptText, notes, title, ...rest } =
     patch;
-  const { entryMode, targetArtistSlug, sourceWantedId, sourceFlashId, targetStudioSlug, ...plain } = rest;
+  const { origin, entryMode, targetArtistSlug, sourceWantedId, sourceFlashId, targetStudioSlug, ...plain } =
+    rest;
   const styles = styleSlugs && acceptStyles(styleSlugs);
   const moods = moodSlugs && acceptMoods(moodSlugs);
   if (sizeByZone) acceptZones(Object.keys(sizeByZone));
   return {
     ...plain,
+    ...originColumns(origin),
     sizeByZone,
     zoneSlugs: zoneSlugs && acceptZones(zoneSlugs),
     styleSlugs: styles?.styleSlugs,

@@ -11,11 +11,13 @@ import {
   withComponentInputBinding,
   withEnabledBlockingInitialNavigation,
   withNavigationErrorHandler,
+  withPreloading,
   withRouterConfig,
 } from '@angular/router';
 import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
+import { NextPages } from './next-pages.ts';
 import { hapticTap } from './platform.ts';
 import { ROUTES } from './routes.ts';
 import { SheetRegistry } from './sheet-registry.ts';
@@ -36,6 +38,7 @@ export function appProviders({ blockingNavigation }: StartOptions): (Provider | 
       withRouterConfig({ paramsInheritanceStrategy: 'always' }),
       withComponentInputBinding(),
       withNavigationErrorHandler(onNavigationError),
+      withPreloading(NextPages),
       ...(blockingNavigation ? [withEnabledBlockingInitialNavigation()] : []),
     ),
     provideHttpClient(withFetch(), withInterceptors([authInterceptor])),

@@ -7,6 +7,7 @@ import { PlatformService } from './platform.ts';
 import { isAuthPath, safeReturnPath } from './return-paths.ts';
 import { type RouteMeta, RouteMetaService, pathOf } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
+import { stepCount } from './step-history.ts';
 import { StorageService } from './storage.ts';
 
 /** The query key that carries the address a page was opened from. */
@@ -200,9 +201,10 @@ export class BackNavigationService {
     return true;
   }
 
+  /** To the page before, past the steps of this one. */
   private stepBackInHistory(): boolean {
     this.nextKind = 'pop';
-    this.location.back();
+    this.location.historyGo(-1 - stepCount(this.location));
     return true;
   }
 

@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { inject } from '@angular/core';
 import {
   type ActivatedRouteSnapshot,
@@ -15,6 +16,7 @@ import { RETURN_PARAM, returnParamOf } from './return-paths.ts';
 import type { ClientAccess, RouteData } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
+import { stepCount } from './step-history.ts';
 import { StorageService } from './storage.ts';
 
 export const nativeHomeMatch: CanMatchFn = () => inject(PlatformService).isNative();
@@ -55,12 +57,21 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   return isOpen || loginRedirect(router, state);
 };
 
-/** Going back from the confirmation leads to the projects, not to the brief that has just been sent. */
+/**
+ * Going back from the confirmation leads to the projects, not to the brief that has just been sent. They take the
+ * place of its first question, so that the way back from there leaves all of it behind.
+ */
 export const sentPageGuard: CanDeactivateFn<unknown> = (_page, _route, _state, next) => {
   const router = inject(Router);
+  const location = inject(Location);
   const goesBack = router.currentNavigation()?.trigger === 'popstate';
-  const isBrief = ['/app/progetti/brief', '/app/risultati'].includes(pathOf(next.url));
-  return goesBack && isBrief ? router.parseUrl('/app/progetti') : true;
+  const path = pathOf(next.url);
+  const isResults = path === '/app/risultati';
+  if (!goesBack || !(isResults || path === '/app/progetti/brief')) return true;
+  const before = stepCount(location) + (isResults ? 1 : 0);
+  if (before === 0) return router.parseUrl('/app/progetti');
+  location.historyGo(-before);
+  return false;
 };
 
 /** Wants an artist who has finished the first steps; those steps themselves are open to any signed-in user. */

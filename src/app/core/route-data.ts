@@ -33,6 +33,8 @@ export interface RouteData {
   readonly narrow?: boolean;
   /** Where the back button leads when nothing better is known; ":name" stands for a route parameter. */
   readonly back?: string;
+  /** The screens that people go on to from here: their pages are fetched ahead. */
+  readonly leadsTo?: readonly string[];
   readonly access?: ClientAccess;
   readonly gate?: StudioGate;
   readonly facet?: 'style' | 'city';

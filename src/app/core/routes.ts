@@ -139,7 +139,7 @@ const CLIENT_ROUTES: Routes = [
   {
     path: 'progetti/brief',
     loadComponent: () => import('../pages/client-brief/wizard/brief.ts').then((m) => m.BriefPage),
-    data: clientRouteData('brief', 'Il tuo progetto', 'Progetti'),
+    data: clientRouteData('brief', 'Il tuo progetto', 'Progetti', { leadsTo: ['risultati', 'inviato'] }),
   },
   {
     path: 'progetti/inviato',
@@ -150,7 +150,10 @@ const CLIENT_ROUTES: Routes = [
   {
     path: 'risultati',
     loadComponent: () => import('../pages/client-brief/results/risultati.ts').then((m) => m.RisultatiPage),
-    data: clientRouteData('risultati', 'Risultati', 'Progetti', { back: '/app/progetti/brief' }),
+    data: clientRouteData('risultati', 'Risultati', 'Progetti', {
+      back: '/app/progetti/brief',
+      leadsTo: ['inviato'],
+    }),
   },
   {
     path: 'progetti',

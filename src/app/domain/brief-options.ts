@@ -53,11 +53,14 @@ export interface RadiusOption {
   readonly km: 0 | 50 | 150 | 1200;
 }
 
+/** As far as that, distance doesn't matter. */
+export const ANYWHERE_KM = 1200;
+
 export const RADIUS_OPTIONS: readonly RadiusOption[] = [
   { id: 'CITY', label: msg('Solo la mia città'), km: 0 },
   { id: 'KM50', label: msg('Fino a 50 km'), km: 50 },
   { id: 'KM150', label: msg('Fino a 150 km'), km: 150 },
-  { id: 'ITALY', label: msg('Ovunque in Italia'), km: 1200 },
+  { id: 'ITALY', label: msg('Ovunque in Italia'), km: ANYWHERE_KM },
 ];
 
 export interface WeekdayOption {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { withQuickZone, withZonePicked } from './answer-changes.ts';
-import { emptyAnswers } from './brief-answers.ts';
+import { withoutZones, withQuickZone, withSize, withZonePicked } from './answer-changes.ts';
+import { type BriefAnswers, draftPatch, emptyAnswers } from './brief-answers.ts';
 
 /** Some zones stand in the lists of two regions: what gives way depends on the list that was used. */
 it.each([
@@ -36,4 +36,21 @@ it.each([
 it('replaces every zone with a quick one, and the size with one that fits', () => {
   const before = { ...emptyAnswers(), zoneSlugs: ['coscia-sx', 'sterno'], sizeCm: 40 };
   expect(withQuickZone(before, 'collo-intero')).toMatchObject({ zoneSlugs: ['collo-intero'], sizeCm: 9 });
+});
+
+const pick = (answers: BriefAnswers, ...zones: string[]) =>
+  zones.reduce((picked, zone) => withZonePicked(picked, zone, 'braccio-sx'), answers);
+
+it.each([
+  ['goes with the zones while nobody has touched it', (arm: BriefAnswers) => pick(arm, 'gomito-sx'), 33],
+  ['starts anew with the zones', (arm: BriefAnswers) => withoutZones(pick(arm, 'gomito-sx')), 33],
+  ['stays as the client chose it', (arm: BriefAnswers) => withSize(arm, 9), 9],
+])('the size %s', (_, change, sizeCm) => {
+  const forearm = pick(emptyAnswers(), 'avambraccio-sx');
+  expect(pick(change(forearm), 'braccio-sx-intero').sizeCm).toBe(sizeCm);
+});
+
+it('never cuts a finished design to the size of a zone', () => {
+  const design = { ...emptyAnswers(), sizeCm: 18, hasFixedSize: true };
+  expect(draftPatch(pick(design, 'sterno')).sizeCm).toBe(18);
 });

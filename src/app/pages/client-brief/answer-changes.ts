@@ -6,7 +6,7 @@ import type { SizeScope } from '../../../../contract/projects.ts';
 import type { Weekday } from '../../../../contract/shared.ts';
 import { zoneBySlug } from '../../domain/body-map.ts';
 import { moodBySlug } from '../../domain/moods.ts';
-import { clampSizeCm, selectionCapCm } from '../../domain/zone-sizes.ts';
+import { clampSizeCm, defaultSizeCm, selectionCapCm } from '../../domain/zone-sizes.ts';
 import {
   BRIEF_TEXT_MAX,
   BRIEF_TITLE_MAX,
@@ -18,29 +18,37 @@ import {
 /** Within one region either the whole of it can be chosen, or parts of it. */
 export function withZonePicked(answers: BriefAnswers, slug: string, regionId: string): BriefAnswers {
   const { zoneSlugs } = answers;
-  if (zoneSlugs.includes(slug)) return withFittingSize(answers, without(zoneSlugs, slug));
+  if (zoneSlugs.includes(slug)) return withoutZone(answers, slug);
   const takesWhole = isWhole(slug);
   const kept = zoneSlugs.filter((other) => {
     const isNeighbour = zoneBySlug(other)?.regionIds.includes(regionId);
     return !isNeighbour || (!takesWhole && !isWhole(other));
   });
-  return withFittingSize(answers, [...kept, slug]);
+  return withZones(answers, [...kept, slug]);
 }
 
 export function withQuickZone(answers: BriefAnswers, slug: string): BriefAnswers {
-  return withFittingSize(answers, [slug]);
+  return withZones(answers, [slug]);
 }
 
 export function withoutZone(answers: BriefAnswers, slug: string): BriefAnswers {
-  return { ...answers, zoneSlugs: without(answers.zoneSlugs, slug) };
+  return withZones(answers, without(answers.zoneSlugs, slug));
 }
 
 export function withoutZones(answers: BriefAnswers): BriefAnswers {
-  return { ...answers, zoneSlugs: [] };
+  return withZones(answers, []);
 }
 
-function withFittingSize(answers: BriefAnswers, zoneSlugs: readonly string[]): BriefAnswers {
-  return { ...answers, zoneSlugs, sizeCm: clampSizeCm(answers.sizeCm, selectionCapCm(zoneSlugs)) };
+/** A size that nobody touched goes with the zones; one that was chosen gives way only where it doesn't fit. */
+function withZones(answers: BriefAnswers, zoneSlugs: readonly string[]): BriefAnswers {
+  if (answers.hasFixedSize) return { ...answers, zoneSlugs };
+  const sizeCm = hasUntouchedSize(answers) ? null : answers.sizeCm;
+  if (!zoneSlugs.length) return { ...answers, zoneSlugs, sizeCm };
+  return { ...answers, zoneSlugs, sizeCm: clampSizeCm(sizeCm, selectionCapCm(zoneSlugs)) };
+}
+
+function hasUntouchedSize({ zoneSlugs, sizeCm }: BriefAnswers): boolean {
+  return zoneSlugs.length > 0 && sizeCm === defaultSizeCm(selectionCapCm(zoneSlugs));
 }
 
 function isWhole(slug: string): boolean {

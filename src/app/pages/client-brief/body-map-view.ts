@@ -84,6 +84,15 @@ const BODY_VIEW_LABELS: Readonly<Record<BodyViewId, LocalizedText>> = {
   RIGHT: localized('Lato dx', 'Right', 'Lado der.', 'Profil d.', 'Rechts'),
 };
 
+const LEFT = localized('SX', 'L', 'IZQ.', 'G.', 'LI.');
+const RIGHT = localized('DX', 'R', 'DER.', 'D.', 'RE.');
+
+/** Which side of the client's own body stands on the left and on the right of the figure. */
+const SIDES: Readonly<Partial<Record<BodyViewId, readonly [LocalizedText, LocalizedText]>>> = {
+  FRONT: [LEFT, RIGHT],
+  BACK: [RIGHT, LEFT],
+};
+
 const VIEW_ORDER: readonly BodyViewId[] = ['FRONT', 'BACK', 'LEFT', 'RIGHT'];
 
 function bodyViewById(id: string): BodyView {
@@ -96,6 +105,11 @@ function bodyViewLabel(id: BodyViewId): string {
 
 export function viewTabs(current: BodyViewId): ViewTab[] {
   return VIEW_ORDER.map((id) => ({ id, label: bodyViewLabel(id), on: id === current }));
+}
+
+/** None for a profile, which shows one side only. */
+export function sideLabels(id: BodyViewId): string[] {
+  return (SIDES[id] ?? []).map((side) => side[currentLocale()]);
 }
 
 export function viewHint(id: BodyViewId): string {

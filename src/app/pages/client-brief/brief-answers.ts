@@ -16,6 +16,8 @@ export interface BriefAnswers {
   readonly sizeScope: SizeScope | null;
   /** Of the whole piece. */
   readonly sizeCm: number | null;
+  /** A design has its size already: no zone changes it. */
+  readonly hasFixedSize: boolean;
   /** Of each zone, when the zones are separate tattoos. */
   readonly sizeByZone: Readonly<Record<string, number>>;
   readonly styleSlugs: readonly string[];
@@ -49,6 +51,7 @@ export function emptyAnswers(): BriefAnswers {
     zoneSlugs: [],
     sizeScope: null,
     sizeCm: null,
+    hasFixedSize: false,
     sizeByZone: {},
     styleSlugs: [],
     styleUnsure: false,
@@ -86,6 +89,7 @@ export function answersFromProject(brief: Brief): BriefAnswers {
     zoneSlugs: slugsOf(brief.zones),
     sizeScope: brief.sizeScope,
     sizeCm: brief.sizeCm,
+    hasFixedSize: brief.entryMode === 'FLASH',
     sizeByZone: { ...brief.sizeByZone },
     styleSlugs: slugsOf(brief.styles),
     styleUnsure: brief.styleUnsure,

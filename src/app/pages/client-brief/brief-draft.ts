@@ -126,7 +126,8 @@ export class BriefDraft {
 
   /** The same answers for somebody else. */
   enter(entry: BriefEntry, { target, studio, source }: EntryContext): void {
-    this.update({ entry, step: 0, target, studio, source });
+    const answers = { ...this.answers(), hasFixedSize: false };
+    this.update({ entry, step: 0, target, studio, source, answers });
     this.refused.set(false);
     this.keepOnDevice();
     if (this.current().token !== null && this.isDirty()) this.schedule(0);
@@ -204,6 +205,12 @@ export class BriefDraft {
     return this.version !== this.savedVersion || !this.isEntrySaved() || removedReferences.length > 0;
   }
 
+  /** False when the client has said since that home is another city. */
+  isOriginSaved(): boolean {
+    const city = this.services.device.originCity();
+    return city === null || city === this.current().originCity;
+  }
+
   keepOnDevice(): void {
     if (!this.isShelved) this.services.device.keepDraft({ ...this.current(), dirty: this.isDirty() });
   }
@@ -231,7 +238,8 @@ export class BriefDraft {
   }
 
   private isUnsaved(): boolean {
-    return this.services.isBrowser && this.isDirty() && isBegun(this.current());
+    const hasNews = this.isDirty() || !this.isOriginSaved();
+    return this.services.isBrowser && hasNews && isBegun(this.current());
   }
 
   private async save(): Promise<Project | null> {
@@ -243,10 +251,16 @@ export class BriefDraft {
       await this.settleReferences(token);
       const { version } = this;
       const { entry, answers } = this.current();
-      const patch = { ...draftPatch(answers), ...(this.isEntrySaved() ? {} : contextPatch(entry)) };
+      const originCity = this.services.device.originCity();
+      const patch = {
+        ...draftPatch(answers),
+        ...(this.isEntrySaved() ? {} : contextPatch(entry)),
+        ...(originCity && !this.isOriginSaved() && { origin: { city: originCity } }),
+      };
       const project = await firstValueFrom(this.services.projects.updateDraft(token, patch));
       this.savedVersion = version;
       this.savedEntry = entry;
+      this.update({ originCity });
       if (project.target && sameBriefEntry(entry, this.current().entry)) {
         this.update({ target: targetArtistOf(project.target) });
       }
@@ -273,10 +287,11 @@ export class BriefDraft {
   private async createProject(): Promise<string> {
     const { projects, device } = this.services;
     const { entry } = this.current();
-    const body = draftCreateBody(entry, device.originCity());
+    const originCity = device.originCity();
+    const body = draftCreateBody(entry, originCity);
     const { publicToken: token } = await firstValueFrom(projects.createDraft(body));
     this.savedEntry = entry;
-    this.update({ token });
+    this.update({ token, originCity });
     device.remember(token);
     if (!this.isShelved) device.setActiveToken(token);
     this.keepOnDevice();

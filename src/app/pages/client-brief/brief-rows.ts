@@ -12,7 +12,7 @@ import { msg, translate } from '../../domain/translate.ts';
 import type { KeyValueRow } from '../../ui/key-values.ts';
 import { answersFromProject } from './brief-answers.ts';
 import { zonesText } from './project-texts.ts';
-import { sizesText } from './summary-rows.ts';
+import { picturesText, sizesText } from './summary-rows.ts';
 
 /** A sent brief in full, as the client, the artist and the studio read it. */
 export function briefRows(brief: Brief): KeyValueRow[] {
@@ -52,10 +52,6 @@ function whenText(brief: Brief): string {
     timeWindowLabel(timeWindow) ?? translate('Nessuna fretta'),
     preferredTimesText(prefDays, prefTime),
   );
-}
-
-function picturesText(n: number): string {
-  return n === 1 ? translate('{n} immagine', { n }) : translate('{n} immagini', { n });
 }
 
 function coverUpText(hasTattoo: boolean): string {

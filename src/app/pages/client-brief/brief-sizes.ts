@@ -4,7 +4,7 @@ import { isZonePair } from '../../domain/body-map.ts';
 import { clampSizeCm, selectionCapCm, zoneCapCm } from '../../domain/zone-sizes.ts';
 import type { BriefAnswers } from './brief-answers.ts';
 
-type Sizes = Pick<BriefAnswers, 'zoneSlugs' | 'sizeScope' | 'sizeCm' | 'sizeByZone'>;
+type Sizes = Pick<BriefAnswers, 'zoneSlugs' | 'sizeScope' | 'sizeCm' | 'hasFixedSize' | 'sizeByZone'>;
 
 /** The left arm and the right one are one tattoo unless the client says otherwise. */
 export function effectiveScope({ sizeScope, zoneSlugs }: Sizes): SizeScope | null {
@@ -20,8 +20,8 @@ export function isSingleSize(sizes: Sizes): boolean {
   return sizes.zoneSlugs.length < 2 || effectiveScope(sizes) === 'ONE';
 }
 
-export function combinedSizeCm({ sizeCm, zoneSlugs }: Sizes): number {
-  return clampSizeCm(sizeCm, selectionCapCm(zoneSlugs));
+export function combinedSizeCm({ sizeCm, hasFixedSize, zoneSlugs }: Sizes): number {
+  return hasFixedSize && sizeCm !== null ? sizeCm : clampSizeCm(sizeCm, selectionCapCm(zoneSlugs));
 }
 
 export function zoneSizeCm(sizes: Sizes, slug: string): number {

@@ -5,6 +5,7 @@ import type { DraftPatch, Project } from '../../../../contract/projects.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { STORAGE_KEYS } from '../../core/storage.ts';
+import { OriginService } from '../client-discovery/origin.ts';
 import { emptyAnswers } from './brief-answers.ts';
 import { BriefStore } from './brief-store.ts';
 import { fakeMatch, fakeProject } from './fake-project.ts';
@@ -168,6 +169,23 @@ describe('saving', () => {
   });
 });
 
+describe('the client’s city', () => {
+  it('reaches a project that was made before it was known, and finds other artists', async () => {
+    server.on('GET /projects/t1/matches', []);
+    const store = await restored();
+    store.setTravel(50);
+    await store.loadMatches();
+    expect(store.lacksCity()).toBe(true);
+
+    TestBed.inject(OriginService).setCity('Parma');
+    expect(store.lacksCity()).toBe(false);
+    await store.loadMatches();
+    await store.loadMatches();
+    expect(saves().map(({ origin }) => origin)).toEqual([undefined, { city: 'Parma' }]);
+    expect(calls('GET /projects/t1/matches')).toHaveLength(2);
+  });
+});
+
 describe('coming back', () => {
   it('brings answers given offline to the server after a restart', async () => {
     server.on('POST /projects', 0);
@@ -294,7 +312,10 @@ describe('an entry', () => {
   it('takes over what a flash design has decided', async () => {
     const store = await restored();
     await store.start(FLASH);
+    store.pickZone('polso-sx', 'braccio-sx');
+    store.pickZone('sterno', 'petto');
     expect(store.answers()).toMatchObject({ styleSlugs: ['fineline'], sizeCm: 8 });
+    expect(store.missing()).toEqual(['TIMING']);
     expect(store.namePlaceholder()).toBe('Luna');
   });
 

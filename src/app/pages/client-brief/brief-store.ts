@@ -9,6 +9,8 @@ import { httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
+import { ANYWHERE_KM } from '../../domain/brief-options.ts';
+import { OriginService } from '../client-discovery/origin.ts';
 import {
   withDayToggled,
   withExistingTattoo,
@@ -65,6 +67,7 @@ export class BriefStore {
   private readonly contexts = inject(EntryContexts);
   private readonly device = inject(DeviceProjects);
   private readonly auth = inject(AuthService);
+  private readonly origin = inject(OriginService);
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private readonly services: DraftServices = {
     projects: this.projects,
@@ -96,6 +99,8 @@ export class BriefStore {
   readonly source = computed(() => this.draft().state().source);
   /** Of the project on the server; null until there is one. */
   readonly token = computed(() => this.draft().state().token);
+  /** There is an answer, or a project to keep it in. */
+  readonly isBegun = computed(() => isBegun(this.draft().state()));
   readonly saveState = computed(() => this.draft().saveState());
   readonly contextLoading = this.loadingEntry.asReadonly();
   /** Why the last entry failed, or why the brief's own target refuses it. */
@@ -127,6 +132,12 @@ export class BriefStore {
   readonly missing = computed(() => missingItems(this.mode(), this.answers()));
   readonly ready = computed(() => this.missing().length === 0);
   readonly missingText = computed(() => missingText(this.missing()));
+  /** The client wants artists nearby, but near to what? */
+  readonly lacksCity = computed(() => {
+    const { radiusKm } = this.answers();
+    const isBounded = this.mode() === 'discovery' && radiusKm !== null && radiusKm < ANYWHERE_KM;
+    return isBounded && this.origin.located() === null;
+  });
   readonly targetName = computed(() => this.target()?.name ?? this.studio()?.name ?? '');
   readonly hasTarget = computed(() => this.mode() !== 'discovery' && this.targetName() !== '');
   readonly hasSource = computed(
@@ -395,8 +406,8 @@ export class BriefStore {
 
   async loadMatches(force = false): Promise<readonly Match[]> {
     const loaded = this.matches();
-    if (loaded && !force) return loaded;
     const draft = this.draft();
+    if (loaded && !force && draft.isOriginSaved()) return loaded;
     if (!isBegun(draft.state())) return [];
     const token = await draft.settledToken();
     const answers = draft.answers();

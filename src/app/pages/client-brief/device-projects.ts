@@ -16,6 +16,8 @@ export interface BriefDraftState {
   readonly source: BriefSource | null;
   /** Pictures that the client has taken away and the server may still hold. */
   readonly removedReferences: readonly string[];
+  /** From where the server measures distances. */
+  readonly originCity: string | null;
 }
 
 /** The draft as the device keeps it, so that neither a reload nor a dead network loses an answer. */
@@ -37,6 +39,7 @@ export function emptyDraft(): BriefDraftState {
     studio: null,
     source: null,
     removedReferences: [],
+    originCity: null,
   };
 }
 

@@ -91,7 +91,11 @@ export class EntryContexts {
       ...NO_CONTEXT,
       target: targetArtistOf(flash.artist),
       source: flashSource(flash),
-      answers: { styleSlugs: style ? [style.slug] : [], moodSlugs: [], styleUnsure: false, sizeCm },
+      answers: {
+        ...{ styleSlugs: style ? [style.slug] : [], moodSlugs: [], styleUnsure: false },
+        // One design stays one tattoo, however many zones it crosses.
+        ...{ sizeCm, hasFixedSize: true, sizeScope: 'ONE' },
+      },
     };
   }
 

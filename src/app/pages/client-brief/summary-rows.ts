@@ -1,3 +1,4 @@
+import type { ProjectReference } from '../../../../contract/projects.ts';
 import {
   budgetBandLabel,
   moodSlugLabel,
@@ -21,6 +22,8 @@ export interface SummaryRow {
   readonly tone: 'normal' | 'soft' | 'missing';
   /** The step that changes it, or null. */
   readonly editStep: number | null;
+  /** Shown beside the answer, and in its place when nothing else was said. */
+  readonly pictures?: readonly ProjectReference[];
 }
 
 const CONCEPT_LENGTH = 90;
@@ -73,7 +76,10 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
         ['concept'],
         { soft: !hasConcept },
       ),
-    row(msg('REFERENCE'), extras || translate('Niente aggiunto'), ['refs'], { soft: !extras }),
+    {
+      ...row(msg('REFERENCE'), extras || translate('Niente aggiunto'), ['refs'], { soft: !extras }),
+      pictures: answers.references,
+    },
   ];
   return rows.filter((shown) => shown !== false);
 }
@@ -102,6 +108,10 @@ function styleText({ styleSlugs, styleUnsure, moodSlugs }: BriefAnswers): string
 function whenText({ timeWindow, prefDays, prefTime }: BriefAnswers, isFlash: boolean): string {
   const open = isFlash ? translate('Da scegliere') : translate('Nessuna fretta');
   return joinParts(timeWindowLabel(timeWindow) ?? open, preferredTimesText(prefDays, prefTime));
+}
+
+export function picturesText(n: number): string {
+  return n === 1 ? translate('{n} immagine', { n }) : translate('{n} immagini', { n });
 }
 
 function extrasText({ notes, hasExistingTattoo }: BriefAnswers): string {

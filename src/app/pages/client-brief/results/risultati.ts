@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, ElementRef, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
@@ -6,6 +6,7 @@ import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { encodeSegment } from '../../../core/http.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { Button } from '../../../ui/button.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -15,10 +16,11 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
-import { hasAnyAnswer } from '../brief-answers.ts';
+import { OriginService } from '../../client-discovery/origin.ts';
 import type { BriefContact } from '../brief-contact.ts';
 import { stepForMissing } from '../brief-missing.ts';
 import { BriefStore } from '../brief-store.ts';
+import { HomeCity } from '../home-city.ts';
 import { BooksNotifySheet } from './books-notify-sheet.ts';
 import { InvioSheet } from './invio-sheet.ts';
 import { NotifyAlerts } from './notify-alerts.ts';
@@ -46,6 +48,7 @@ type ResultsState = 'loading' | 'nobrief' | 'error' | 'ready';
     ChipStrip,
     EmptyState,
     Failure,
+    HomeCity,
     InvioSheet,
     LoadingRow,
     PercheSheet,
@@ -60,12 +63,17 @@ type ResultsState = 'loading' | 'nobrief' | 'error' | 'ready';
   styleUrl: './risultati.css',
 })
 export class RisultatiPage {
-  private readonly store = inject(BriefStore);
+  protected readonly store = inject(BriefStore);
+  private readonly origin = inject(OriginService);
   private readonly projects = inject(ProjectsApi);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
   protected readonly back = inject(BackNavigationService);
   protected readonly alerts = inject(NotifyAlerts);
+
+  private readonly sendButton = viewChild<unknown, ElementRef<HTMLElement>>('sendButton', {
+    read: ElementRef,
+  });
 
   protected readonly state = signal<ResultsState>('loading');
   private readonly matches = signal<readonly Match[]>([]);
@@ -104,14 +112,17 @@ export class RisultatiPage {
   protected readonly sending = this.store.sending;
 
   constructor() {
-    void this.load();
+    new UndoHistory();
+    effect(() => {
+      this.origin.located();
+      untracked(() => void this.load());
+    });
   }
 
   protected async load(force = false): Promise<void> {
     this.state.set('loading');
     await this.store.restore();
-    const hasBrief = this.store.token() !== null || hasAnyAnswer(this.store.answers());
-    if (this.store.mode() !== 'discovery' || !hasBrief) {
+    if (this.store.mode() !== 'discovery' || !this.store.isBegun()) {
       this.state.set('nobrief');
       return;
     }
@@ -139,6 +150,10 @@ export class RisultatiPage {
 
   protected openWhy(artistId: string): void {
     this.why.set(this.matches().find(({ artist }) => artist.id === artistId) ?? null);
+  }
+
+  protected goToSend(): void {
+    this.sendButton()?.nativeElement.focus();
   }
 
   protected openInvio(): void {

@@ -28,6 +28,7 @@ import {
   openMapRegion,
   regionHotspots,
   setMapView,
+  sideLabels,
   toggleAllZones,
   viewHint,
   viewTabs,
@@ -64,6 +65,7 @@ export class BodyMap {
 
   protected readonly view = computed(() => this.state().view);
   protected readonly tabs = computed(() => viewTabs(this.view()));
+  protected readonly sides = computed(() => sideLabels(this.view()));
   protected readonly hint = computed(() => viewHint(this.view()));
   protected readonly hits = computed(() => regionHotspots(this.view(), this.state().mapRegion, this.zones()));
   protected readonly panel = computed(() => {

@@ -1,16 +1,19 @@
 import { Component, inject, output } from '@angular/core';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { PhotoFrame } from '../../../ui/photo-frame.ts';
+import { Photo } from '../../../ui/photo.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BRIEF_TITLE_MAX } from '../brief-answers.ts';
 import { BriefStore } from '../brief-store.ts';
+import { picturesText } from '../summary-rows.ts';
 
 /** Every answer once more, each leading back to its question, and a name for the project. */
 @Component({
   selector: 'vl-brief-summary',
-  imports: [Button, FieldLabel, TextInput, Tr],
+  imports: [Button, FieldLabel, Photo, PhotoFrame, TextInput, Tr],
   templateUrl: './brief-summary.html',
   styleUrl: './brief-summary.css',
 })
@@ -19,6 +22,7 @@ export class BriefSummary {
   readonly edit = output<number>();
 
   protected readonly store = inject(BriefStore);
+  protected readonly picturesText = picturesText;
   protected readonly maxTitle = BRIEF_TITLE_MAX;
   protected readonly titleId = uniqueId('title');
   protected readonly hintId = uniqueId('title-hint');

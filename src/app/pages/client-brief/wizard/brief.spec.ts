@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter, withComponentInputBinding } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
@@ -6,6 +7,8 @@ import type { User } from '../../../../../contract/auth.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { SheetRegistry } from '../../../core/sheet-registry.ts';
+import { OPEN_SHEETS } from '../../../ui/sheet-registry-token.ts';
 import { BriefStore } from '../brief-store.ts';
 import { fakeProject } from '../fake-project.ts';
 import { BriefPage } from './brief.ts';
@@ -34,7 +37,11 @@ async function open(query: string, user?: Partial<User>) {
     { path: '**', children: [] },
   ];
   TestBed.configureTestingModule({
-    providers: [server.providers, provideRouter(routes, withComponentInputBinding())],
+    providers: [
+      server.providers,
+      provideRouter(routes, withComponentInputBinding()),
+      { provide: OPEN_SHEETS, useExisting: SheetRegistry },
+    ],
   });
   if (user) await TestBed.inject(AuthService).adoptSession({ user: user as User });
   const harness = await RouterTestingHarness.create();
@@ -119,6 +126,26 @@ describe('steps', () => {
     back.back('hardware');
     await page.see('1 di 8');
     back.back('hardware');
+    await vi.waitFor(() => expect(url()).not.toContain('brief'));
+  });
+
+  it('are undone by the browser’s back button too, after a sheet that is open', async () => {
+    const page = await open('');
+    await page.tap('Passo 2 di 8');
+    await page.tap('Passo 8 di 8');
+    await page.tap('Modifica stile');
+    await page.tap('Non sai che stile scegliere?');
+    await page.see('Riconosci lo stile');
+    const location = TestBed.inject(Location);
+    location.back();
+    await vi.waitFor(() => expect(page.text()).not.toContain('Riconosci lo stile'));
+    await page.see('2 di 8');
+
+    await page.tap('Non sai che stile scegliere?');
+    await page.tap('Chiudi');
+    location.back();
+    await page.see('8 di 8');
+    TestBed.inject(BackNavigationService).back();
     await vi.waitFor(() => expect(url()).not.toContain('brief'));
   });
 

@@ -16,6 +16,7 @@ import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorText } from '../../../core/http.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { briefEntryFromQuery } from '../../../domain/brief-entry.ts';
 import { RADIUS_OPTIONS } from '../../../domain/brief-options.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -25,6 +26,7 @@ import { Card } from '../../../ui/card.ts';
 import { CharCounter } from '../../../ui/char-counter.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
+import { Spinner } from '../../../ui/spinner.ts';
 import { StepStrip } from '../../../ui/step-strip.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextArea } from '../../../ui/text-input.ts';
@@ -33,6 +35,7 @@ import type { BodyMapState } from '../body-map-view.ts';
 import { BRIEF_TEXT_MAX } from '../brief-answers.ts';
 import { type BriefContact, needsContactSheet, sendRoute } from '../brief-contact.ts';
 import { BriefStore } from '../brief-store.ts';
+import { HomeCity } from '../home-city.ts';
 import { SAVE_OFFLINE_TEXT, contextErrorText } from '../wizard-texts.ts';
 import { BodyMap } from './body-map.ts';
 import { BriefRefs } from './brief-refs.ts';
@@ -58,11 +61,13 @@ import { StylePicker } from './style-picker.ts';
     CharCounter,
     ContactSheet,
     GalleriaSheet,
+    HomeCity,
     LoadingRow,
     OptionList,
     OptionRow,
     RouterLink,
     SizeStep,
+    Spinner,
     StepStrip,
     StickyBar,
     StyleInfoSheet,
@@ -88,6 +93,10 @@ export class BriefPage {
   protected readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   private readonly heading = viewChild<ElementRef<HTMLElement>>('heading');
+  private readonly undo = new UndoHistory({
+    current: () => String(this.store.step()),
+    show: (step) => this.show(Number(step)),
+  });
 
   private readonly requested = computed(() =>
     briefEntryFromQuery({
@@ -140,18 +149,16 @@ export class BriefPage {
   }
 
   protected next(): void {
-    this.store.next();
+    this.undo.move(() => this.store.next());
     this.afterStepChange();
   }
 
   protected go(step: number): void {
-    if (step === this.store.step()) return;
-    this.store.goTo(step);
-    this.afterStepChange();
+    if (step !== this.store.step()) this.undo.move(() => this.show(step));
   }
 
   protected decideLater(): void {
-    this.store.decideLater();
+    this.undo.move(() => this.store.decideLater());
     this.afterStepChange();
   }
 
@@ -180,14 +187,21 @@ export class BriefPage {
     this.sendError.set('');
     const mode = this.store.mode();
     if (sendRoute(mode) === 'results') {
-      this.leaving.set(true);
-      await this.store.flush();
-      this.leaving.set(false);
-      await this.router.navigateByUrl('/app/risultati');
+      await this.openResults();
     } else if (needsContactSheet(mode, this.auth.isAuthenticated())) {
       this.sheet.set('contatti');
     } else {
       await this.send({});
+    }
+  }
+
+  private async openResults(): Promise<void> {
+    this.leaving.set(true);
+    try {
+      await this.store.flush();
+      await this.router.navigateByUrl('/app/risultati');
+    } finally {
+      this.leaving.set(false);
     }
   }
 
@@ -209,6 +223,11 @@ export class BriefPage {
     const token = this.store.lastSent()?.project.publicToken;
     const query = token ? `?progetto=${encodeURIComponent(token)}` : '';
     await this.back.jump(`/app/progetti/inviato${query}`, { replaceUrl: true });
+  }
+
+  private show(step: number): void {
+    this.store.goTo(step);
+    this.afterStepChange();
   }
 
   private previousStep(): boolean {

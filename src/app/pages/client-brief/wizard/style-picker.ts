@@ -1,4 +1,16 @@
-import { Component, computed, input, output, signal } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { ScrollService } from '../../../core/scroll.ts';
 import { styleSlugLabel } from '../../../domain/brief-labels.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
@@ -42,6 +54,10 @@ export class StylePicker {
   readonly toggleStyle = output<string>();
   readonly toggleMood = output<string>();
 
+  private readonly injector = inject(Injector);
+  private readonly scroll = inject(ScrollService);
+  private readonly moodsHead = viewChild.required<ElementRef<HTMLElement>>('moodsHead');
+
   protected readonly query = signal('');
   private readonly famOpen = signal<Readonly<Record<string, boolean>>>({});
 
@@ -57,6 +73,14 @@ export class StylePicker {
 
   protected search(event: Event): void {
     this.query.set((event.target as HTMLInputElement).value);
+  }
+
+  /** The card with the choices grows above the list, which stays where the finger is. */
+  protected toggleListed(slug: string): void {
+    const top = () => this.moodsHead().nativeElement.getBoundingClientRect().top;
+    const before = top();
+    this.toggleStyle.emit(slug);
+    afterNextRender(() => this.scroll.container()?.scrollBy(0, top() - before), { injector: this.injector });
   }
 
   protected toggleFamily(id: string): void {

@@ -1,0 +1,53 @@
+import { Location } from '@angular/common';
+import { effect, inject, untracked } from '@angular/core';
+import { SheetRegistry } from './sheet-registry.ts';
+import { StepHistory } from './step-history.ts';
+
+/** The inner steps of a page, each with a name of its own. */
+interface PageSteps {
+  readonly current: () => string;
+  readonly show: (step: string) => void;
+}
+
+const NO_STEPS: PageSteps = { current: () => '', show: () => undefined };
+const FIRST_KEY = 'vlFirstStep';
+
+/**
+ * Lets the browser's back button undo what was done on a page before it leaves the page: it closes an open sheet
+ * and shows the step before. Created while its page is being created.
+ */
+export class UndoHistory {
+  private readonly steps: PageSteps;
+  private readonly location = inject(Location);
+  private readonly sheets = inject(SheetRegistry);
+  private readonly history = new StepHistory((step) => this.undo(step));
+  /** Of the page's first entry, which can't say it itself. */
+  private first = this.history.initial()?.data[FIRST_KEY];
+
+  constructor(steps = NO_STEPS) {
+    this.steps = steps;
+    effect(() => {
+      if (this.sheets.isOpen()) untracked(() => this.push(this.steps.current()));
+    });
+  }
+
+  /** Moves to another step, in a way that can be undone. */
+  move(change: () => void): void {
+    const before = this.steps.current();
+    change();
+    if (this.steps.current() !== before) this.push(before);
+  }
+
+  private push(before: string): void {
+    this.first ??= before;
+    this.history.push(this.steps.current(), { [FIRST_KEY]: this.first });
+  }
+
+  private undo(step: string | null): void {
+    if (this.sheets.closeTop()) return;
+    const target = step ?? String(this.first ?? this.steps.current());
+    // A sheet that was closed on the page itself has left its entry behind.
+    if (target === this.steps.current()) this.location.back();
+    else this.steps.show(target);
+  }
+}

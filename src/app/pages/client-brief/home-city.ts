@@ -1,0 +1,52 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { ListGroup, ListRow } from '../../ui/list-row.ts';
+import { Tr } from '../../ui/tr.ts';
+import { AccountCitySheet } from '../client-discovery/account-city-sheet.ts';
+import { cityChoiceLabel } from '../client-discovery/city-choices.ts';
+import { OriginService } from '../client-discovery/origin.ts';
+import { BriefStore } from './brief-store.ts';
+
+/** Where the client would set out from: without it no distance can be kept to. */
+@Component({
+  selector: 'vl-home-city',
+  imports: [AccountCitySheet, ListGroup, ListRow, Tr],
+  template: `
+    <vl-list-group>
+      <button
+        type="button"
+        vl-list-row
+        chevron
+        noBorder
+        aria-haspopup="dialog"
+        [label]="'La mia città' | tr"
+        [value]="city()"
+        (click)="isOpen.set(true)"
+      ></button>
+    </vl-list-group>
+    @if (store.lacksCity()) {
+      <p class="vl-warn-line">{{ 'Finché non la scegli, ti mostro artisti di tutta Italia.' | tr }}</p>
+    }
+    <vl-account-city-sheet
+      [open]="isOpen()"
+      [reason]="'Da qui misuro quanto sono lontani gli artisti.' | tr"
+      (closed)="isOpen.set(false)"
+    />
+  `,
+  styles: `
+    :host {
+      display: block;
+    }
+    button {
+      width: 100%;
+    }
+    .vl-warn-line {
+      margin-top: 8px;
+    }
+  `,
+})
+export class HomeCity {
+  protected readonly store = inject(BriefStore);
+  private readonly origin = inject(OriginService);
+  protected readonly isOpen = signal(false);
+  protected readonly city = computed(() => cityChoiceLabel(this.origin.located()));
+}

@@ -1,0 +1,73 @@
+import { booleanAttribute, Component, computed, inject, input, output, signal } from '@angular/core';
+import { PlatformService } from '../../core/platform.ts';
+import type { CityChoice } from '../../domain/city-choice.ts';
+import { Button } from '../../ui/button.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { ListPick } from '../../ui/list-pick.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { TextInput } from '../../ui/text-input.ts';
+import { Tr } from '../../ui/tr.ts';
+import {
+  cityChoices,
+  cityPickerLead,
+  citySourceNote,
+  locateFailureText,
+  sameCityName,
+} from './city-choices.ts';
+import { OriginService } from './origin.ts';
+
+/** Where the client says which city is theirs, or lets the device find it. */
+@Component({
+  selector: 'vl-account-city-sheet',
+  imports: [Button, EmptyState, ListPick, Sheet, SheetContent, SheetTitle, TextInput, Tr],
+  templateUrl: './account-city-sheet.html',
+  styleUrl: './account-city-sheet.css',
+})
+export class AccountCitySheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  /** What the city is for, where that isn't the boards. */
+  readonly reason = input('');
+  readonly closed = output();
+
+  private readonly origin = inject(OriginService);
+  private readonly isNative = inject(PlatformService).isNative;
+
+  protected readonly query = signal('');
+  protected readonly note = signal('');
+  protected readonly locating = this.origin.locating;
+  protected readonly lead = computed(
+    () => this.reason() || cityPickerLead(this.origin.located(), this.origin.city()),
+  );
+  protected readonly rows = computed(() => cityChoices(this.query(), this.origin.located()));
+  protected readonly currentSub = computed(() => citySourceNote(this.origin.source()));
+
+  protected isCurrent({ name }: CityChoice): boolean {
+    return sameCityName(name, this.origin.located());
+  }
+
+  protected pick({ name }: CityChoice): void {
+    this.origin.setCity(name);
+    this.close();
+  }
+
+  protected takeFirst(event: Event): void {
+    event.preventDefault();
+    const first = this.rows().at(0);
+    if (this.query().trim() && first) this.pick(first);
+  }
+
+  protected async useDevice(): Promise<void> {
+    if (this.locating()) return;
+    this.note.set('');
+    const result = await this.origin.useDevice();
+    if (!this.open()) return;
+    if (result === 'found') this.close();
+    else this.note.set(locateFailureText(result, this.isNative()));
+  }
+
+  protected close(): void {
+    this.query.set('');
+    this.note.set('');
+    this.closed.emit();
+  }
+}

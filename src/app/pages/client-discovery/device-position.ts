@@ -1,0 +1,106 @@
+import { DOCUMENT, inject, Injectable } from '@angular/core';
+import { NATIVE_PLUGINS } from '../../core/native/plugins.ts';
+import { PlatformService } from '../../core/platform.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
+
+export interface GeoPoint {
+  readonly lat: number;
+  readonly lng: number;
+}
+
+/** Refused; switched off on the phone; not to be had now. */
+export type PositionFailure = 'denied' | 'off' | 'unavailable';
+
+interface FindOptions {
+  /** The client has asked for it: only then may the permission be asked for a second time. */
+  readonly isAskedFor: boolean;
+}
+
+/** The city is enough: an older and rougher position will do. */
+const POSITION_OPTIONS = { enableHighAccuracy: false, maximumAge: 30 * 60_000, timeout: 10_000 };
+
+/** A browser waits for ever for a client who leaves its question open. */
+const PATIENCE_MS = 30_000;
+
+const PERMISSION_DENIED = 1;
+/** Refused, or forbidden on this phone. */
+const DENIED_CODES = ['OS-PLUG-GLOC-0003', 'OS-PLUG-GLOC-0008'];
+/** Switched off, the client wouldn't switch it on, or there is no network to find it by either. */
+const OFF_CODES = ['OS-PLUG-GLOC-0007', 'OS-PLUG-GLOC-0009', 'OS-PLUG-GLOC-0017'];
+
+/** Where the phone or the browser says that it is. Never fails. */
+@Injectable({ providedIn: 'root' })
+export class DevicePosition {
+  private readonly geolocation = inject(DOCUMENT).defaultView?.navigator.geolocation;
+  private readonly permissions = inject(DOCUMENT).defaultView?.navigator.permissions;
+  private readonly plugins = inject(NATIVE_PLUGINS);
+  private readonly platform = inject(PlatformService);
+  private readonly storage = inject(StorageService);
+
+  find({ isAskedFor }: FindOptions): Promise<GeoPoint | PositionFailure> {
+    return this.platform.isNative() ? this.ofPhone(isAskedFor) : this.ofBrowser(isAskedFor);
+  }
+
+  private async ofPhone(isAskedFor: boolean): Promise<GeoPoint | PositionFailure> {
+    try {
+      if (!(await this.phoneAllows(isAskedFor))) return 'denied';
+    } catch {
+      return 'off';
+    }
+    try {
+      const { Geolocation } = await this.plugins.geolocation();
+      const { coords } = await Geolocation.getCurrentPosition(POSITION_OPTIONS);
+      return { lat: coords.latitude, lng: coords.longitude };
+    } catch (error) {
+      return nativeLocateFailure(error);
+    }
+  }
+
+  private async phoneAllows(isAskedFor: boolean): Promise<boolean> {
+    const { Geolocation } = await this.plugins.geolocation();
+    const { coarseLocation } = await Geolocation.checkPermissions();
+    if (coarseLocation === 'granted' || coarseLocation === 'denied') return coarseLocation === 'granted';
+    if (!this.mayPrompt(isAskedFor)) return false;
+    const answer = await Geolocation.requestPermissions({ permissions: ['coarseLocation'] });
+    return answer.coarseLocation === 'granted';
+  }
+
+  private async ofBrowser(isAskedFor: boolean): Promise<GeoPoint | PositionFailure> {
+    const { geolocation } = this;
+    if (!geolocation) return 'unavailable';
+    const state = await this.webPermissionState();
+    if (state === 'denied' || (state !== 'granted' && !this.mayPrompt(isAskedFor))) return 'denied';
+    return new Promise((resolve) => {
+      const patience = setTimeout(() => resolve('unavailable'), PATIENCE_MS);
+      const answer = (found: GeoPoint | PositionFailure) => {
+        clearTimeout(patience);
+        resolve(found);
+      };
+      geolocation.getCurrentPosition(
+        ({ coords }) => answer({ lat: coords.latitude, lng: coords.longitude }),
+        ({ code }) => answer(code === PERMISSION_DENIED ? 'denied' : 'unavailable'),
+        POSITION_OPTIONS,
+      );
+    });
+  }
+
+  private async webPermissionState(): Promise<PermissionState> {
+    try {
+      return (await this.permissions?.query({ name: 'geolocation' }))?.state ?? 'prompt';
+    } catch {
+      return 'prompt';
+    }
+  }
+
+  private mayPrompt(isAskedFor: boolean): boolean {
+    if (!isAskedFor && this.storage.get(STORAGE_KEYS.originAsked)) return false;
+    this.storage.set(STORAGE_KEYS.originAsked, '1');
+    return true;
+  }
+}
+
+function nativeLocateFailure(error: unknown): PositionFailure {
+  const { code = '' } = (error ?? {}) as { code?: string };
+  if (DENIED_CODES.includes(code)) return 'denied';
+  return OFF_CODES.includes(code) ? 'off' : 'unavailable';
+}

@@ -1,0 +1,119 @@
+import { HttpClient } from '@angular/common/http';
+import { computed, inject, Injectable, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type { LocatedCity } from '../../../../contract/discovery.ts';
+import { queryParams } from '../../core/http.ts';
+import { API_BASE, PlatformService } from '../../core/platform.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
+import { CITIES } from '../../domain/cities.ts';
+import { DevicePosition, type GeoPoint, type PositionFailure } from './device-position.ts';
+
+/** The device found the city, or the client chose it. */
+export type OriginSource = 'device' | 'picked';
+
+/** Far: the position is known, but no city near it. */
+export type LocateResult = 'found' | 'far' | PositionFailure;
+
+interface Origin {
+  readonly city: string;
+  readonly source: OriginSource;
+}
+
+/** Stands in for the client's city until it is known. */
+export const ORIGIN_FALLBACK_CITY = 'Bologna';
+
+/** The city from which everything "near" is measured. The device remembers it. */
+@Injectable({ providedIn: 'root' })
+export class OriginService {
+  private readonly http = inject(HttpClient);
+  private readonly locateUrl = `${inject(API_BASE)}/geo/locate`;
+  private readonly storage = inject(StorageService);
+  private readonly device = inject(DevicePosition);
+  private readonly isBrowser = inject(PlatformService).isBrowser;
+
+  private readonly origin = signal<Origin | null>(this.stored());
+  private readonly asking = signal(0);
+  /** Counts what the client has decided: an answer to an older question changes nothing any more. */
+  private choice = 0;
+  private silent: Promise<void> | null = null;
+
+  readonly located = computed(() => this.origin()?.city ?? null);
+  readonly source = computed(() => this.origin()?.source ?? null);
+  readonly city = computed(() => this.located() ?? ORIGIN_FALLBACK_CITY);
+  readonly locating = computed(() => this.asking() > 0);
+  readonly cities: readonly string[] = CITIES.map(({ name }) => name).sort((one, other) =>
+    one.localeCompare(other, 'it'),
+  );
+
+  setCity(name: string): void {
+    const city = name.trim();
+    if (!city) return;
+    this.choice++;
+    this.apply({ city, source: 'picked' });
+  }
+
+  /** What every list of things near the client asks with. */
+  query(): { from: string } {
+    return { from: this.city() };
+  }
+
+  /** Asks the device once per run, and a new device once for its permission. A city that was picked stays. */
+  async locate(): Promise<string | null> {
+    if (this.isBrowser && this.source() !== 'picked') {
+      await (this.silent ??= this.locateQuietly().catch(() => undefined));
+    }
+    return this.located();
+  }
+
+  /** The client asks for the device's position, whatever was picked before. */
+  async useDevice(): Promise<LocateResult> {
+    if (!this.isBrowser) return 'unavailable';
+    const choice = ++this.choice;
+    return this.whileAsking(async () => {
+      const position = await this.device.find({ isAskedFor: true });
+      if (typeof position === 'string') return position;
+      const city = await this.cityAt(position);
+      if (!city) return 'far';
+      if (choice === this.choice) this.apply({ city, source: 'device' });
+      return 'found';
+    }).catch(() => 'unavailable');
+  }
+
+  /** The known city at a place. */
+  async cityAt({ lat, lng }: GeoPoint): Promise<string | null> {
+    const params = queryParams({ lat, lng });
+    const { city } = await firstValueFrom(this.http.get<LocatedCity>(this.locateUrl, { params }));
+    return city || null;
+  }
+
+  private async locateQuietly(): Promise<void> {
+    const { choice } = this;
+    await this.whileAsking(async () => {
+      const position = await this.device.find({ isAskedFor: false });
+      const city = typeof position === 'string' ? null : await this.cityAt(position);
+      if (city && choice === this.choice && this.source() !== 'picked')
+        this.apply({ city, source: 'device' });
+    });
+  }
+
+  private async whileAsking<T>(ask: () => Promise<T>): Promise<T> {
+    this.asking.update((count) => count + 1);
+    try {
+      return await ask();
+    } finally {
+      this.asking.update((count) => count - 1);
+    }
+  }
+
+  private apply(origin: Origin): void {
+    this.origin.set(origin);
+    this.storage.set(STORAGE_KEYS.originCity, origin.city);
+    this.storage.set(STORAGE_KEYS.originSource, origin.source);
+  }
+
+  private stored(): Origin | null {
+    const city = this.storage.get(STORAGE_KEYS.originCity);
+    const source = this.storage.get(STORAGE_KEYS.originSource) === 'device' ? 'device' : 'picked';
+    return city ? { city, source } : null;
+  }
+}
