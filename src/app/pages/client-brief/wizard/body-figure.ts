@@ -31,17 +31,19 @@ import { STAGE, figureParts } from './figure.ts';
           <path [attr.d]="part.outline" />
         }
       </clipPath>
-      <g class="lit" [attr.clip-path]="'url(#' + skinId + ')'">
-        @for (hit of lit(); track hit.id) {
-          <rect
-            [class]="hit.mark"
-            [attr.x]="hit.x + '%'"
-            [attr.y]="hit.y + '%'"
-            [attr.width]="hit.w + '%'"
-            [attr.height]="hit.h + '%'"
-          />
-        }
-      </g>
+      @for (layer of ['inked', 'lit']; track layer) {
+        <g [class]="layer" [attr.clip-path]="'url(#' + skinId + ')'">
+          @for (hit of lit(); track hit.id) {
+            <rect
+              [class]="hit.mark"
+              [attr.x]="hit.x + '%'"
+              [attr.y]="hit.y + '%'"
+              [attr.width]="hit.w + '%'"
+              [attr.height]="hit.h + '%'"
+            />
+          }
+        </g>
+      }
     </svg>
   `,
   styleUrl: './body-figure.css',
