@@ -125,8 +125,11 @@ CREATE TABLE artists (
   onboarded boolean NOT NULL DEFAULT false,
   timezone text NOT NULL DEFAULT 'Europe/Rome',
   search_text text NOT NULL DEFAULT '',
+  -- The order of the directory. Reading every calendar for each visitor would take seconds.
+  next_date timestamptz(3),
   created_at timestamptz(3) NOT NULL DEFAULT now()
 );
+CREATE INDEX artists_next_date ON artists (next_date, slug) WHERE published;
 CREATE INDEX artists_city ON artists (city_slug) WHERE published;
 CREATE INDEX artists_styles ON artists USING gin (style_slugs) WHERE published;
 CREATE INDEX artists_search ON artists USING gin (search_text gin_trgm_ops) WHERE published;
@@ -766,3 +769,32 @@ CREATE TABLE preregistrations (
   trapped boolean NOT NULL DEFAULT false,
   created_at timestamptz(3) NOT NULL DEFAULT now()
 );
+
+CREATE INDEX open_books ON artist_settings (artist_id) INCLUDE (books_until) WHERE books_open;
+
+-- When a row goes, PostgreSQL looks for all that refer to it: without an index it reads whole tables for each.
+CREATE INDEX ON alert_events (artist_id) WHERE artist_id IS NOT NULL;
+CREATE INDEX ON alert_rules (artist_id) WHERE artist_id IS NOT NULL;
+CREATE INDEX ON alert_rules (flash_id) WHERE flash_id IS NOT NULL;
+CREATE INDEX ON alert_rules (unclaimed_slug) WHERE unclaimed_slug IS NOT NULL;
+CREATE INDEX ON calendar_entries (offered_date_id) WHERE offered_date_id IS NOT NULL;
+CREATE INDEX ON calendar_entries (station_id) WHERE station_id IS NOT NULL;
+CREATE INDEX ON media_files (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON offered_dates (proposal_id);
+CREATE INDEX ON open_slot_claims (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON open_slots (artist_id);
+CREATE INDEX ON outbox (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON profile_claims (unclaimed_slug);
+CREATE INDEX ON profile_claims (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON projects (source_flash_id) WHERE source_flash_id IS NOT NULL;
+CREATE INDEX ON projects (source_wanted_id) WHERE source_wanted_id IS NOT NULL;
+CREATE INDEX ON projects (target_artist_id) WHERE target_artist_id IS NOT NULL;
+CREATE INDEX ON projects (target_studio_id) WHERE target_studio_id IS NOT NULL;
+CREATE INDEX ON studio_guests (member_id) WHERE member_id IS NOT NULL;
+CREATE INDEX ON studio_guests (station_id) WHERE station_id IS NOT NULL;
+CREATE INDEX ON studio_members (user_id) WHERE user_id IS NOT NULL;
+CREATE INDEX ON studio_requests (assignee_id) WHERE assignee_id IS NOT NULL;
+CREATE INDEX ON studio_requests (submission_id) WHERE submission_id IS NOT NULL;
+CREATE INDEX ON studios (created_by) WHERE created_by IS NOT NULL;
+CREATE INDEX ON submissions (artist_id);
+CREATE INDEX ON submissions (passed_from) WHERE passed_from IS NOT NULL;
