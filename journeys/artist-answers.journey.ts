@@ -41,6 +41,10 @@ test('a proposal with a date of the artist’s own becomes an appointment', asyn
   await expectNoBarriers(page);
   await tap(page, 'Manda una proposta');
   const sheet = page.getByRole('dialog', { name: 'La tua proposta' });
+  await expect(sheet).toBeVisible();
+  await page.goBack();
+  await expect(sheet).toBeHidden();
+  await tap(page, 'Manda una proposta');
   await expect(sheet).toContainText('Solo le finestre libere che tengono 4 ore filate.');
   const dates = sheet.getByRole('group', { name: 'Fino a tre date' });
   const picked = dates.getByRole('button', { pressed: true });

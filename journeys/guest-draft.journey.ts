@@ -18,11 +18,10 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
 
   await page.getByRole('link', { name: 'Agenda' }).click();
   await page.getByRole('tab', { name: 'Crea un account' }).click();
-  const claim = page.waitForResponse('**/api/me/projects/claim');
   await signUp(page, gea);
-  expect(await (await claim).json()).toEqual({ claimed: 1 });
-  const [owner] = await server.db.select().from(users).where(eq(users.email, gea.email));
+  await expect.poll(stored).toMatchObject([{ ownerId: expect.any(String) }]);
   const [draft] = await stored();
+  const [owner] = await server.db.select().from(users).where(eq(users.email, gea.email));
   expect(draft.ownerId).toBe(owner.id);
 
   const elsewhere = await browser.newContext({ baseURL: server.url });

@@ -80,6 +80,12 @@ export async function projectsOf(page: Page, { db }: RunningServer) {
 
 /** Nothing on the page keeps somebody out who hears it, or works it with a keyboard. */
 export async function expectNoBarriers(page: Page): Promise<void> {
+  // Halfway from one colour to another, a text may be too faint.
+  await page.evaluate(async () => {
+    await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+    const changes = document.getAnimations().filter((change) => change instanceof CSSTransition);
+    await Promise.allSettled(changes.map(({ finished }) => finished));
+  });
   const { violations } = await new AxeBuilder({ page }).include('main').analyze();
   expect(violations.map(({ id, nodes }) => [id, nodes.map((node) => node.html)])).toEqual([]);
 }

@@ -1,8 +1,9 @@
 import type { ShortClient } from '../../contract/shared.ts';
+import { letters } from '../../src/app/domain/short-texts.ts';
 
 /** "Marta De Rossi" as "Marta R.": all that an artist reads of a client whose contacts stay hidden. */
 export function shortClient(name: string | null | undefined): ShortClient {
-  const words = (name ?? '').split(/\s+/).filter(Boolean);
-  const last = words.length > 1 ? words[words.length - 1] : '';
-  return { firstName: words[0] ?? '', lastInitial: [...last][0]?.toUpperCase() ?? null };
+  const [firstName = '', ...others] = (name ?? '').split(/\s+/).filter(Boolean);
+  const initials = others.flatMap((word) => letters(word).slice(0, 1));
+  return { firstName, lastInitial: initials.at(-1)?.toUpperCase() ?? null };
 }

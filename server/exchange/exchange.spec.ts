@@ -13,6 +13,7 @@ import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { chooseDate, requestChange, withdraw } from './choices.ts';
+import { shortClient } from './client-name.ts';
 import { declineRequests, passToColleague, reopenRequest } from './closing.ts';
 import type { Owner } from './exchange.ts';
 import { offerDate, propose, takeDateBack } from './proposals.ts';
@@ -352,6 +353,30 @@ describe('a proposal', () => {
     await expect(propose(db, artist, id, proposal(inDays(-1, 10)))).rejects.toThrow('IN_THE_PAST');
   });
 
+  it('asks for no more deposit than it costs', async () => {
+    const artist = await newArtist(db, { depositCents: 10_000 });
+    const deposits: unknown[] = [];
+    for (const priceCents of [45_000, 8000, 0]) {
+      const { id } = await newRequest(db, artist);
+      await propose(db, artist, id, { ...proposal(inDays(9, 10)), priceCents });
+      deposits.push((await readReply(db, id)).proposal?.deposit?.amountCents);
+    }
+    expect(deposits).toEqual([10_000, 8000, undefined]);
+  });
+
+  it('reaches the client once when it is sent again, unless they asked for a change', async () => {
+    const { artist, id, which } = await requestAt('new');
+    const send = (...starts: string[]) => propose(db, artist, id, proposal(...starts));
+    const proposalsSent = async () => (await kindsOf(id)).filter((kind) => kind === 'PROPOSAL_SENT').length;
+    await Promise.all([send(inDays(9, 10), inDays(10, 10)), send(inDays(9, 10), inDays(10, 10))]);
+    expect(await proposalsSent()).toBe(1);
+    await send(inDays(9, 10));
+    expect(await proposalsSent()).toBe(2);
+    await requestChange(db, which);
+    await send(inDays(9, 10));
+    expect(await proposalsSent()).toBe(3);
+  });
+
   it('with dates from the calendar vanishes when they are taken back, in any order', async () => {
     const { artist, id } = await requestAt('asked');
     const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
@@ -477,6 +502,14 @@ it('holds a design for one client, who may buy it', async () => {
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
   await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
+});
+
+it.each([
+  ['Marta De Rossi', 'Marta', 'R'],
+  ['Massimiliano 🦊', 'Massimiliano', null],
+  ['Marta Rossi 🦊', 'Marta', 'R'],
+])('names the client %s as %s %s', (name, firstName, lastInitial) => {
+  expect(shortClient(name)).toEqual({ firstName, lastInitial });
 });
 
 it('tells both sides in words that their languages have', async () => {

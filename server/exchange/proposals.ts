@@ -1,4 +1,5 @@
 /** The artist offers dates: with a price in a proposal, or a single one from a gap in the calendar. */
+import { isDeepStrictEqual } from 'node:util';
 import { and, asc, eq, sql } from 'drizzle-orm';
 import type { ProposalBody, ProposalSlot } from '../../contract/requests.ts';
 import { clashes } from '../calendar/availability.ts';
@@ -12,6 +13,7 @@ import { endOf } from './appointments.ts';
 import { forClient, lockExchange, lockPerson, requestOf, tellClient, type Owner } from './exchange.ts';
 import { keepDesign } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
+import type { ProposalRow } from './readings.ts';
 import { canMove, checkMove, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
@@ -29,6 +31,10 @@ export async function propose(
   await db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
     checkMove('propose', exchange.stage);
+    const terms = await termsOf(tx, artist.id, priceCents);
+    const offer = { priceCents, estimatedHours, sessions, note, ...terms };
+    // Sent again after a lost answer, it would reach the client twice.
+    if (!exchange.submission.changeRequestedAt && (await isOnOffer(tx, id, offer, slots))) return;
     await lockPerson(tx, artist.userId);
     for (const [slotIndex, { startsAt, durationMin }] of slots.entries()) {
       const planned = { personId: artist.userId, startsAt, endsAt: endOf(startsAt, durationMin) };
@@ -37,10 +43,9 @@ export async function propose(
     }
 
     await withdrawDates(tx, [id]);
-    const terms = await termsOf(tx, artist.id);
     const [{ proposalId }] = await tx
       .insert(proposals)
-      .values({ submissionId: id, sentAt: fromNow(), priceCents, estimatedHours, sessions, note, ...terms })
+      .values({ submissionId: id, sentAt: fromNow(), ...offer })
       .returning({ proposalId: proposals.id });
     const dates = await tx
       .insert(offeredDates)
@@ -73,9 +78,30 @@ function checkSlots(slots: readonly ProposalSlot[]): void {
   if (starts[starts.length - 1] > Date.now() + FURTHEST) throw new Refusal('INVALID');
 }
 
+/** The client has exactly this before them: the same offer with the same dates. */
+async function isOnOffer(
+  tx: Database,
+  submissionId: string,
+  offer: Partial<ProposalRow>,
+  slots: readonly ProposalSlot[],
+): Promise<boolean> {
+  const newest = await newestProposal(tx, submissionId);
+  if (!newest || !isDeepStrictEqual({ ...newest, ...offer }, newest)) return false;
+  const dates = await tx
+    .select({ startsAt: offeredDates.startsAt, endsAt: offeredDates.endsAt })
+    .from(offeredDates)
+    .where(and(eq(offeredDates.submissionId, submissionId), eq(offeredDates.status, 'OFFERED')))
+    .orderBy(asc(offeredDates.startsAt));
+  const wanted = slots.map(({ startsAt, durationMin }) => ({
+    startsAt: new Date(startsAt).toISOString(),
+    endsAt: endOf(startsAt, durationMin),
+  }));
+  return isDeepStrictEqual(dates, wanted);
+}
+
 /** What the artist asks for today. A proposal keeps it, whatever the settings say later. */
-async function termsOf(tx: Database, artistId: string) {
-  const [{ paymentLink, ...terms }] = await tx
+async function termsOf(tx: Database, artistId: string, priceCents = Infinity) {
+  const [{ paymentLink, depositCents, ...terms }] = await tx
     .select({
       depositCents: artistSettings.depositCents,
       depositDueHours: artistSettings.depositDueHours,
@@ -88,7 +114,8 @@ async function termsOf(tx: Database, artistId: string) {
     .from(artistSettings)
     .where(eq(artistSettings.artistId, artistId));
   // Clients open it: anything but a web address could run in their session.
-  return { ...terms, paymentLink: paymentLink && /^https?:\/\//i.test(paymentLink) ? paymentLink : null };
+  const link = paymentLink && /^https?:\/\//i.test(paymentLink) ? paymentLink : null;
+  return { ...terms, depositCents: Math.min(depositCents, priceCents), paymentLink: link };
 }
 
 const offerCause = (dateId: string) => `offer:${dateId}`;

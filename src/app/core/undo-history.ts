@@ -1,7 +1,7 @@
 import { Location } from '@angular/common';
 import { effect, inject, untracked } from '@angular/core';
 import { SheetRegistry } from './sheet-registry.ts';
-import { StepHistory } from './step-history.ts';
+import { StepHistory, stepCount } from './step-history.ts';
 
 /** The inner steps of a page, each with a name of its own. */
 interface PageSteps {
@@ -23,6 +23,7 @@ export class UndoHistory {
   private readonly history = new StepHistory((step) => this.undo(step));
   /** Of the page's first entry, which can't say it itself. */
   private first = this.history.initial()?.data[FIRST_KEY];
+  private depth = stepCount(this.location);
 
   constructor(steps = NO_STEPS) {
     this.steps = steps;
@@ -41,13 +42,17 @@ export class UndoHistory {
   private push(before: string): void {
     this.first ??= before;
     this.history.push(this.steps.current(), { [FIRST_KEY]: this.first });
+    this.depth = stepCount(this.location);
   }
 
   private undo(step: string | null): void {
+    const depth = stepCount(this.location);
+    const isBack = depth < this.depth;
+    this.depth = depth;
     if (this.sheets.closeTop()) return;
     const target = step ?? String(this.first ?? this.steps.current());
+    if (target !== this.steps.current()) this.steps.show(target);
     // A sheet that was closed on the page itself has left its entry behind.
-    if (target === this.steps.current()) this.location.back();
-    else this.steps.show(target);
+    else if (isBack) this.location.back();
   }
 }

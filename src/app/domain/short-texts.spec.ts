@@ -3,8 +3,10 @@ import { capitalizeFirst, formatShortName, splitAtPlaceholder, truncate } from '
 
 it('short texts', () => {
   expect(formatShortName({ firstName: ' Anna ', lastInitial: 'r' })).toBe('Anna R.');
+  expect(formatShortName({ firstName: 'Anna', lastInitial: '🦊' })).toBe('Anna');
   expect([capitalizeFirst(' ok '), capitalizeFirst(' ')]).toEqual(['Ok', '']);
   expect([truncate('parola', 3), truncate('parola', 6)]).toEqual(['par…', 'parola']);
+  expect(truncate('volpe 🦊 rossa', 7)).toBe('volpe …');
   expect(splitAtPlaceholder('Da {a} a {a}', 'a')).toEqual(['Da ', ' a {a}']);
   expect(splitAtPlaceholder('Da {a}', 'b')).toEqual(['Da {a}', '']);
 });

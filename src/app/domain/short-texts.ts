@@ -10,7 +10,13 @@ export interface ShortPerson {
 export function formatShortName(person: ShortPerson | null | undefined): string {
   if (!person) return '';
   const name = person.firstName.trim();
-  return person.lastInitial ? `${name} ${person.lastInitial.charAt(0).toUpperCase()}.` : name;
+  const [initial] = letters(person.lastInitial ?? '');
+  return initial ? `${name} ${initial.toUpperCase()}.` : name;
+}
+
+/** The letters and digits of a text, each whole with its accents. An emoji is none. */
+export function letters(text: string): string[] {
+  return text.match(/[\p{L}\p{N}]\p{M}*/gu) ?? [];
 }
 
 export function firstWord(text: string | null | undefined): string {
@@ -18,7 +24,9 @@ export function firstWord(text: string | null | undefined): string {
 }
 
 export function truncate(text: string, length: number): string {
-  return text.length > length ? `${text.slice(0, length)}…` : text;
+  if (text.length <= length) return text;
+  // Half an emoji at the cut goes with the rest.
+  return `${text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')}…`;
 }
 
 /** For texts in Italian, such as the server's. */

@@ -1,3 +1,4 @@
+import { letters } from '../domain/short-texts.ts';
 import { seedHash } from './stock-pictures.ts';
 
 /** Background and foreground of the initials of somebody without a photo. */
@@ -10,8 +11,11 @@ export const AVATAR_PAIRS: readonly (readonly [background: string, foreground: s
 
 /** The first letters of the first two words, or the first two letters of the only one. */
 export function initials(name: string): string {
-  const [first = '', second] = name.trim().split(/\s+/);
-  return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase();
+  const [first = [], second] = name
+    .split(/\s+/)
+    .map(letters)
+    .filter(({ length }) => length);
+  return (second ? [first[0], second[0]] : first.slice(0, 2)).join('').toUpperCase();
 }
 
 export function avatarPairIndex(name: string): number {

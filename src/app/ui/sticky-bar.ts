@@ -13,6 +13,8 @@ import { Component, input } from '@angular/core';
         display: block;
         padding-block: 12px;
         background: var(--vl-ground);
+        /* Where a pixel of the screen is no whole number of ours, the button's colour shines through the edge. */
+        box-shadow: 0 0 0 1px var(--vl-ground);
       }
       :host(.v-footer) {
         margin-top: 20px;
@@ -21,6 +23,7 @@ import { Component, input } from '@angular/core';
       :host(.v-fade) {
         padding-top: 30px;
         background: linear-gradient(transparent, var(--vl-ground) 30%);
+        box-shadow: none;
       }
       :host(.v-composer) {
         flex: none;

@@ -16,6 +16,7 @@ import {
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
 import { ScrollService } from '../../core/scroll.ts';
+import { UndoHistory } from '../../core/undo-history.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -105,6 +106,7 @@ export class ConversationView {
   private attachLabel: string = msg('Foto');
 
   constructor() {
+    new UndoHistory();
     const isReady = computed(() => this.conversation().status() === 'ready');
     // The name of the other side is the page's main heading.
     effect(() => this.header.setHeadingLevel(isReady() ? 'div' : null));

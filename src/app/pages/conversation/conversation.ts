@@ -1,4 +1,4 @@
-import { computed, signal } from '@angular/core';
+import { type WritableSignal, computed, signal } from '@angular/core';
 import { type Observable, firstValueFrom } from 'rxjs';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
@@ -23,6 +23,8 @@ export interface OutgoingMessage {
 
 /** One side's way to a conversation. */
 export interface ConversationSource {
+  /** Tells it from every other conversation. */
+  readonly key: string;
   thread(query: ThreadQuery): Observable<Thread>;
   post(body: ThreadMessageBody): Observable<ThreadItem>;
   /** Of the project's tattoo. */
@@ -45,7 +47,7 @@ export class Conversation {
   readonly sizeCm = signal<number | null>(null);
   readonly hasMore = signal(false);
   readonly loadingMore = signal(false);
-  readonly draft = signal('');
+  readonly draft: WritableSignal<string>;
   readonly outgoing = signal<readonly OutgoingMessage[]>([]);
   /** The message whose sending failed last. */
   readonly failed = signal<OutgoingMessage | null>(null);
@@ -60,8 +62,14 @@ export class Conversation {
   private refreshing = false;
   private left = false;
 
-  constructor(source: ConversationSource, media: MediaApi, scroll: ConversationScroll) {
+  constructor(
+    source: ConversationSource,
+    draft: WritableSignal<string>,
+    media: MediaApi,
+    scroll: ConversationScroll,
+  ) {
     this.source = source;
+    this.draft = draft;
     this.media = media;
     this.scroll = scroll;
   }

@@ -3,6 +3,7 @@ import { MediaApi } from '../../core/api/media-api.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { ConversationScroll } from './conversation-scroll.ts';
 import { Conversation, type ConversationSource } from './conversation.ts';
+import { MessageDrafts } from './message-drafts.ts';
 
 export const THREAD_POLL_MS = 15_000;
 
@@ -13,7 +14,11 @@ export const THREAD_POLL_MS = 15_000;
 export function openConversation(source: () => ConversationSource): Signal<Conversation> {
   const scroll = inject(ConversationScroll);
   const media = inject(MediaApi);
-  const conversation = computed(() => new Conversation(source(), media, scroll));
+  const drafts = inject(MessageDrafts);
+  const conversation = computed(() => {
+    const opened = source();
+    return new Conversation(opened, drafts.of(opened.key), media, scroll);
+  });
   effect((onCleanup) => {
     const opened = conversation();
     onCleanup(() => opened.leave());

@@ -78,6 +78,7 @@ export class ArtistThreadPage {
 
   private source(id: string): ConversationSource {
     return {
+      key: id,
       thread: (query) => this.threads.artistThread(id, query),
       post: (body) => this.threads.postArtistMessage(id, body),
       sizeCm: () => this.artist.request(id).pipe(map(({ sizeCm }) => sizeCm)),

@@ -6,6 +6,7 @@ import type { RequestList, RequestTab } from '../../../../../contract/requests.t
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorText } from '../../../core/http.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -148,6 +149,7 @@ export class ArtistRequestsPage {
   private selectionTurn = 0;
 
   constructor() {
+    new UndoHistory();
     effect(() => {
       const tab = this.tabParam();
       if (isRequestTab(tab)) this.tab.set(tab);

@@ -7,6 +7,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorText, httpStatus } from '../../../core/http.ts';
 import { ScrollService } from '../../../core/scroll.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { artistFitReasons, fitLevelLabel } from '../../../domain/fit.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -136,6 +137,10 @@ export class OneRequest implements OnInit {
   });
 
   private detailLoad?: Subscription;
+
+  constructor() {
+    new UndoHistory();
+  }
 
   ngOnInit(): void {
     this.load();

@@ -6,6 +6,7 @@ import type { ArtistAction, ArtistAttentionCard, ArtistToday } from '../../../..
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorText } from '../../../core/http.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -88,6 +89,7 @@ export class ArtistTodayPage {
   private dayLoad?: Subscription;
 
   constructor() {
+    new UndoHistory();
     this.load();
   }
 

@@ -33,12 +33,14 @@ const bea = fakeReply('WAITING', {
 let server: FakeServer;
 const window = { closed: false, opener: {}, close: vi.fn(), location: { replace: vi.fn() } };
 const openWindow = vi.fn();
+const scrollIntoView = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
   localStorage.clear();
   openWindow.mockReturnValue(window);
+  Element.prototype.scrollIntoView = scrollIntoView;
   vi.stubGlobal('open', openWindow);
   server = new FakeServer().on('GET /me/projects/t1', detail(offer()));
 });
@@ -107,6 +109,7 @@ it('opens the payment page in a window that the tap itself has opened', async ()
   await page.wait();
   expect(window.location.replace).toHaveBeenCalledExactlyOnceWith('https://pay.example/new');
   expect(page.states()).toEqual(['CAPARRA']);
+  expect(scrollIntoView.mock.contexts).toEqual([document.querySelector('vl-reply-card')]);
 });
 
 it('closes that window again when the date is gone, and offers the others', async () => {
@@ -120,6 +123,21 @@ it('closes that window again when the date is gone, and offers the others', asyn
   expect(window.close).toHaveBeenCalledOnce();
   expect(page.text()).toContain('Questa data non è più libera.');
   expect(page.text()).toContain('Non ci sono più date libere in questa proposta');
+});
+
+it('forgets the refusal of a date once another one is chosen', async () => {
+  const refusal = { code: 'SLOT_TAKEN', statusCode: 409, message: 'Questa data non è più libera.' };
+  const later = { ...slot, id: 'd2', startsAt: '2026-05-09T08:00:00.000Z' };
+  const proposal = fakeProposal({ slots: [slot, later] });
+  server
+    .on(`POST ${NOA}/accept`, refusal)
+    .on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })));
+  const page = await open();
+  await chooseDate(page, 'Conferma appuntamento');
+  await page.wait();
+  expect(page.text()).toContain(refusal.message);
+  await page.tap('Sabato 9 maggio');
+  expect(page.text()).not.toContain(refusal.message);
 });
 
 it('says how to pay a deposit that has no page', async () => {

@@ -1,10 +1,23 @@
-import { Component, DestroyRef, type OnInit, computed, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  Injector,
+  type OnInit,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+} from '@angular/core';
 import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import type { ProjectDetail, Reply, SuggestedArtist } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorCode, errorText, httpStatus } from '../../../core/http.ts';
+import { ScrollService } from '../../../core/scroll.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { lineupRowFromNext } from '../../../domain/artist-rows.ts';
 import { flashWithdrawnText } from '../../../domain/flash-request-texts.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -54,6 +67,8 @@ export class ProjectReplies implements OnInit {
   private readonly brief = inject(BriefStore);
   private readonly payment = inject(PaymentWindow);
   private readonly router = inject(Router);
+  private readonly scroll = inject(ScrollService);
+  private readonly injector = inject(Injector);
   private readonly page = inject(DestroyRef);
   /** The query with which the next page leads back here. */
   protected readonly origin = computed(() => this.back.from());
@@ -76,7 +91,11 @@ export class ProjectReplies implements OnInit {
   protected readonly propStep = signal<ProposalStep>('date');
   protected readonly dateChoice = signal<string | null>(null);
   protected readonly busy = signal<'accept' | 'change' | null>(null);
-  protected readonly sheetError = signal<string | null>(null);
+  /** Belongs to the date that was chosen then. */
+  protected readonly sheetError = linkedSignal<string | null, string | null>({
+    source: this.dateChoice,
+    computation: () => null,
+  });
 
   protected readonly replies = computed(() =>
     sortReplies(
@@ -99,6 +118,10 @@ export class ProjectReplies implements OnInit {
     const source = this.data()?.project.source;
     return source?.kind === 'FLASH' ? source : null;
   });
+
+  constructor() {
+    new UndoHistory();
+  }
 
   ngOnInit(): void {
     void this.load();
@@ -165,6 +188,7 @@ export class ProjectReplies implements OnInit {
       this.replace(answer.reply);
       this.choosing.set(false);
       this.forgetChoice();
+      this.reveal(answer.reply);
     } catch (error) {
       window?.close();
       if (errorCode(error) === 'SLOT_TAKEN') {
@@ -268,6 +292,11 @@ export class ProjectReplies implements OnInit {
 
   private replace(reply: Reply): void {
     this.data.update((data) => data && { ...data, replies: replaceReply(data.replies, reply) });
+  }
+
+  /** What is settled moves up in the list, out of sight of whoever read on below. */
+  private reveal({ submissionId }: Reply): void {
+    afterNextRender(() => this.scroll.scrollToId(submissionId, true), { injector: this.injector });
   }
 
   private forgetChoice(): void {

@@ -102,6 +102,8 @@ it('takes nothing typed or failed along to another artist', async () => {
   expect(page.text()).toContain('Bea');
   expect(page.typed()).toBe('');
   expect(page.text()).not.toContain('Riprova');
+  await page.goTo('noa');
+  expect(page.typed()).toBe('Solo per Noa');
 });
 
 it.each<[string, string, unknown]>([

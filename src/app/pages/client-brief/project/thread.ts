@@ -75,6 +75,7 @@ export class ThreadPage {
 
   private source(token: string, artist: string): ConversationSource {
     return {
+      key: `${token}/${artist}`,
       thread: (query) => this.threads.clientThread(token, artist, query),
       post: (body) => this.threads.postClientMessage(token, artist, body),
       sizeCm: () => this.projects.draft(token).pipe(map(({ sizeCm }) => sizeCm)),

@@ -1,0 +1,43 @@
+import { Location } from '@angular/common';
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter } from '@angular/router';
+import { expect, it, vi } from 'vitest';
+import { SheetRegistry } from './sheet-registry.ts';
+import { UndoHistory } from './undo-history.ts';
+
+it('closes a sheet before the page is left, and leaves it only backwards', async () => {
+  TestBed.configureTestingModule({
+    providers: [provideRouter(['list', 'page'].map((path) => ({ path, children: [] })))],
+  });
+  const router = TestBed.inject(Router);
+  const location = TestBed.inject(Location);
+  const sheets = TestBed.inject(SheetRegistry);
+  router.initialNavigation();
+  await router.navigateByUrl('/list');
+  await router.navigateByUrl('/page');
+  TestBed.runInInjectionContext(() => new UndoHistory());
+  const moves = vi.fn();
+  location.subscribe(moves);
+  const go = async (step: 'back' | 'forward') => {
+    moves.mockClear();
+    location[step]();
+    await vi.waitFor(() => expect(moves).toHaveBeenCalled());
+    await new Promise((done) => setTimeout(done, 20));
+  };
+  const open = () => {
+    const close = sheets.register(() => undefined);
+    TestBed.tick();
+    return close;
+  };
+
+  open();
+  await go('back');
+  expect([sheets.isOpen(), location.path()]).toEqual([false, '/page']);
+  await go('forward');
+  expect(location.path()).toBe('/page');
+
+  const close = open();
+  close();
+  await go('back');
+  await vi.waitFor(() => expect(location.path()).toBe('/list'));
+});
