@@ -5,6 +5,8 @@ const config: CapacitorConfig = {
   appName: 'Vellora',
   webDir: 'dist/native/browser',
   backgroundColor: '#090a08',
+  // The app is dark on every phone: the signs in the phone's own bars must be light.
+  plugins: { SystemBars: { style: 'DARK' } },
 };
 
 export default config;

@@ -1,9 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 import { eq } from 'drizzle-orm';
+import { artistSettings } from '../server/database/schema/artists.ts';
 import { submissions } from '../server/database/schema/projects.ts';
 import { newRequest } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
-import { artistOn } from './steps.ts';
+import { artistOn, tap } from './steps.ts';
 
 async function longPress(page: Page, row: Locator) {
   await row.hover();
@@ -82,4 +83,15 @@ test('an artist declines two requests, takes it back, and later deletes one for 
 
   const stored = await db.select().from(submissions).where(eq(submissions.artistId, artist.id));
   expect(stored).toMatchObject([{ id: wolf.id, state: 'DECLINED', declineReason: 'BOOKS_FULL' }]);
+});
+
+test('an artist opens the books again from the day’s page', async ({ page, server: { db } }) => {
+  const artist = await artistOn(page, db);
+  const books = eq(artistSettings.artistId, artist.id);
+  await db.update(artistSettings).set({ booksOpen: false, booksClosedBy: 'LIMIT' }).where(books);
+  await page.goto('/artista');
+  await tap(page, 'Apri i books');
+  await expect(page.getByText(/^Books aperti fino a/)).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('Niente ha bisogno di te adesso')).toBeVisible();
 });

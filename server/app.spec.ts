@@ -12,7 +12,8 @@ const Note = Body({ text: Text(2, 5), size: Type.Integer(), password: Type.Optio
 const notes: Family = async (app, { db, countCall }) => {
   app.get('/notes', { schema: { querystring: Type.Object({ page: Type.Integer() }) } }, ({ query }) => query);
   app.post('/notes', { schema: { body: Note, response: { 200: Note } } }, async ({ body }) => body);
-  app.delete('/notes/:id', { schema: { response: { 204: Type.Null() } } }, async () => undefined);
+  const oneNote = { params: Type.Object({ id: Type.Integer() }), response: { 204: Type.Null() } };
+  app.delete('/notes/:id', { schema: oneNote }, async () => undefined);
   app.get('/public', async (_request, reply) => {
     reply.header('cache-control', 'public, max-age=60');
     throw new Refusal('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
@@ -75,6 +76,7 @@ describe('a refusal', () => {
       'INVALID',
     ],
     ['a broken address', { method: 'GET', url: '/api/notes/%E0%A4%A' }, 'INVALID'],
+    ['an impossible id', { method: 'DELETE', url: '/api/notes/x' }, 'NOT_FOUND'],
     ['an unknown call', { method: 'GET', url: '/api/nothing' }, 'NOT_FOUND'],
     ['an unknown method', { method: 'PUT', url: '/api/notes' }, 'NOT_FOUND'],
     ['a fault of ours', { method: 'GET', url: '/api/broken' }, 'INTERNAL'],

@@ -11,6 +11,7 @@ import { alertRoutes } from './alerts/routes.ts';
 import { appointmentRoutes } from './appointments/routes.ts';
 import { knowCallers } from './auth/access.ts';
 import { authRoutes } from './auth/routes.ts';
+import { artistRoutes } from './artists/routes.ts';
 import { boardRoutes } from './boards/routes.ts';
 import { calendarRoutes } from './calendar/routes.ts';
 import { catalogRoutes } from './catalog/routes.ts';
@@ -42,6 +43,7 @@ export const FAMILIES: readonly Family[] = [
   replyRoutes,
   threadRoutes,
   requestRoutes,
+  artistRoutes,
   calendarRoutes,
   directoryRoutes,
   boardRoutes,

@@ -3,7 +3,7 @@ import { Refusal } from './errors.ts';
 export const MAX_EMAIL_LENGTH = 160;
 
 /** One at sign, a dot after it, and nothing that could mean something else in a link or a mail's header. */
-const PLAIN = /^[^\s@\p{C}?&%,;<>"'()]+@[^\s@\p{C}?&%,;<>"'()]+\.[^\s@\p{C}?&%,;<>"'().]+$/u;
+const PLAIN = /^[^\s@\p{C}?&%,:;<>"()]+@[^\s@\p{C}?&%,:;<>"()]+\.[^\s@\p{C}?&%,:;<>"().]+$/u;
 
 /** The address as it is stored and compared. Refuses what can't be one. */
 export function emailAddress(typed: string): string {

@@ -1,6 +1,7 @@
 import AjvCompiler from '@fastify/ajv-compiler';
 import type { FastifySchemaCompiler } from 'fastify';
 import type { TSchema } from 'typebox';
+import { Refusal } from './errors.ts';
 
 const build = AjvCompiler();
 /** JSON says what it means: a number is a number. */
@@ -14,6 +15,8 @@ export const validatorCompiler: FastifySchemaCompiler<TSchema> = ({ schema, http
   return (data: unknown) => {
     const value = cleanTexts(data ?? {});
     if (validate(value)) return { value };
+    // What can't be an id is nobody's.
+    if (httpPart === 'params') return { error: new Refusal('NOT_FOUND') };
     const [fault] = validate.errors ?? [];
     return { error: new Error(`${httpPart}${fault?.instancePath} ${fault?.message}`) };
   };

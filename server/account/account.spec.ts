@@ -97,15 +97,26 @@ describe('the account', () => {
     });
   });
 
-  it('can be taken away as a file that opens no door', async () => {
-    const { artist } = await signUpArtist('Leo Luna');
+  it('can be taken away as a file that opens no door and tells nothing of the artists', async () => {
+    const { artist, user: leo } = await signUpArtist('Leo Luna');
+    await db.update(artists).set({ displayName: 'Ago Nero' }).where(eq(artists.id, artist.id));
     const { browser, user } = await signUp(app);
-    const { project } = await sendProject(user.id, artist.id);
+    const { project, submission } = await sendProject(user.id, artist.id);
+    await db
+      .insert(threadItems)
+      .values({ submissionId: submission.id, kind: 'PASSED', side: 'ARTIST', text: 'Paga tardi' });
+    await db.insert(calendarEntries).values({
+      ...{ personId: leo.id, kind: 'BOOKING', clientUserId: user.id, startsAt: days(1), endsAt: days(2) },
+    });
     const answer = await browser.get('/me/export');
     expect(answer.headers['content-disposition']).toBe('attachment; filename="vellora-dati.json"');
-    const [exported] = answer.json().projects;
-    expect(exported.replies[0]).toMatchObject({ artist: 'Leo Luna', messages: [{ text: 'Ciao!' }] });
-    for (const secret of [project.publicToken, 'scrypt']) expect(answer.body).not.toContain(secret);
+    const { projects: sent, appointments } = answer.json();
+    const messages = [{ text: 'Ciao!' }, { kind: 'PASSED' }];
+    expect(sent[0].replies[0]).toMatchObject({ artist: 'Ago Nero', messages });
+    expect(appointments).toMatchObject([{ artist: 'Ago Nero' }]);
+    for (const secret of [project.publicToken, 'scrypt', 'Paga tardi', 'Leo Luna']) {
+      expect(answer.body).not.toContain(secret);
+    }
   });
 });
 

@@ -1,4 +1,4 @@
-import { eq, getTableColumns, inArray, or } from 'drizzle-orm';
+import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import type { Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -26,6 +26,7 @@ import {
   submissions,
   threadItems,
 } from '../database/schema/projects.ts';
+import { textFor } from '../threads/threads.ts';
 import { ownAddress } from './own-address.ts';
 
 /** All that is kept about a person, in one record to take away. Nothing in it opens a door. */
@@ -75,11 +76,12 @@ async function exportProjects(db: Database, userId: string) {
   const replyIds = replies.map((reply) => reply.id);
   const offers = await db.select().from(proposals).where(inArray(proposals.submissionId, replyIds));
   const dates = await db.select().from(offeredDates).where(inArray(offeredDates.submissionId, replyIds));
-  const messages = await db
+  const items = await db
     .select()
     .from(threadItems)
     .where(inArray(threadItems.submissionId, replyIds))
     .orderBy(threadItems.seq);
+  const messages = items.map((item) => ({ ...item, text: textFor('CLIENT', item) }));
 
   return own.map((project) => ({
     ...project,
@@ -100,11 +102,12 @@ function exportAppointments(db: Database, person: Person) {
     calendarEntries;
   return db
     .select({
-      artist: users.name,
+      artist: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
       ...{ startsAt, endsAt, status, title, priceCents, depositCents, clientName, clientEmail, clientPhone },
     })
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
     .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
     .orderBy(startsAt);
 }

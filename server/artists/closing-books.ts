@@ -1,9 +1,13 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { firstFree } from '../calendar/availability.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+
+/** The requests that still wait for a date: these fill an artist's books. */
+const OPEN = ['NEW', 'INFO_REQUESTED', 'QUOTED'] as const;
 
 /** Closes open books for the artist, who is told why. */
 export async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
@@ -20,6 +24,25 @@ export async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT'
     )
     .returning({ userId: artists.userId });
   if (closed) await enqueueMail(tx, { template: 'books-closed', to: closed, data: { reason } });
+}
+
+/** Closes the books that have as many open requests as the artist wants. */
+export async function closeBooksAtLimit(tx: Database, artistId: string): Promise<void> {
+  const [books] = await tx
+    .select({ limit: artistSettings.requestLimit })
+    .from(artistSettings)
+    .where(
+      and(
+        eq(artistSettings.artistId, artistId),
+        eq(artistSettings.closeAtLimit, true),
+        eq(artistSettings.booksOpen, true),
+      ),
+    )
+    // Two requests that arrive at once are counted one after the other.
+    .for('update');
+  if (!books?.limit) return;
+  const open = and(eq(submissions.artistId, artistId), inArray(submissions.state, [...OPEN]));
+  if ((await tx.$count(submissions, open)) >= books.limit) await closeBooks(tx, artistId, 'LIMIT');
 }
 
 /** Whether no hour is left in the artist's calendar within so many days. */

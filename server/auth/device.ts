@@ -5,7 +5,8 @@ import type { Device } from './sessions.ts';
 /** What signs in with this request. */
 export function deviceOf({ headers, ip, cookies }: FastifyRequest, native: boolean): Device {
   const userAgent = headers['user-agent']?.slice(0, 400) ?? null;
-  return { native, ip, userAgent, formerToken: cookies[REFRESH_COOKIE] };
+  // The native shell signs in with Google through the phone's browser, which keeps a session of its own.
+  return { native, ip, userAgent, formerToken: native ? undefined : cookies[REFRESH_COOKIE] };
 }
 
 /** Enough of an address to recognise one's own: "93.41.•.•". */

@@ -71,6 +71,11 @@ describe('signing in with Google', () => {
     const headers = { authorization: `Bearer ${tokens.get('access')}` };
     expect((await app.inject({ url: '/api/auth/me', headers })).json().email).toBe('tea@example.org');
     expect((await signInWithGoogle(null, query)).location).toBe('app.vellora://auth?error=google');
+
+    // The phone's own browser, through which all this goes, stays signed in.
+    const phone = (await signUp(app)).browser;
+    await phone.get(await visitGoogle(phone, person('tea@example.org'), query));
+    expect((await phone.get('/me/account')).statusCode).toBe(200);
   });
 
   it.each([

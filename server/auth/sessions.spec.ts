@@ -171,7 +171,7 @@ describe('signing up', () => {
       city: 'milan',
     };
     const first = await signUp(app, artist);
-    const second = await signUp(app, artist);
+    const second = await signUp(app, { ...artist, email: "zoe.d'angelo@example.org" });
     expect(first.user).toMatchObject({ role: 'ARTIST', artistSlug: 'zoe-alvarez', artistOnboarded: false });
     expect(second.user.artistSlug).toBe('zoe-alvarez-2');
   });
@@ -181,6 +181,7 @@ describe('signing up', () => {
     ['EMAIL_INVALID', { email: 'ugo@example' }],
     ['EMAIL_INVALID', { email: 'ugo@ex@ample.org' }],
     ['EMAIL_INVALID', { email: 'ugo?cc=x@example.org' }],
+    ['EMAIL_INVALID', { email: 'group:ugo@example.org' }],
     ['EMAIL_INVALID', { email: `${'u'.repeat(150)}@example.org` }],
     ['PASSWORD_WEAK', { password: '7 chars' }],
     ['EMAIL_TAKEN', { email: ' Taken@Example.org ' }],

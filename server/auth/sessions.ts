@@ -25,7 +25,7 @@ export interface Device {
   readonly native: boolean;
   readonly userAgent: string | null;
   readonly ip: string;
-  /** The refresh token that the browser holds until now. */
+  /** The refresh token that the browser holds until now and then loses. */
   readonly formerToken?: string;
 }
 

@@ -97,7 +97,7 @@ function endingBefore(startsAt: Instant, { depositDueAt, depositRelease }: Deadl
     : { depositDueAt, depositRelease };
 }
 
-/** Gives the request its appointment. Dates still offered end, and a design it holds is sold. */
+/** Gives the request its appointment. Dates still offered end, and its design is sold. */
 export async function bookExchange(
   tx: Database,
   exchange: Exchange,
@@ -111,7 +111,8 @@ export async function bookExchange(
     .update(submissions)
     .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? fromNow(), changeRequestedAt: null })
     .where(eq(submissions.id, submission.id));
-  await sellDesign(tx, submission.id);
+  // With a further session the design is sold already, and the artist may have put it up anew.
+  if (submission.state !== 'ACCEPTED') await sellDesign(tx, exchange);
 
   const { startsAt, status, depositState, depositCents: amountCents, depositDueAt: dueAt } = entry;
   await addToThread(

@@ -152,7 +152,7 @@ export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   await lockPerson(tx, artist.userId);
   await offerAgain(tx, exchange);
   const last = await lastOfferedDate(tx, id);
-  if (last) await keepDesign(tx, id, last);
+  if (last) await keepDesign(tx, exchange, last);
 }
 
 /** The colleague's request goes, unless the colleague has taken it up. */

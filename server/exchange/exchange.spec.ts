@@ -218,6 +218,16 @@ describe('a request', () => {
   });
 });
 
+it('takes an answer once, also when it comes again after the artist has gone on', async () => {
+  const { artist, id, which } = await requestAt('asked');
+  const answer = () => answerQuestion(db, which, { text: 'Eccola', attachments: [] });
+  await answer();
+  await propose(db, artist, id, proposal(inDays(9, 10)));
+  expect(await answer()).toBe(id);
+  expect(await stageOfRequest(db, id)).toBe('quoted');
+  expect((await kindsOf(id)).filter((kind) => kind === 'INFO_ANSWERED')).toHaveLength(1);
+});
+
 describe('a chosen date', () => {
   it('becomes the appointment, and ends what was promised to others for that time', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, paymentLink: 'https://pay.example/nina' });
@@ -318,6 +328,19 @@ describe('a chosen date', () => {
     await enterAppointment(db, artist, other);
     await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
+  });
+
+  it('gives way to the next session once it is over, ticked off or not', async () => {
+    const { artist, id } = await requestAt('booked');
+    await enterAppointment(db, artist, appointment('CONFIRMED', id));
+    const shown = async () => (await readReply(db, id)).appointment?.startsAt;
+    expect(await shown()).toBe(inDays(9, 10));
+    const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
+    await db
+      .update(calendarEntries)
+      .set(yesterday)
+      .where(and(eq(calendarEntries.submissionId, id), eq(calendarEntries.startsAt, inDays(9, 10))));
+    expect(await shown()).toBe(inDays(20, 10));
   });
 
   it('can be moved to free time only', async () => {
@@ -500,8 +523,16 @@ it('holds a design for one client, who may buy it', async () => {
   await propose(db, artist, id, proposal(inDays(3, 10)));
   await chooseDate(db, which, (await firstDate(id)).id);
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
-  await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+  const cancel = async () => setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+  await cancel();
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
+
+  // The same date is on offer again, and so is a new one.
+  await chooseDate(db, which, (await firstDate(id)).id);
+  expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
+  await cancel();
+  await propose(db, artist, id, proposal(inDays(4, 10)));
+  expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
 });
 
 it.each([

@@ -1,7 +1,8 @@
-import { and, eq, inArray, sql } from 'drizzle-orm';
+import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
 import { isDesignFree } from '../artists/designs.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
+import type { Exchange } from './exchange.ts';
 
 /** Holds a design for one request. False when somebody else has it: of several at once one wins. */
 export async function holdDesign(
@@ -18,19 +19,33 @@ export async function holdDesign(
   return held.length > 0;
 }
 
-/** Holds the request's design longer, as far as the request still has one. */
-export async function keepDesign(tx: Database, submissionId: string, until: string): Promise<void> {
-  await tx
-    .update(flashDesigns)
-    .set({ reservedUntil: sql`greatest(${flashDesigns.reservedUntil}, ${until}::timestamptz)` })
-    .where(and(eq(flashDesigns.heldBy, submissionId), eq(flashDesigns.status, 'RESERVED')));
+/**
+ * The design that a request asks for, while the request holds it or nobody does: a cancelled appointment has put
+ * it back on the wall, but the client can still take another date.
+ */
+function designWithinReach({ submission, project, artist }: Exchange): SQL | undefined {
+  const { id, heldBy, status } = flashDesigns;
+  const isHeld = and(eq(heldBy, submission.id), eq(status, 'RESERVED'));
+  const { sourceFlashId, targetArtistId } = project;
+  return sourceFlashId && targetArtistId === artist.id
+    ? or(isHeld, and(eq(id, sourceFlashId), isDesignFree))
+    : isHeld;
 }
 
-export async function sellDesign(tx: Database, submissionId: string): Promise<void> {
+/** Holds the request's design at least until then. */
+export async function keepDesign(tx: Database, exchange: Exchange, until: string): Promise<void> {
+  const reservedUntil = sql`greatest(${flashDesigns.reservedUntil}, ${until}::timestamptz)`;
   await tx
     .update(flashDesigns)
-    .set({ status: 'SOLD', reservedUntil: null })
-    .where(and(eq(flashDesigns.heldBy, submissionId), eq(flashDesigns.status, 'RESERVED')));
+    .set({ status: 'RESERVED', reservedUntil, heldBy: exchange.submission.id })
+    .where(designWithinReach(exchange));
+}
+
+export async function sellDesign(tx: Database, exchange: Exchange): Promise<void> {
+  await tx
+    .update(flashDesigns)
+    .set({ status: 'SOLD', reservedUntil: null, heldBy: exchange.submission.id })
+    .where(designWithinReach(exchange));
 }
 
 /** Puts the designs of these requests back on the wall, held or sold. */

@@ -1,8 +1,8 @@
-import { and, eq, inArray } from 'drizzle-orm';
-import { closeBooks } from '../artists/closing-books.ts';
+import { eq } from 'drizzle-orm';
+import { closeBooksAtLimit } from '../artists/closing-books.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { artists, artistSettings } from '../database/schema/artists.ts';
+import { artists } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
@@ -11,9 +11,6 @@ import { shortClient } from './client-name.ts';
 import { holdDesign } from './flash-holds.ts';
 import type { Undoable } from './undo.ts';
 import { addToThread } from './thread-items.ts';
-
-/** The requests that still wait for a date: these fill an artist's books. */
-const OPEN = ['NEW', 'INFO_REQUESTED', 'QUOTED'] as const;
 
 const HOLD = DAY;
 
@@ -60,23 +57,4 @@ export async function openSubmission(
   });
   await closeBooksAtLimit(tx, artistId);
   return id;
-}
-
-/** Closes the books that have as many open requests as the artist wants. */
-async function closeBooksAtLimit(tx: Database, artistId: string): Promise<void> {
-  const [books] = await tx
-    .select({ limit: artistSettings.requestLimit })
-    .from(artistSettings)
-    .where(
-      and(
-        eq(artistSettings.artistId, artistId),
-        eq(artistSettings.closeAtLimit, true),
-        eq(artistSettings.booksOpen, true),
-      ),
-    )
-    // Two requests that arrive at once are counted one after the other.
-    .for('update');
-  if (!books?.limit) return;
-  const open = and(eq(submissions.artistId, artistId), inArray(submissions.state, [...OPEN]));
-  if ((await tx.$count(submissions, open)) >= books.limit) await closeBooks(tx, artistId, 'LIMIT');
 }

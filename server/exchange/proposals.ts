@@ -59,7 +59,7 @@ export async function propose(
       .update(submissions)
       .set({ state: 'QUOTED', respondedAt: fromNow(), changeRequestedAt: null })
       .where(eq(submissions.id, id));
-    await keepDesign(tx, id, slots[slots.length - 1].startsAt);
+    await keepDesign(tx, exchange, slots[slots.length - 1].startsAt);
     await addToThread(tx, id, {
       side: 'ARTIST',
       kind: 'PROPOSAL_SENT',
@@ -154,7 +154,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
       .update(submissions)
       .set({ state: 'QUOTED', respondedAt: fromNow() })
       .where(eq(submissions.id, id));
-    await keepDesign(tx, id, startsAt);
+    await keepDesign(tx, exchange, startsAt);
     const data = { slot: { startsAt: date.startsAt } };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
     await tellClient(tx, exchange, {

@@ -49,7 +49,7 @@ export function answerQuestion(
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);
     const { id, answerText } = exchange.submission;
-    if (exchange.stage === 'new' && answerText === text) return id;
+    if (answerText === text) return id;
     checkMove('answer', exchange.stage);
     await tx
       .update(submissions)

@@ -77,9 +77,10 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
   });
 }
 
-/** The one that comes next, or else the last one that was. */
+/** The one that comes next, or else the last one that was. Not every artist ticks off what is over. */
 function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
-  return bookings.find(({ status }) => status !== 'COMPLETED') ?? bookings.at(-1) ?? null;
+  const isAhead = ({ status, endsAt }: EntryRow) => status !== 'COMPLETED' && !isPast(endsAt);
+  return bookings.find(isAhead) ?? bookings.at(-1) ?? null;
 }
 
 function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {

@@ -1,3 +1,4 @@
+import { writeFile } from 'node:fs/promises';
 import sharp, { type OutputInfo } from 'sharp';
 import { Refusal } from '../errors.ts';
 
@@ -26,13 +27,16 @@ export async function convertPicture(file: string, target: string): Promise<Outp
     const picture = sharp(file, { limitInputPixels: false, failOn: 'error' });
     const { width, height } = await picture.metadata().catch(refuseType);
     if (width * height > MAX_PIXELS) throw new Refusal('IMAGE_TOO_LARGE');
-    return await picture
+    const { data, info } = await picture
       .autoOrient()
       .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
       // Half the time of the usual effort, for files a twentieth larger.
       .webp({ quality: 82, effort: 2 })
-      .toFile(target)
+      .toBuffer({ resolveWithObject: true })
       .catch(refuseType);
+    // Apart from the rest: a full disk is no fault of the picture's.
+    await writeFile(target, data);
+    return info;
   } finally {
     working--;
     waiting.shift()?.();

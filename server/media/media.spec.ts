@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, signUp } from '../testing/people.ts';
+import { convertPicture } from './convert.ts';
 import { acceptPicture } from './pictures.ts';
 
 const { app, db, settings } = await openTestApp({ uploadMaxMb: 1 });
@@ -56,6 +57,12 @@ describe('an uploaded picture', () => {
     ['too many pixels', () => picture(10_000, 5_001).png().toBuffer(), 'IMAGE_TOO_LARGE'],
   ])('is never %s', async (_case, make, code) => {
     expect((await upload(guest, await make())).json().code).toBe(code);
+  });
+
+  it('isn’t blamed when it can’t be stored', async () => {
+    await expect(convertPicture('public/img/corpse-bride.webp', '/no/such/folder/a.webp')).rejects.toThrow(
+      'ENOENT',
+    );
   });
 
   it('is refused when it breaks off on its way', async () => {

@@ -104,7 +104,7 @@ async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<str
   return recipients;
 }
 
-export async function cardsById(db: Database, ids: readonly string[]): Promise<Map<string, ArtistCard>> {
+async function cardsById(db: Database, ids: readonly string[]): Promise<Map<string, ArtistCard>> {
   if (!ids.length) return new Map();
   const rows = await db
     .select(CARD)

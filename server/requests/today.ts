@@ -194,7 +194,8 @@ async function emptyGuestDays(db: Database, artist: ArtistRef, today: string): P
       .filter(({ key }) => !busyDays.has(key))
       .map(({ key: date }) =>
         card(date, 'GUEST_SPOT_EMPTY', 'grey', 'PUBLISH_GUEST_HOURS', {
-          ...{ date, emptyChairs: 1 },
+          date,
+          emptyChairs: 1,
           city: city ?? undefined,
         }),
       );

@@ -99,12 +99,16 @@ function toItem(
 ): ThreadItem {
   return {
     ...{ id, kind, data },
-    // What an artist writes to the colleague who takes over stays between the two.
-    text: kind === 'PASSED' && reader === 'CLIENT' ? null : text,
+    text: textFor(reader, { kind, text }),
     mine: side === reader,
     attachments: attachments.map((path) => pictureUrl(path)),
     createdAt: new Date(createdAt).toISOString(),
   };
+}
+
+/** What an artist writes to the colleague who takes over stays between the two. */
+export function textFor(reader: Side, { kind, text }: Pick<ItemRow, 'kind' | 'text'>): string | null {
+  return kind === 'PASSED' && reader === 'CLIENT' ? null : text;
 }
 
 export interface Message extends Pick<ThreadMessageBody, 'text' | 'clientMessageId'> {

@@ -7,6 +7,7 @@ import {
 } from '@angular/core';
 import { provideClientHydration, withEventReplay } from '@angular/platform-browser';
 import {
+  UrlSerializer,
   provideRouter,
   withComponentInputBinding,
   withEnabledBlockingInitialNavigation,
@@ -21,6 +22,7 @@ import { NextPages } from './next-pages.ts';
 import { hapticTap } from './platform.ts';
 import { ROUTES } from './routes.ts';
 import { SheetRegistry } from './sheet-registry.ts';
+import { SingleValueUrls } from './single-value-urls.ts';
 import { startUp } from './start-up.ts';
 import { onNavigationError } from './unreachable-page.ts';
 
@@ -41,6 +43,7 @@ export function appProviders({ blockingNavigation }: StartOptions): (Provider | 
       withPreloading(NextPages),
       ...(blockingNavigation ? [withEnabledBlockingInitialNavigation()] : []),
     ),
+    { provide: UrlSerializer, useClass: SingleValueUrls },
     provideHttpClient(withFetch(), withInterceptors([authInterceptor])),
     { provide: OPEN_SHEETS, useExisting: SheetRegistry },
     { provide: HAPTIC_TAP, useValue: hapticTap },

@@ -113,7 +113,7 @@ export class BackNavigationService {
   previous(): string | null {
     const entry = this.stack().at(-2);
     if (entry === undefined || !this.reachable(entry)) return null;
-    return isAuthPath(entry) && !isAuthPath(this.meta().path) ? null : entry;
+    return isAuthPath(pathOf(entry)) && !isAuthPath(this.meta().path) ? null : entry;
   }
 
   /** Goes to another section, or out of a flow that must not be returned to. */

@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest';
-import { capitalizeFirst, formatShortName, splitAtPlaceholder, truncate } from './short-texts.ts';
+import { capitalizeFirst, formatShortName, joinNames, splitAtPlaceholder, truncate } from './short-texts.ts';
 
 it('short texts', () => {
   expect(formatShortName({ firstName: ' Anna ', lastInitial: 'r' })).toBe('Anna R.');
-  expect(formatShortName({ firstName: 'Anna', lastInitial: '🦊' })).toBe('Anna');
+  expect(formatShortName({ firstName: 'Anna', lastInitial: '🦊' })).toBe('Anna 🦊.');
   expect([capitalizeFirst(' ok '), capitalizeFirst(' ')]).toEqual(['Ok', '']);
   expect([truncate('parola', 3), truncate('parola', 6)]).toEqual(['par…', 'parola']);
   expect(truncate('volpe 🦊 rossa', 7)).toBe('volpe …');
+  expect(joinNames(['Blackwork', ' ', { name: 'Lettering' }, 'Realismo'])).toBe('Blackwork · Lettering');
   expect(splitAtPlaceholder('Da {a} a {a}', 'a')).toEqual(['Da ', ' a {a}']);
   expect(splitAtPlaceholder('Da {a}', 'b')).toEqual(['Da {a}', '']);
 });

@@ -10,13 +10,8 @@ export interface ShortPerson {
 export function formatShortName(person: ShortPerson | null | undefined): string {
   if (!person) return '';
   const name = person.firstName.trim();
-  const [initial] = letters(person.lastInitial ?? '');
+  const [initial] = person.lastInitial ?? '';
   return initial ? `${name} ${initial.toUpperCase()}.` : name;
-}
-
-/** The letters and digits of a text, each whole with its accents. An emoji is none. */
-export function letters(text: string): string[] {
-  return text.match(/[\p{L}\p{N}]\p{M}*/gu) ?? [];
 }
 
 export function firstWord(text: string | null | undefined): string {
@@ -47,11 +42,9 @@ export function joinNames(
   items: readonly (string | { readonly name: string })[] | null | undefined,
   count = 3,
 ): string {
-  return (items ?? [])
-    .slice(0, count)
-    .map((item) => (typeof item === 'string' ? item : item.name))
-    .filter(Boolean)
-    .join(DOT_SEPARATOR);
+  return joinParts(
+    ...(items ?? []).slice(0, count).map((item) => (typeof item === 'string' ? item : item.name)),
+  );
 }
 
 /** One display line of the parts that say something. */

@@ -16,7 +16,7 @@ export type ChecklistVariant = 'why' | 'why-stacked' | 'reasons' | 'bullets' | '
   template: `
     <ul>
       @for (item of items(); track $index) {
-        <li [class.is-ko]="item.ok === false">
+        <li [class.is-ko]="mark(item) === '✕'">
           <span class="mark" aria-hidden="true">{{ mark(item) }}</span>
           <span class="text">
             @if (spoken()) {

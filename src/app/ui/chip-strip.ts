@@ -1,4 +1,5 @@
-import { Component, computed, input, numberAttribute } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
+import { optionalNumber } from './input-values.ts';
 import { RadioGroup } from './radio-group.ts';
 
 /** Lays chips out on as many lines as they need, or on one line that scrolls sideways. */
@@ -66,9 +67,7 @@ import { RadioGroup } from './radio-group.ts';
 })
 export class ChipStrip extends RadioGroup {
   readonly mode = input<'wrap' | 'scroll'>('wrap');
-  readonly gap = input(null, {
-    transform: (value: unknown) => (value == null || value === '' ? null : numberAttribute(value, 0)),
-  });
+  readonly gap = input(undefined, { transform: optionalNumber });
   readonly role = input<string | null>(null);
   readonly label = input<string>();
 

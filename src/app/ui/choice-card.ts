@@ -22,7 +22,7 @@ export type ChoiceCardKind = 'nav' | 'toggle' | 'featured' | 'lime';
     '[class]': "'k-' + kind()",
     '[class.is-on]': "kind() === 'toggle' && selected()",
     '[attr.aria-pressed]': "kind() === 'toggle' ? selected() : null",
-    '(click)': "kind() === 'toggle' && hapticTap()",
+    '(click)': 'tap()',
   },
 })
 export class ChoiceCard {
@@ -32,5 +32,9 @@ export class ChoiceCard {
   readonly kicker = input<string>();
   readonly selected = input(false, { transform: booleanAttribute });
 
-  protected readonly hapticTap = inject(HAPTIC_TAP);
+  private readonly hapticTap = inject(HAPTIC_TAP);
+
+  protected tap(): void {
+    if (this.kind() === 'toggle') this.hapticTap();
+  }
 }

@@ -1,4 +1,3 @@
-import { letters } from '../domain/short-texts.ts';
 import { seedHash } from './stock-pictures.ts';
 
 /** Background and foreground of the initials of somebody without a photo. */
@@ -11,10 +10,11 @@ export const AVATAR_PAIRS: readonly (readonly [background: string, foreground: s
 
 /** The first letters of the first two words, or the first two letters of the only one. */
 export function initials(name: string): string {
+  // Spread, an emoji stays whole.
   const [first = [], second] = name
+    .trim()
     .split(/\s+/)
-    .map(letters)
-    .filter(({ length }) => length);
+    .map((word) => [...word]);
   return (second ? [first[0], second[0]] : first.slice(0, 2)).join('').toUpperCase();
 }
 

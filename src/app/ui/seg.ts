@@ -25,7 +25,7 @@ export interface SegOption<T = string | number | boolean> {
         #button
         type="button"
         class="vl-touch"
-        [id]="idPrefix() ? idPrefix() + '-' + $index : ''"
+        [attr.id]="idPrefix() ? idPrefix() + '-' + $index : null"
         [class.is-on]="option.value === value()"
         [attr.role]="tabs() ? 'tab' : 'radio'"
         [attr.aria-selected]="tabs() ? option.value === value() : null"

@@ -11,14 +11,17 @@ import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
     <vl-sheet [open]="outer()" (closed)="outer.set(false)">
       <ng-template vlSheetContent>
         <vl-sheet-title>Lista d’attesa</vl-sheet-title>
+        <button role="radio" aria-checked="false" tabindex="-1">Non scelto</button>
         <input id="name" />
         @if (!sent()) {
           <button id="send">Invia</button>
         }
         <button id="more" (click)="inner.set(true)">Altro</button>
-        <vl-sheet ariaLabel="Sicuro?" [open]="inner()" (closed)="inner.set(false)"
-          ><button>Sì</button></vl-sheet
-        >
+        <vl-sheet ariaLabel="Sicuro?" [open]="inner()" (closed)="inner.set(false)">
+          @if (!sent()) {
+            <button id="sure">Sì</button>
+          }
+        </vl-sheet>
       </ng-template>
     </vl-sheet>
   `,
@@ -96,18 +99,23 @@ describe('Sheet', () => {
     await press('Tab');
     expect(document.activeElement).toBe(find('#name'));
     expect((await press('Tab')).defaultPrevented).toBe(false);
+    await press('Tab', true);
+    expect(document.activeElement).toBe(close);
 
     close.click();
     await fixture.whenStable();
     expect(document.activeElement).toBe(find('#opener'));
   });
 
-  it('takes the focus back when the control that had it disappears', async () => {
-    await openFrom('#opener');
-    find('#send').focus();
+  it.each([
+    { openers: ['#opener'], control: '#send' },
+    { openers: ['#opener', '#more'], control: '#sure' },
+  ])('takes the focus back when $control had it and disappears', async ({ openers, control }) => {
+    for (const opener of openers) await openFrom(opener);
+    find(control).focus();
     fixture.componentInstance.sent.set(true);
     await fixture.whenStable();
-    await vi.waitFor(() => expect(document.activeElement).toBe(dialogs()[0]));
+    await vi.waitFor(() => expect(document.activeElement).toBe(dialogs().at(-1)));
   });
 
   it('closes only the innermost sheet on Escape, and not on a tap beside it', async () => {

@@ -161,11 +161,12 @@ export class Sheet implements TitledSheet {
     this.watcher = undefined;
   }
 
-  /** Brings the focus back into the panel when the control that had it is gone. */
+  /** Brings the focus back into the panel when the control that had it is gone. A sheet inside it goes first. */
   private keepFocus(panel: HTMLElement): void {
     this.watcher?.disconnect();
     this.watcher = new MutationObserver(() => {
-      if (!this.focused() && panel.isConnected) panel.focus({ preventScroll: true });
+      if (this.focused() || !panel.isConnected || panel.querySelector('[role="dialog"]')) return;
+      panel.focus({ preventScroll: true });
     });
     this.watcher.observe(panel, { childList: true, subtree: true });
   }

@@ -4,12 +4,13 @@ const REACHABLE = [
   'input:not([disabled])',
   'select:not([disabled])',
   'textarea:not([disabled])',
-  '[tabindex]:not([tabindex="-1"])',
+  '[tabindex]',
 ].join();
 
 /**
  * Where Tab has to be sent to stay inside `panel`: to the other end from its first or last control, to the
- * panel itself when it has none. Nothing where the browser's own order does.
+ * panel itself when it has none. Nothing where the browser's own order does. Of a group of radios only the
+ * chosen one is such a control.
  */
 export function nextFocus(
   panel: HTMLElement,
@@ -17,10 +18,14 @@ export function nextFocus(
   backwards: boolean,
 ): HTMLElement | null {
   const controls = [...panel.querySelectorAll<HTMLElement>(REACHABLE)].filter(
-    (control) => control.getClientRects().length > 0 && !control.closest('[inert]'),
+    (control) => control.tabIndex >= 0 && control.getClientRects().length > 0 && !control.closest('[inert]'),
   );
   const [first, last] = [controls.at(0), controls.at(-1)];
   if (!first || !last) return panel;
-  if (backwards) return focused === first || !controls.some((control) => control === focused) ? last : null;
+  if (backwards) return focused && comesBefore(first, focused) ? null : last;
   return focused === last ? first : null;
+}
+
+function comesBefore(one: Node, other: Node): boolean {
+  return (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
 }

@@ -30,6 +30,12 @@ describe('an artist’s card', () => {
       ['NUOVA · 86% FIT', 'Dotwork', 'È tra i lavori che stai cercando.', 'Apri'],
     ],
     ['REQUEST_NEW', { client }, ['NUOVA', '', 'Marta R. · aspetta la tua risposta.', 'Apri']],
+    // The account is deleted, the request stays.
+    [
+      'REQUEST_NEW',
+      { client: { firstName: '', lastInitial: null } },
+      ['NUOVA', '', 'Aspetta la tua risposta.', 'Apri'],
+    ],
     [
       'GUEST_SPOT_EMPTY',
       { city: 'Bologna', date: '2026-05-08', emptyChairs: 1 },

@@ -67,16 +67,16 @@ export function attentionActionLabel(action: ArtistAction, kind?: ArtistAttentio
 
 function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
   switch (kind) {
-    case 'REQUEST_STALE':
+    case 'REQUEST_STALE': {
+      const client = formatShortName(data.client);
       return {
         tag: countText(data.daysWaiting, msg('FERMA DA {n} GIORNO'), msg('FERMA DA {n} GIORNI')),
         title: attentionProjectLine(data.zones, data.style, data.sizeCm),
-        sub: data.client
-          ? translate('{client} · la promessa al cliente è una risposta.', {
-              client: formatShortName(data.client),
-            })
+        sub: client
+          ? translate('{client} · la promessa al cliente è una risposta.', { client })
           : translate('La promessa al cliente è una risposta.'),
       };
+    }
     case 'REQUEST_NEW':
       return {
         tag:
@@ -145,10 +145,11 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
   }
 }
 
-function newRequestSub({ lookingFor, client }: ArtistAttentionCard['data']): string {
-  if (lookingFor) return translate('È tra i lavori che stai cercando.');
+function newRequestSub(data: ArtistAttentionCard['data']): string {
+  if (data.lookingFor) return translate('È tra i lavori che stai cercando.');
+  const client = formatShortName(data.client);
   return client
-    ? translate('{client} · aspetta la tua risposta.', { client: formatShortName(client) })
+    ? translate('{client} · aspetta la tua risposta.', { client })
     : translate('Aspetta la tua risposta.');
 }
 

@@ -1,8 +1,11 @@
 import { TestBed } from '@angular/core/testing';
-import { expect, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
 import { FakeServer } from '../../core/fake-server.ts';
+import { showCatalogue } from '../../core/locale.ts';
 import { ConfirmEmailPage } from './confirm-email.ts';
 import { openPage } from './page-under-test.ts';
+
+afterEach(() => showCatalogue('it'));
 
 const CONFIRM = 'POST /auth/email/confirm';
 const eva = { id: 'u1', email: 'eva@example.org', role: 'ARTIST', studios: [] };
@@ -34,4 +37,8 @@ it('tries again only while the link may still be good', async () => {
     'Link non valido.',
     'Accedi',
   ]);
+
+  showCatalogue('en', new Map([['Link non valido.', 'This link is not valid.']]));
+  await page.settle();
+  expect(page.textOf('p')).toBe('This link is not valid.');
 });

@@ -6,6 +6,7 @@ import { errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
+import { splitAtPlaceholder } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
@@ -13,11 +14,11 @@ import { LoadingRow } from '../../ui/loading-row.ts';
 import { Tr } from '../../ui/tr.ts';
 import { confirmOnce, forgetOutcome, isRetryableConfirmFailure } from './confirm-once.ts';
 
-/** The bodies are in the shown language. */
+/** A body is written where it is shown: the account's language may arrive after the answer. */
 export type ConfirmState =
   | { readonly kind: 'loading' }
   | { readonly kind: 'done'; readonly email: string }
-  | { readonly kind: 'retry' | 'dead'; readonly body: string };
+  | { readonly kind: 'retry' | 'dead'; readonly body: () => string };
 
 /** Where the link leads that was mailed to a new address: opening it moves the account there. */
 @Component({
@@ -38,7 +39,7 @@ export class ConfirmEmailPage {
 
   /** What stands before and after the address. */
   protected readonly sentence = computed(() =>
-    translate('Da ora entri e ti scrivo a {email}.').split('{email}'),
+    splitAtPlaceholder(translate('Da ora entri e ti scrivo a {email}.'), 'email'),
   );
   protected readonly next = computed(() => {
     const user = this.auth.user();
@@ -68,7 +69,7 @@ export class ConfirmEmailPage {
   private async confirm(token: string): Promise<void> {
     if (!this.isBrowser) return;
     if (!token) {
-      const body = translate('Link non valido. Chiedi di nuovo il cambio email dal tuo account.');
+      const body = () => translate('Link non valido. Chiedi di nuovo il cambio email dal tuo account.');
       this.state.set({ kind: 'dead', body });
       return;
     }
@@ -89,9 +90,9 @@ export class ConfirmEmailPage {
 
 function failureState(error: unknown): ConfirmState {
   if (!isRetryableConfirmFailure(error)) {
-    return { kind: 'dead', body: errorText(error, translate('Link non valido.')) };
+    return { kind: 'dead', body: () => errorText(error, translate('Link non valido.')) };
   }
-  const body =
+  const body = () =>
     httpStatus(error) === 0
       ? translate(
           'Non riesco a raggiungere Vellora. Controlla la connessione e riprova: il link vale ancora.',

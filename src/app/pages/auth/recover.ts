@@ -9,6 +9,7 @@ import { PlatformService } from '../../core/platform.ts';
 import { ScrollService } from '../../core/scroll.ts';
 import { SeoService } from '../../core/seo.ts';
 import { StepHistory } from '../../core/step-history.ts';
+import { splitAtPlaceholder } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Field } from '../../ui/field.ts';
@@ -54,9 +55,12 @@ export class RecoverPage {
   protected readonly isEmailWrong = computed(() => this.problem()?.field === 'email');
   /** What stands before and after the address. */
   protected readonly sentence = computed(() =>
-    translate(
-      "Se esiste un account per {email}, il link è appena partito. Scade fra un'ora e funziona una volta sola.",
-    ).split('{email}'),
+    splitAtPlaceholder(
+      translate(
+        "Se esiste un account per {email}, il link è appena partito. Scade fra un'ora e funziona una volta sola.",
+      ),
+      'email',
+    ),
   );
   protected readonly resentNote = RECOVER_MESSAGES.resent;
   protected readonly maxEmail = MAX_EMAIL_LENGTH;

@@ -68,6 +68,11 @@ export function withZoneSize(answers: BriefAnswers, slug: string, cm: number): B
   return { ...answers, sizeByZone: { ...answers.sizeByZone, [slug]: Math.round(cm) } };
 }
 
+/** A design is always one tattoo. Of anything else the client hasn't said so. */
+export function withoutDesign(answers: BriefAnswers): BriefAnswers {
+  return answers.hasFixedSize ? { ...answers, hasFixedSize: false, sizeScope: null } : answers;
+}
+
 export function withStyleToggled(answers: BriefAnswers, slug: string): BriefAnswers {
   const { styleSlugs } = answers;
   if (styleSlugs.includes(slug)) return { ...answers, styleSlugs: without(styleSlugs, slug) };

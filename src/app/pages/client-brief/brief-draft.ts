@@ -5,7 +5,7 @@ import type { MediaApi } from '../../core/api/media-api.ts';
 import type { ProjectsApi } from '../../core/api/projects-api.ts';
 import { httpStatus } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
-import { withExistingTattoo, withoutReference } from './answer-changes.ts';
+import { withExistingTattoo, withoutDesign, withoutReference } from './answer-changes.ts';
 import { Autosave } from './autosave.ts';
 import { answersFromProject, type BriefAnswers, draftPatch } from './brief-answers.ts';
 import { clampStep, modeFromEntryMode } from './brief-steps.ts';
@@ -126,8 +126,7 @@ export class BriefDraft {
 
   /** The same answers for somebody else. */
   enter(entry: BriefEntry, { target, studio, source }: EntryContext): void {
-    const answers = { ...this.answers(), hasFixedSize: false };
-    this.update({ entry, step: 0, target, studio, source, answers });
+    this.update({ entry, step: 0, target, studio, source, answers: withoutDesign(this.answers()) });
     this.refused.set(false);
     this.keepOnDevice();
     if (this.current().token !== null && this.isDirty()) this.schedule(0);
@@ -244,7 +243,6 @@ export class BriefDraft {
 
   private async save(): Promise<Project | null> {
     this.saving.set('saving');
-    this.refused.set(false);
     this.saveFailure = null;
     try {
       const token = await this.projectToken();
@@ -261,6 +259,7 @@ export class BriefDraft {
       this.savedVersion = version;
       this.savedEntry = entry;
       this.update({ originCity });
+      this.refused.set(false);
       if (project.target && sameBriefEntry(entry, this.current().entry)) {
         this.update({ target: targetArtistOf(project.target) });
       }
@@ -336,7 +335,7 @@ export class BriefDraft {
   /** After a failed save: finds out whether the project can still be written to. */
   private async recover(status: number | null): Promise<void> {
     const { token } = this.current();
-    if (status === 409) this.refused.set(true);
+    this.refused.set(status === 409);
     if (token === null || !PROJECT_REFUSED.includes(status ?? 0)) return;
     try {
       const project = await firstValueFrom(this.services.projects.draft(token));

@@ -309,7 +309,8 @@ describe('an entry', () => {
     expect(saves().at(-1)).toMatchObject({ entryMode: 'STUDIO', targetStudioSlug: 'bottega' });
   });
 
-  it('takes over what a flash design has decided', async () => {
+  it('takes over what a flash design has decided, and no longer than the design', async () => {
+    server.on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' });
     const store = await restored();
     await store.start(FLASH);
     store.pickZone('polso-sx', 'braccio-sx');
@@ -317,6 +318,20 @@ describe('an entry', () => {
     expect(store.answers()).toMatchObject({ styleSlugs: ['fineline'], sizeCm: 8 });
     expect(store.missing()).toEqual(['TIMING']);
     expect(store.namePlaceholder()).toBe('Luna');
+    await store.start({ mode: 'studio', studioSlug: 'bottega' });
+    expect(store.missing()).toEqual(['SCOPE']);
+  });
+
+  it('stays refused while more answers are on their way', async () => {
+    server.on('POST /projects', 409, later<Project>().promise);
+    const store = await restored();
+    await store.start(NOA);
+    for (const notes of ['x', 'y']) {
+      store.setNotes(notes);
+      await wait(600);
+      expect(store.contextError()).toBe('UNAVAILABLE');
+    }
+    expect(calls('POST /projects')).toHaveLength(2);
   });
 
   it('counts only when it is the newest', async () => {

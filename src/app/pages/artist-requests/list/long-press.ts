@@ -14,7 +14,7 @@ export function watchLongPress(isOff: () => boolean, onLongPress: () => void): v
   const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let start = { x: 0, y: 0 };
-  let isMouse = false;
+  let isTouch = false;
   let swallowsClick = false;
 
   const cancel = () => {
@@ -29,8 +29,8 @@ export function watchLongPress(isOff: () => boolean, onLongPress: () => void): v
 
   host.addEventListener('pointerdown', ({ pointerType, button, clientX, clientY }) => {
     swallowsClick = false;
-    isMouse = pointerType === 'mouse';
-    if (isOff() || (isMouse && button !== 0)) return;
+    isTouch = pointerType !== 'mouse';
+    if (isOff() || (!isTouch && button !== 0)) return;
     start = { x: clientX, y: clientY };
     cancel();
     timer = setTimeout(fire, HOLD_MS);
@@ -46,7 +46,8 @@ export function watchLongPress(isOff: () => boolean, onLongPress: () => void): v
   for (const end of ['pointerup', 'pointercancel', 'pointerleave']) host.addEventListener(end, cancel);
 
   host.addEventListener('contextmenu', (event) => {
-    if (isMouse) return;
+    // A mouse and the keyboard ask for the browser's menu.
+    if (!isTouch) return;
     event.preventDefault();
     // The phone's own idea of a long press came first.
     if (timer !== undefined && !isOff()) fire();

@@ -81,6 +81,16 @@ it('selects by a long press, which neither opens nor unticks the row, and goes b
   expect(page.text()).not.toContain('selezionat');
 });
 
+it('leaves the keyboard the browser’s menu of a link', async () => {
+  const page = await open(new FakeServer().on('GET /studio/requests', TWO_NEW));
+  const menu = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+  page.find('a', 'vl-request-row')?.dispatchEvent(menu);
+  expect(menu.defaultPrevented).toBe(false);
+  await page.press('a');
+  page.find('a', 'vl-request-row')?.dispatchEvent(menu);
+  expect(menu.defaultPrevented).toBe(true);
+});
+
 it('declines several and takes it back for ten seconds', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW)

@@ -17,6 +17,7 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
@@ -64,6 +65,7 @@ interface ShownPhotos {
     Card,
     DeclineSheet,
     EmptyState,
+    Failure,
     FitReasons,
     ListGroup,
     ListRow,

@@ -167,14 +167,15 @@ export class RisultatiPage {
     if (this.sending()) return;
     this.sendError.set(null);
     const selection = this.selected();
+    let token: string;
     try {
-      const { project } = await this.store.send(cleanContact(contact));
-      this.sentTo.set(selection);
-      const url = `/app/progetti/inviato?progetto=${encodeSegment(project.publicToken)}`;
-      await this.back.jump(url, { replaceUrl: true });
+      token = (await this.store.send(cleanContact(contact))).project.publicToken;
     } catch (error) {
       this.sendError.set(sendErrorOf(error));
+      return;
     }
+    this.sentTo.set(selection);
+    await this.back.jump(`/app/progetti/inviato?progetto=${encodeSegment(token)}`, { replaceUrl: true });
   }
 
   protected fixBrief(): void {

@@ -48,6 +48,7 @@ export class InviatoPage {
     const last = this.store.lastSent();
     const isLast = last !== null && (!token || last.project.publicToken === token);
     this.sent.set(isLast ? last : null);
+    this.checking.set(false);
     if (token && !isLast) void this.ask(token);
   }
 

@@ -1,0 +1,53 @@
+import { eq } from 'drizzle-orm';
+import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artistSettings } from '../database/schema/artists.ts';
+import { booksStatus } from './books.ts';
+import { closeBooksAtLimit, closeBooksWhenFull } from './closing-books.ts';
+
+type SettingsRow = typeof artistSettings.$inferSelect;
+
+export async function readBooks(db: Database, artistId: string): Promise<BooksSettings> {
+  const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artistId));
+  return {
+    status: booksStatus(settings),
+    until: settings.booksUntil,
+    requestLimit: settings.requestLimit,
+    closeAtLimit: settings.closeAtLimit,
+    autoCloseWhenFull: settings.autoCloseWhenFull,
+    autoCloseHorizonDays: settings.autoCloseHorizonDays,
+    nextOpeningAt: settings.nextOpeningAt,
+    flashWhenBooksClosed: settings.flashWhenBooksClosed,
+    notifyFollowers: !settings.smartRulesOff.includes('BOOKS_OPENING'),
+  };
+}
+
+export async function changeBooks(db: Database, artistId: string, patch: BooksPatch): Promise<void> {
+  await db.transaction(async (tx) => {
+    const mine = eq(artistSettings.artistId, artistId);
+    const [before] = await tx.select().from(artistSettings).where(mine).for('update');
+    const changes = changesOf(before, patch);
+    if (Object.keys(changes).length) await tx.update(artistSettings).set(changes).where(mine);
+    if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artistId);
+    if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artistId);
+  });
+}
+
+function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPatch): Partial<SettingsRow> {
+  const changes: Partial<SettingsRow> = { ...settings };
+  if (until !== undefined) changes.booksUntil = until;
+  if (settings.requestLimit === null) changes.closeAtLimit = false;
+  if (status) changes.booksOpen = status === 'OPEN';
+
+  const wasOpen = booksStatus(before) === 'OPEN';
+  if (status === 'OPEN') {
+    changes.nextOpeningAt ??= null;
+    if (!wasOpen) changes.booksUntil ??= null;
+  }
+  const isOpen = booksStatus({ ...before, ...changes }) === 'OPEN';
+  if (wasOpen && !isOpen) Object.assign(changes, { booksClosedAt: fromNow(), booksClosedBy: 'ARTIST' });
+  // Followers are told of an opening only after the books were closed.
+  if (!wasOpen && before.booksOpen) changes.booksClosedAt = before.booksUntil;
+  return changes;
+}

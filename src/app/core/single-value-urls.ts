@@ -1,0 +1,14 @@
+import { Injectable } from '@angular/core';
+import { DefaultUrlSerializer, type UrlTree } from '@angular/router';
+
+/** Pages read every key of the query as one text. Where an address repeats a key, its last value holds. */
+@Injectable()
+export class SingleValueUrls extends DefaultUrlSerializer {
+  override parse(url: string): UrlTree {
+    const tree = super.parse(url);
+    for (const [key, value] of Object.entries(tree.queryParams)) {
+      if (Array.isArray(value)) tree.queryParams[key] = value.at(-1);
+    }
+    return tree;
+  }
+}
