@@ -24,7 +24,7 @@ const ARTISTS = 50_000;
 const ROUNDS = 60;
 
 /** So many milliseconds at the median, the longest tenth left aside, and beside it what can't be avoided. */
-export interface Measured {
+interface Measured {
   readonly name: string;
   readonly median: number;
   readonly slow: number;
@@ -164,8 +164,12 @@ async function makeProjects(app: FastifyInstance): Promise<string[]> {
       method: 'PATCH',
       url: `/api/projects/${publicToken}`,
       payload: {
-        ...{ zoneSlugs: [BODY_ZONES[round].slug], sizeCm: 12, styleSlugs: styles.slice(round % 2) },
-        ...{ radiusKm: pick([50, 150, 1200]), budgetBand: 'B300_600', timeWindow: 'WITHIN_3_MONTHS' },
+        zoneSlugs: [BODY_ZONES[round].slug],
+        sizeCm: 12,
+        styleSlugs: styles.slice(round % 2),
+        radiusKm: pick([50, 150, 1200]),
+        budgetBand: 'B300_600',
+        timeWindow: 'WITHIN_3_MONTHS',
       },
     });
     tokens.push(publicToken);

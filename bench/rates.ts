@@ -40,8 +40,11 @@ export async function measureRates(url: string) {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({
-      ...{ name: 'Prova', email: `${randomUUID()}@example.org`, password: randomUUID() },
-      ...{ intent: 'CLIENT', native: false },
+      name: 'Prova',
+      email: `${randomUUID()}@example.org`,
+      password: randomUUID(),
+      intent: 'CLIENT',
+      native: false,
     }),
   });
   const cookie = answer.headers

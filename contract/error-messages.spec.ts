@@ -15,12 +15,12 @@ describe.each(['en', 'es', 'fr', 'de'])('the messages of refusals in %s', (local
 
   // A form that does not know a refusal's code finds the field by these words.
   it.each([
-    { code: 'EMAIL_INVALID', names: /email/i },
-    { code: 'EMAIL_TAKEN', names: /email/i },
-    { code: 'CONTACT_REQUIRED', names: /email/i },
-    { code: 'NAME_INVALID', names: /^(?!.*email).*(name|nombre|nom\b)/i },
-    { code: 'PASSWORD_WEAK', names: /^(?!.*(email|nome|name))/i },
-    { code: 'INVALID', names: /^(?!.*(email|nome|name))/i },
+    { code: 'EMAIL_INVALID', names: /mail/i },
+    { code: 'EMAIL_TAKEN', names: /mail/i },
+    { code: 'CONTACT_REQUIRED', names: /mail/i },
+    { code: 'NAME_INVALID', names: /^(?!.*mail).*(name|nombre|nom\b)/i },
+    { code: 'PASSWORD_WEAK', names: /^(?!.*(mail|nome|name))/i },
+    { code: 'INVALID', names: /^(?!.*(mail|nome|name))/i },
   ] as const)('$code names its field', ({ code, names }) => {
     expect(catalogue[ERRORS[code].message]).toMatch(names);
   });

@@ -26,6 +26,10 @@ export type RequestTab = Static<typeof RequestTab>;
 export const ArtistRequestState = OneOf('NEW', 'INFO_REQUESTED', 'QUOTED', 'ACCEPTED', 'DECLINED', 'PASSED');
 export type ArtistRequestState = Static<typeof ArtistRequestState>;
 
+/** Of a project at an artist. One that its client has withdrawn reads to the artist as declined. */
+export const SubmissionState = OneOf(...ArtistRequestState.enum, 'WITHDRAWN');
+export type SubmissionState = Static<typeof SubmissionState>;
+
 /** What a request in progress waits for. */
 export const RequestMicroState = OneOf('PROPOSAL_SENT', 'INFO_REQUESTED', 'DATE_CHOSEN');
 export type RequestMicroState = Static<typeof RequestMicroState>;

@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { Brief, Contact, ProjectReference } from './projects.ts';
-import { ArtistRequestState } from './requests.ts';
+import { SubmissionState } from './requests.ts';
 import { Body, Nullable, OneOf } from './schema.ts';
 import { BookingStatus, BooksStatus, Instant, Named, Uuid } from './shared.ts';
 
@@ -17,7 +17,7 @@ export const StudioRequest = Type.Object({
   /** The id is a member's. */
   assignee: Type.Optional(Type.Object({ id: Type.String(), name: Type.String() })),
   /** How far the assigned artist is. */
-  submissionState: Type.Optional(OneOf(...ArtistRequestState.enum, 'WITHDRAWN')),
+  submissionState: Type.Optional(SubmissionState),
   session: Type.Optional(Type.Object({ status: BookingStatus, startsAt: Instant })),
   archiveReason: Type.Optional(Type.String()),
   zones: Type.Array(Named),

@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { ArtistRequestState } from './requests.ts';
+import { SubmissionState } from './requests.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { AskPreset, Cents, Instant, Named, PictureUrl, ShortClient, Uuid } from './shared.ts';
 
@@ -82,7 +82,7 @@ export const Thread = Type.Object({
   artist: Type.Optional(Type.Object({ displayName: Type.String() })),
   /** For the artist, like the state. */
   client: Type.Optional(ShortClient),
-  state: Type.Optional(OneOf(...ArtistRequestState.enum, 'WITHDRAWN')),
+  state: Type.Optional(SubmissionState),
 });
 export type Thread = Static<typeof Thread>;
 

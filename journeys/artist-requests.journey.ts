@@ -74,6 +74,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   await button('Elimina per sempre').click();
   await expect(page.getByRole('alert')).toHaveText(/Sparisce anche dal progetto del cliente/);
   await expectNoBarriers(page);
+  await page.waitForTimeout(600);
   await button('Sì, eliminala').click();
   await expect(rows).toHaveCount(1);
   await page.reload();
@@ -83,6 +84,19 @@ test('an artist declines two requests, takes it back, and later deletes one for 
 
   const stored = await db.select().from(submissions).where(eq(submissions.artistId, artist.id));
   expect(stored).toMatchObject([{ id: wolf.id, state: 'DECLINED', declineReason: 'BOOKS_FULL' }]);
+});
+
+test('a double tap declines a request without taking it back', async ({ page, server: { db } }) => {
+  const { id } = await newRequest(db, await artistOn(page, db));
+  await page.goto('/artista');
+  await tap(page, 'Declina');
+  await tap(page.getByRole('dialog'), 'Declina');
+  await page.getByRole('button', { name: 'Annulla' }).hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await expect(page.getByText('Richiesta declinata')).toBeVisible();
+  const [request] = await db.select().from(submissions).where(eq(submissions.id, id));
+  expect(request.state).toBe('DECLINED');
 });
 
 test('an artist opens the books again from the day’s page', async ({ page, server: { db } }) => {

@@ -7,6 +7,7 @@ const focused = (page: Page) => page.locator(':focus');
 /** Presses Tab until the button has the focus: whoever has no mouse gets there like this. */
 async function tabTo(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true });
+  await button.waitFor();
   for (let presses = 0; presses < 80; presses++) {
     await page.keyboard.press('Tab');
     if (await button.evaluate((element) => element === document.activeElement)) return;

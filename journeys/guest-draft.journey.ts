@@ -24,7 +24,7 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
   const [owner] = await server.db.select().from(users).where(eq(users.email, gea.email));
   expect(draft.ownerId).toBe(owner.id);
 
-  const elsewhere = await browser.newContext({ baseURL: server.url });
+  const elsewhere = await browser.newContext();
   const login = { email: gea.email, password: PASSWORD, native: false };
   await elsewhere.request.post('/api/auth/login', { data: login });
   const secondPage = await elsewhere.newPage();

@@ -53,7 +53,7 @@ test('the language of the address stays, and that of the account fills the gap',
   await expect(page).toHaveURL('/app/cerca');
   await expect(root).toHaveAttribute('lang', 'en');
 
-  const fresh = await (await browser.newContext({ baseURL: server.url })).newPage();
+  const fresh = await (await browser.newContext()).newPage();
   await fresh.goto('/accedi');
   await signIn(fresh, ada.email);
   await expect(fresh).toHaveURL('/app/cerca');

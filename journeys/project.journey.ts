@@ -35,6 +35,11 @@ test('a proposal becomes an appointment', async ({ page, context, server: { db }
   await expectNoBarriers(page);
   await sheet.getByRole('button', { name: 'Continua' }).click();
   const confirmation = page.getByRole('dialog', { name: 'Conferma appuntamento' });
+  await expect(confirmation).toBeVisible();
+  await test.step('the second half of a double tap confirms nothing', async () => {
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  });
   await expect(confirmation.locator('vl-kv-row')).toHaveText([
     /Stima totale\s*450 €/,
     /Caparra ora\s*100 €/,
@@ -101,7 +106,12 @@ test('a question is answered with words and a photo', async ({ page, server: { d
   await attach(page, '+ Foto', noPhoto);
   await expect(reply.getByRole('alert')).toContainText('Questo file non è un’immagine');
   await attach(page, '+ Foto', PICTURE);
-  await expect(reply.getByRole('list', { name: 'Foto allegate' }).getByRole('listitem')).toHaveCount(1);
+  const photos = reply.getByRole('list', { name: 'Foto allegate' }).getByRole('listitem');
+  await expect(photos).toHaveCount(1);
+  await page.getByRole('link', { name: 'Progetti' }).click();
+  await expect(reply).toHaveCount(0);
+  await page.goBack();
+  await expect(photos).toHaveCount(1);
   await send.click();
 
   const rows = page.locator('vl-thread-message');

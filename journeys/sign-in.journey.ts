@@ -71,7 +71,7 @@ test('a new artist meets the first steps until they are done', async ({ page, br
   };
   await staysAtFirstSteps(page);
 
-  const other = await (await browser.newContext({ baseURL: server.url })).newPage();
+  const other = await (await browser.newContext()).newPage();
   await other.goto('/accedi');
   await signIn(other, 'noa@example.org');
   await staysAtFirstSteps(other);

@@ -44,7 +44,7 @@ export function ensureBuild() {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return;
   console.log('Building the app…');
   const define = `VELLORA_WEB_ORIGIN=${JSON.stringify(origin)}`;
-  runNow('ng', ['build', '--define', define], {}, { quiet: true });
+  runNow('ng', ['build', '--define', define], { quiet: true });
   compress(join(root, 'dist', 'browser'));
   writeFileSync(stamp, now);
 }

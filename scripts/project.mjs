@@ -28,13 +28,13 @@ export function ensurePackages() {
 }
 
 /** Runs a tool to its end; ends this process with the same exit code when it fails. */
-export function runNow(command, args, env = {}, { quiet = false } = {}) {
+export function runNow(command, args, { quiet = false } = {}) {
   const { status, error, stdout, stderr } = spawnSync(command, args, {
     cwd: root,
     stdio: quiet ? 'pipe' : 'inherit',
     encoding: 'utf8',
     shell: windows,
-    env: { ...ownTools, ...env },
+    env: ownTools,
   });
   if (error) console.error(error.message);
   if (quiet && status !== 0) console.error(stdout + stderr);
@@ -42,6 +42,6 @@ export function runNow(command, args, env = {}, { quiet = false } = {}) {
 }
 
 /** Starts a tool that goes on until it is stopped. */
-export function runOn(command, args, env = {}, stdio = 'inherit') {
-  return spawn(command, args, { cwd: root, stdio, shell: windows, env: { ...ownTools, ...env } });
+export function runOn(command, args, env = {}) {
+  return spawn(command, args, { cwd: root, stdio: 'inherit', shell: windows, env: { ...ownTools, ...env } });
 }

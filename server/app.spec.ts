@@ -1,7 +1,7 @@
 import { Type } from 'typebox';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { ERRORS } from '../contract/shared.ts';
 import { Body, Text } from '../contract/schema.ts';
+import { ERRORS } from '../contract/shared.ts';
 import { users } from './database/schema/accounts.ts';
 import { describeError, Refusal } from './errors.ts';
 import type { Family } from './services.ts';

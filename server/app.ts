@@ -9,12 +9,13 @@ import fastify, {
 import { accountRoutes } from './account/routes.ts';
 import { alertRoutes } from './alerts/routes.ts';
 import { appointmentRoutes } from './appointments/routes.ts';
+import { artistRoutes } from './artists/routes.ts';
 import { knowCallers } from './auth/access.ts';
 import { authRoutes } from './auth/routes.ts';
-import { artistRoutes } from './artists/routes.ts';
 import { boardRoutes } from './boards/routes.ts';
 import { calendarRoutes } from './calendar/routes.ts';
 import { catalogRoutes } from './catalog/routes.ts';
+import { MINUTE } from './clock.ts';
 import type { Database } from './database/connect.ts';
 import { directoryRoutes } from './directory/routes.ts';
 import { answerError, callName, Refusal } from './errors.ts';
@@ -51,7 +52,7 @@ export const FAMILIES: readonly Family[] = [
   alertRoutes,
 ];
 
-export interface AppOptions {
+interface AppOptions {
   readonly settings: Settings;
   readonly db: Database;
   readonly families?: readonly Family[];
@@ -69,6 +70,8 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
     childLoggerFactory: (logger) => logger,
     // The proxy in front appends the caller's address; what a caller wrote before it proves nothing.
     trustProxy: settings.trustProxy && ((_address, hop) => hop === 0),
+    // Without a limit, callers who never finish would hold their connections and files for ever.
+    requestTimeout: 5 * MINUTE,
     // Push tokens stand in addresses.
     routerOptions: { maxParamLength: 1000 },
     frameworkErrors: answerError,

@@ -18,7 +18,7 @@ import {
 } from './exchange/reminders.ts';
 import type { Settings } from './settings.ts';
 
-export interface JobContext {
+interface JobContext {
   readonly db: Database;
   readonly settings: Settings;
 }

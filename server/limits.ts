@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
+import { instantOf, MINUTE } from './clock.ts';
 import type { Database } from './database/connect.ts';
 import { rateCounters } from './database/schema/accounts.ts';
 import { Refusal } from './errors.ts';
@@ -48,8 +49,8 @@ export function callCounter(db: Database, enabled: boolean): CountCall {
 }
 
 async function hits(db: Database, key: string, minutes: number): Promise<number> {
-  const length = minutes * 60_000;
-  const windowStart = new Date(Math.floor(Date.now() / length) * length).toISOString();
+  const length = minutes * MINUTE;
+  const windowStart = instantOf(Math.floor(Date.now() / length) * length);
   const [row] = await db
     .insert(rateCounters)
     .values({ key, windowStart })
@@ -68,7 +69,7 @@ export function burstGuard(): (ip: string) => void {
   return (ip) => {
     // The page server on this machine calls for everybody.
     if (ip === '127.0.0.1' || ip === '::1' || ip === '::ffff:127.0.0.1') return;
-    const now = Math.floor(Date.now() / 60_000);
+    const now = Math.floor(Date.now() / MINUTE);
     if (now !== minute) {
       calls.clear();
       minute = now;

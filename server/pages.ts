@@ -7,6 +7,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
+import { DAY, SECOND } from './clock.ts';
 import { describeError, Refusal } from './errors.ts';
 import { announceScripts } from './module-graph.ts';
 
@@ -15,7 +16,6 @@ type RenderPage = (request: Request) => Promise<Response | null>;
 
 /** Files whose name changes with their content. */
 const HASHED = /-[A-Z0-9]{8}\.(js|css)$/;
-const DAY = 86_400;
 
 /** Addresses that hold a key: no other site may learn them from a link. */
 const KEYED = /^\/(accedi|app\/progetti|consenso)\//;
@@ -45,9 +45,9 @@ export async function servePages(
       reply.header(
         'cache-control',
         HASHED.test(file)
-          ? `public, max-age=${365 * DAY}, immutable`
+          ? `public, max-age=${(365 * DAY) / SECOND}, immutable`
           : /\.(webp|png|svg|jpg|woff2)$/.test(file)
-            ? `public, max-age=${7 * DAY}`
+            ? `public, max-age=${(7 * DAY) / SECOND}`
             : 'no-cache',
       );
     },
@@ -61,7 +61,7 @@ export async function servePages(
     app.log.error({ error: describeError(error) }, 'A page could not be drawn');
     return null;
   };
-  const draw = sharedFor(FRESH_MS, async (path: string): Promise<Page> => {
+  const draw = sharedFor(FRESH, async (path: string): Promise<Page> => {
     // The page is asked for by its path alone: the host that a visitor names decides nothing.
     const answer = await reqHandler(new Request(new URL(path, 'http://localhost'))).catch(giveUp);
     const html = answer ? Buffer.from(announced(await answer.text())) : frame;
@@ -107,7 +107,7 @@ interface Page {
 const brotli = promisify(brotliCompress);
 
 /** A page is the same for everybody, so whoever asks for it within this time gets the same drawing. */
-const FRESH_MS = 5_000;
+const FRESH = 5 * SECOND;
 const KEPT_PAGES = 300;
 
 /** Does the work once for all who ask for the same thing at nearly the same time. */

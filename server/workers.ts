@@ -8,7 +8,7 @@ import { sendDue } from './outbox/send-due.ts';
 import { mailTransport } from './outbox/transport.ts';
 import type { Settings } from './settings.ts';
 
-export interface Workers {
+interface Workers {
   /** Waits for what is under way. */
   stop(): Promise<void>;
 }

@@ -46,6 +46,17 @@ describe('the account', () => {
     expect((await browser.get('/auth/session')).json().user.locale).toBe('es');
   });
 
+  it('writes to new addresses only so often, also when it has no password', async () => {
+    const { app: limited, db: rows } = await openTestApp({ rateLimits: true });
+    const { browser } = await signUp(limited);
+    await rows.update(users).set({ passwordHash: null });
+    const statuses: number[] = [];
+    for (let turn = 0; turn <= 10; turn++) {
+      statuses.push((await browser.post('/me/email', { newEmail: 'nora@example.org' })).statusCode);
+    }
+    expect([statuses[9], statuses[10]]).toEqual([200, 429]);
+  });
+
   it('signs the other devices out with a new password, one by one or all', async () => {
     const { browser, user } = await signUp(app);
     const signIn = async (password: string) => {
@@ -93,7 +104,9 @@ describe('the account', () => {
     });
     expect((await browser.post('/auth/refresh')).json().user).toEqual({
       ...user,
-      ...{ role: 'ARTIST', artistSlug: 'sole-nero', artistOnboarded: false },
+      role: 'ARTIST',
+      artistSlug: 'sole-nero',
+      artistOnboarded: false,
     });
   });
 
@@ -106,7 +119,11 @@ describe('the account', () => {
       .insert(threadItems)
       .values({ submissionId: submission.id, kind: 'PASSED', side: 'ARTIST', text: 'Paga tardi' });
     await db.insert(calendarEntries).values({
-      ...{ personId: leo.id, kind: 'BOOKING', clientUserId: user.id, startsAt: days(1), endsAt: days(2) },
+      personId: leo.id,
+      kind: 'BOOKING',
+      clientUserId: user.id,
+      startsAt: days(1),
+      endsAt: days(2),
     });
     const answer = await browser.get('/me/export');
     expect(answer.headers['content-disposition']).toBe('attachment; filename="vellora-dati.json"');
@@ -212,8 +229,13 @@ describe('a deleted account', () => {
       .returning();
     const { project, submission } = await sendProject(owner.user.id, artist.artist.id);
     await db.insert(studioRequests).values({
-      ...{ studioId: studio.id, projectId: project.id, submissionId: submission.id, source: 'STUDIO' },
-      ...{ state: 'ASSIGNED', assigneeId: assignee.id, assignedAt: days(0) },
+      studioId: studio.id,
+      projectId: project.id,
+      submissionId: submission.id,
+      source: 'STUDIO',
+      state: 'ASSIGNED',
+      assigneeId: assignee.id,
+      assignedAt: days(0),
     });
 
     expect((await remove(owner.browser)).json()).toMatchObject({ code: 'LAST_OWNER', statusCode: 409 });

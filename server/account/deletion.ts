@@ -1,5 +1,5 @@
 import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
-import type { Person } from '../auth/person.ts';
+import { ownAddress, type Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -13,7 +13,6 @@ import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { ownAddress } from './own-address.ts';
 
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
 export async function deleteAccount(db: Database, person: Person): Promise<void> {

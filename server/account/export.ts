@@ -1,5 +1,5 @@
 import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
-import type { Person } from '../auth/person.ts';
+import { ownAddress, type Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -27,7 +27,6 @@ import {
   threadItems,
 } from '../database/schema/projects.ts';
 import { textFor } from '../threads/threads.ts';
-import { ownAddress } from './own-address.ts';
 
 /** All that is kept about a person, in one record to take away. Nothing in it opens a door. */
 export async function exportAccount(db: Database, person: Person) {
@@ -103,7 +102,15 @@ function exportAppointments(db: Database, person: Person) {
   return db
     .select({
       artist: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
-      ...{ startsAt, endsAt, status, title, priceCents, depositCents, clientName, clientEmail, clientPhone },
+      startsAt,
+      endsAt,
+      status,
+      title,
+      priceCents,
+      depositCents,
+      clientName,
+      clientEmail,
+      clientPhone,
     })
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))

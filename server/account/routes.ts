@@ -41,8 +41,9 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
   /** Asked before what only the owner may do, of everybody who has a password. */
   async function confirmPassword(request: FastifyRequest, typed = ''): Promise<void> {
     const { id, email, hasPassword } = request.user;
-    if (!hasPassword) return;
+    // Also for accounts without one: a changed address is written to, whoever it belongs to.
     await countCall('signIn', request, email);
+    if (!hasPassword) return;
     const [{ passwordHash }] = await db
       .select({ passwordHash: users.passwordHash })
       .from(users)

@@ -63,7 +63,9 @@ describe('a rule', () => {
     await ask(guest, { ...books, email: 'marta@example.org' });
     const owners = await db.select().from(alertRules).orderBy(alertRules.createdAt);
     expect(owners.map(({ userId, email }) => userId ?? email)).toEqual([
-      ...[user.id, 'friend@example.org', 'marta@example.org'],
+      user.id,
+      'friend@example.org',
+      'marta@example.org',
     ]);
     expect((await browser.get('/alerts')).json()).toMatchObject([{ id: own.id }]);
   });
@@ -110,14 +112,18 @@ describe('a rule', () => {
     const own = await ask(browser, books);
     const left = await ask(guest, { ...books, email: 'marta@example.org' });
     const key = new URLSearchParams({
-      ...{ email: 'marta@example.org', t: alertKey(settings.sessionSecret, 'marta@example.org') },
+      email: 'marta@example.org',
+      t: alertKey(settings.sessionSecret, 'marta@example.org'),
     });
     const pause = async (who: Browser, id: string, query = '') =>
       (await who.call('PATCH', `/alerts/${id}?${query}`, { active: false })).statusCode;
     expect([
-      ...[await pause(stranger.browser, own.id), await pause(guest, own.id), await pause(browser, own.id)],
+      await pause(stranger.browser, own.id),
+      await pause(guest, own.id),
+      await pause(browser, own.id),
       // With the key a session says nothing.
-      ...[await pause(browser, own.id, `${key}`), await pause(browser, left.id, `${key}`)],
+      await pause(browser, own.id, `${key}`),
+      await pause(browser, left.id, `${key}`),
       await pause(browser, own.id, 'email=marta@example.org&t=wrong'),
     ]).toEqual([404, 401, 200, 404, 200, 403]);
 
@@ -179,7 +185,9 @@ describe('a design that somebody waits for', () => {
   it('is free as soon as a client’s hold runs out, but not when the artist holds it', async () => {
     const artist = await newArtist(db);
     const [held, reserved, expired] = [
-      ...[await newDesign(artist.id), await newDesign(artist.id), await newDesign(artist.id)],
+      await newDesign(artist.id),
+      await newDesign(artist.id),
+      await newDesign(artist.id),
     ];
     await newRequest(db, artist, { sourceFlashId: held, targetArtistId: artist.id });
     const over = { status: 'RESERVED', reservedUntil: fromNow(-HOUR) } as const;
@@ -195,11 +203,9 @@ describe('a design that somebody waits for', () => {
       return [status, reservedUntil];
     });
     expect(await Promise.all(states)).toEqual([
-      ...[
-        ['AVAILABLE', null],
-        ['RESERVED', over.reservedUntil],
-        ['ARCHIVED', null],
-      ],
+      ['AVAILABLE', null],
+      ['RESERVED', over.reservedUntil],
+      ['ARCHIVED', null],
     ]);
     await fireAlerts(db);
     expect(await written()).toEqual([`${held}@example.org`]);

@@ -149,7 +149,8 @@ async function openedBooks(db: Database): Promise<Fulfilled[]> {
     )
     .limit(AT_ONCE);
   return rows.map(({ rule, artist, until, cause }) => ({
-    ...{ rule, cause },
+    rule,
+    cause,
     event: { kind: 'BOOKS_OPENED', artistId: artist.id, data: until ? { until } : null },
     mail: { kind: 'BOOKS_OPENED', artist: artist.name, slug: artist.slug, until },
   }));

@@ -10,9 +10,9 @@ import {
   AlertRule,
 } from '../../contract/discovery.ts';
 import { IdParams } from '../../contract/shared.ts';
-import { ownAddress } from '../account/own-address.ts';
 import { allow } from '../auth/access.ts';
 import { provenNow } from '../auth/accounts.ts';
+import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';

@@ -4,13 +4,13 @@ import { findCity } from '../../src/app/domain/cities.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { currentStyleSlug } from '../../src/app/domain/styles.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
+import { stylesOf } from '../catalog/values.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, flashDesigns, unclaimedProfiles } from '../database/schema/artists.ts';
 import { isVisibleUnclaimed } from '../directory/unclaimed.ts';
 import { Refusal } from '../errors.ts';
-import { stylesOf } from '../projects/catalogue.ts';
 
 /** An account, or the address that a guest leaves. */
 export type AlertOwner =

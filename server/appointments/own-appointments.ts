@@ -2,12 +2,11 @@ import { and, eq, isNull, ne, or, type SQL } from 'drizzle-orm';
 import type { Appointment, AppointmentList } from '../../contract/projects.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
-import { ownAddress } from '../account/own-address.ts';
+import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
-import { catalogueOf } from '../catalogues.ts';
-import { isPast, MINUTE } from '../clock.ts';
+import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -18,6 +17,7 @@ import { Refusal } from '../errors.ts';
 import { toDeposit } from '../exchange/replies.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { ownProjects } from '../projects/mine.ts';
+import { catalogueOf } from '../translations.ts';
 
 /**
  * The appointments of a client: those that came of the projects, and those that an artist wrote down with the
@@ -69,9 +69,12 @@ export async function listAppointments(
   const appointments = rows.map(({ entry, artist, person, project }): Appointment => {
     const { id, startsAt, endsAt, status } = entry;
     return {
-      ...{ id, startsAt, endsAt, status: status === 'CANCELLED' ? 'COMPLETED' : status },
+      id,
+      startsAt,
+      endsAt,
+      status: status === 'CANCELLED' ? 'COMPLETED' : status,
       icsKey: entry.calendarKey ?? '',
-      durationMin: Math.round((Date.parse(endsAt) - Date.parse(startsAt)) / MINUTE),
+      durationMin: minutesBetween(startsAt, endsAt),
       title: entry.title,
       // The notes of the appointment itself are the artist's own.
       clientNote: project?.notes ?? null,

@@ -71,8 +71,13 @@ it('moves a design as far as its artist may, and nobody else', async () => {
     answers.push(answer.code ?? answer.status);
   }
   expect(answers).toEqual([
-    ...['RESERVED', 'RESERVED', 'AVAILABLE', 'STATE_CHANGED'],
-    ...['SOLD', 'ARCHIVED', 'STATE_CHANGED'],
+    'RESERVED',
+    'RESERVED',
+    'AVAILABLE',
+    'STATE_CHANGED',
+    'SOLD',
+    'ARCHIVED',
+    'STATE_CHANGED',
   ]);
   expect((await move('SOLD', (await signUpArtist()).browser)).code).toBe('NOT_FOUND');
 });

@@ -1,9 +1,9 @@
 import type { ArtistBadge } from '../../contract/discovery.ts';
 import type { ArtistCard } from '../../contract/projects.ts';
 import type { BooksStatus } from '../../contract/shared.ts';
+import { stylesOf } from '../catalog/values.ts';
 import { artists } from '../database/schema/artists.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { stylesOf } from '../projects/catalogue.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
 
 /** What an artist's card shows, for queries that join `artists` with their settings. */
@@ -15,7 +15,7 @@ export const CARD = {
   ...BOOKS,
 };
 
-export type CardRow = Omit<ArtistCard, 'booksStatus'> & Books;
+type CardRow = Omit<ArtistCard, 'booksStatus'> & Books;
 
 export function artistCard(row: CardRow): ArtistCard & { booksStatus: BooksStatus } {
   const { id, slug, displayName, photoUrl, ...books } = row;
@@ -30,7 +30,7 @@ export const BADGE = {
   secondaryStyleSlugs: artists.secondaryStyleSlugs,
 };
 
-export type BadgeRow = CardRow & {
+type BadgeRow = CardRow & {
   readonly city: string | null;
   readonly styleSlugs: string[];
   readonly secondaryStyleSlugs: string[];

@@ -10,7 +10,7 @@ import { enqueueMail } from '../outbox/enqueue.ts';
 const OPEN = ['NEW', 'INFO_REQUESTED', 'QUOTED'] as const;
 
 /** Closes open books for the artist, who is told why. */
-export async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
+async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
   const [closed] = await tx
     .update(artistSettings)
     .set({ booksOpen: false, booksClosedAt: fromNow(), booksClosedBy: reason })

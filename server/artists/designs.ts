@@ -27,7 +27,7 @@ export const FLASH_TERMS = {
   flashWhenBooksClosed: artistSettings.flashWhenBooksClosed,
 };
 
-export interface FlashTerms extends Books {
+interface FlashTerms extends Books {
   readonly acceptsFlash: boolean;
   readonly flashWhenBooksClosed: boolean;
 }

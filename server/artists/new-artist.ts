@@ -4,7 +4,7 @@ import { artists, artistSettings, pageSlugs } from '../database/schema/artists.t
 import { Refusal } from '../errors.ts';
 import { cityColumns, searchText } from './derived-columns.ts';
 
-export interface NewArtist {
+interface NewArtist {
   readonly displayName: string;
   readonly studioName?: string;
   readonly city?: string;
@@ -35,7 +35,7 @@ export async function createArtist(tx: Database, userId: string, artist: NewArti
 }
 
 /** The first free one of "anna-neri", "anna-neri-2", "anna-neri-3" and so on. */
-export async function takeSlug(tx: Database, name: string): Promise<string> {
+async function takeSlug(tx: Database, name: string): Promise<string> {
   const wish = slugify(name) || 'artista';
   for (let turn = 1; ; turn++) {
     const slug = turn === 1 ? wish : `${wish}-${turn}`;

@@ -7,7 +7,7 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { workingHours, workWindows } from '../database/schema/calendar.ts';
 import { BOOKS, booksStatus } from './books.ts';
 
-export interface NextAvailability {
+interface NextAvailability {
   readonly hint: AvailabilityHint | null;
   /** From when on one can sit with the artist. Null: no such moment is known. */
   readonly from: Instant | null;
@@ -59,7 +59,10 @@ export async function nextAvailability(
 }
 
 const hintOf = (kind: AvailabilityHint['kind'], startsAt: Instant | null = null): AvailabilityHint => ({
-  ...{ kind, startsAt, endsAt: null, city: null },
+  kind,
+  startsAt,
+  endsAt: null,
+  city: null,
 });
 
 /** A guest spot or a convention. */

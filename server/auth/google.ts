@@ -28,7 +28,7 @@ export interface Attempt {
   readonly codeVerifier: string;
 }
 
-export interface GoogleProfile {
+interface GoogleProfile {
   readonly subject: string;
   readonly email: string;
   readonly name: string;

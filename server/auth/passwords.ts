@@ -33,5 +33,8 @@ export async function isPassword(password: string, hash: string | null): Promise
   return timingSafeEqual(actual, expected) && hash !== null;
 }
 
+/** Beyond this length the time that `normalize` takes grows with its square, and nobody else is served meanwhile. */
+const LONGEST_TYPED = 1000;
+
 /** Keyboards write an accented letter as one character or as two. */
-const typed = (password: string) => password.normalize('NFC');
+const typed = (password: string) => (password.length > LONGEST_TYPED ? password : password.normalize('NFC'));

@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm';
+import { eq, sql, type Column, type SQL } from 'drizzle-orm';
 import type { User } from '../../contract/auth.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -70,4 +70,15 @@ export function userRecord(person: Person): User {
     artistOnboarded: artist?.onboarded ?? false,
     studios: person.studios.map(studioMembership),
   };
+}
+
+/**
+ * The rows that name the person only by an e-mail address. None before the address has shown to be theirs:
+ * anybody can sign up with somebody else's.
+ */
+export function ownAddress(
+  { email, emailProven }: Pick<Person, 'email' | 'emailProven'>,
+  column: Column,
+): SQL {
+  return emailProven ? eq(column, email) : sql`false`;
 }

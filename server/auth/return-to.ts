@@ -1,5 +1,5 @@
 /** Where the browser goes after a Google sign-in: the app's dispatcher, with the page that was wanted. */
-export const DISPATCHER = '/accedi/smista';
+const DISPATCHER = '/accedi/smista';
 
 /** Where the native shell waits for its tokens. */
 export const NATIVE_CALLBACK = 'app.vellora://auth';

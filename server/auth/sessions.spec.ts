@@ -30,7 +30,11 @@ describe('a session in a browser', () => {
   it('lives in two cookies that no script and no other site can use', async () => {
     const browser = new Browser(app);
     const answer = await browser.post('/auth/register', {
-      ...{ name: 'Ada Rossi', email: 'ada@example.org', password: PASSWORD, intent: 'CLIENT', native: false },
+      name: 'Ada Rossi',
+      email: 'ada@example.org',
+      password: PASSWORD,
+      intent: 'CLIENT',
+      native: false,
     });
     expect(Object.keys(answer.json())).toEqual(['user']);
     const options = { httpOnly: true, sameSite: 'Lax', path: '/api', maxAge: expect.closeTo(60 * 86400, -1) };
@@ -107,7 +111,9 @@ describe('the native shell', () => {
   it('carries its own tokens, and its header outweighs any cookie', async () => {
     const { browser, user } = await signUp(app);
     const signedIn = await new Browser(app).post('/auth/login', {
-      ...{ email: user.email.toUpperCase(), password: PASSWORD, native: true },
+      email: user.email.toUpperCase(),
+      password: PASSWORD,
+      native: true,
     });
     const { accessToken, refreshToken } = signedIn.json();
     expect(signedIn.cookies).toEqual([]);
@@ -122,7 +128,9 @@ describe('the native shell', () => {
     const phone = { platform: 'IOS', token: 'push/token 1' };
     const register = () =>
       app.inject({
-        ...{ method: 'POST', url: '/api/auth/devices', payload: phone },
+        method: 'POST',
+        url: '/api/auth/devices',
+        payload: phone,
         headers: { authorization: `Bearer ${accessToken}` },
       });
     expect((await register()).statusCode).toBe(204);
@@ -156,10 +164,20 @@ describe('signing in', () => {
   });
 });
 
+it('loses no time over a password made to be slow to compare', async () => {
+  const password = `a${'\u0301\u0316'.repeat(200_000)}`;
+  const answer = await new Browser(app).post('/auth/login', { email: 'a@b.it', password, native: false });
+  expect(answer.json().code).toBe('LOGIN_FAILED');
+});
+
 describe('signing up', () => {
   const register = (change: object) =>
     new Browser(app).post('/auth/register', {
-      ...{ name: 'Ugo Re', email: 'ugo@example.org', password: PASSWORD, intent: 'CLIENT', native: false },
+      name: 'Ugo Re',
+      email: 'ugo@example.org',
+      password: PASSWORD,
+      intent: 'CLIENT',
+      native: false,
       ...change,
     });
 

@@ -21,7 +21,12 @@ describe('the flash board', async () => {
 
   let age = 0;
   const design = (title: string, artistId: string, more: Partial<typeof flashDesigns.$inferInsert> = {}) => ({
-    ...{ title, artistId, priceCents: 9000, sizeCm: 8, createdAt: fromNow(-HOUR * ++age), ...more },
+    title,
+    artistId,
+    priceCents: 9000,
+    sizeCm: 8,
+    createdAt: fromNow(-HOUR * ++age),
+    ...more,
   });
   const rows = await db
     .insert(flashDesigns)
@@ -55,15 +60,15 @@ describe('the flash board', async () => {
     await browser.post('/alerts', { kind: 'ARTIST_BOOKS', artistId: closed.id });
     const states = async (who: Browser, query = '') =>
       (await board(query, who)).map(({ requestable, myRequestToken, watchedByMe }) => [
-        ...[requestable, myRequestToken, watchedByMe],
+        requestable,
+        myRequestToken,
+        watchedByMe,
       ]);
     const token = project.publicToken;
     expect(await states(browser)).toEqual([
-      ...[
-        [true, token, false],
-        [false, null, true],
-        [true, null, false],
-      ],
+      [true, token, false],
+      [false, null, true],
+      [true, null, false],
     ]);
     const tokens = `tokens=nessuno,${token}`;
     expect((await states(guest, tokens))[0]).toEqual([true, token, false]);
@@ -71,7 +76,9 @@ describe('the flash board', async () => {
 
     // One design by itself is read by everybody alike.
     expect((await browser.get(`/flash/${flashId}`)).json()).toMatchObject({
-      ...{ status: 'RESERVED', myRequestToken: null, artist: { slug: artist.slug, booksStatus: 'OPEN' } },
+      status: 'RESERVED',
+      myRequestToken: null,
+      artist: { slug: artist.slug, booksStatus: 'OPEN' },
     });
     await declineRequests(db, artist, [id], { reason: 'STYLE', suggestAlternatives: false });
     expect((await states(browser))[0]).toEqual([true, null, false]);

@@ -2,18 +2,18 @@ import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
 import type { Flash } from '../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
 import { designStatus, FLASH_TERMS, takesFlash } from '../artists/designs.ts';
+import { stylesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { stylesOf } from '../projects/catalogue.ts';
 import { answersOf, NOBODY, type Viewer } from './viewer.ts';
 
 /** More than anybody scrolls through. */
 const MOST_DESIGNS = 500;
 
-export interface FlashFilter {
+interface FlashFilter {
   readonly style?: string | null;
   readonly includeSold?: boolean;
 }
@@ -59,8 +59,13 @@ export async function readDesigns(
     const requestable = takesFlash(terms);
     const waitsForBooks = status === 'AVAILABLE' && !requestable;
     return {
-      ...{ id, title: design.title, imageUrl: pictureUrl(design.imageUrl), status },
-      ...{ priceCents: design.priceCents, sizeCm: design.sizeCm, sizeMaxCm: design.sizeMaxCm },
+      id,
+      title: design.title,
+      imageUrl: pictureUrl(design.imageUrl),
+      status,
+      priceCents: design.priceCents,
+      sizeCm: design.sizeCm,
+      sizeMaxCm: design.sizeMaxCm,
       placement: design.placement,
       style: stylesOf(design.styleSlug ? [design.styleSlug] : [])[0] ?? null,
       availableUntil,

@@ -1,11 +1,11 @@
 import { and, desc, eq, gt, isNull, or, sql, type SQL } from 'drizzle-orm';
 import type { WantedPost } from '../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
+import { moodsOf, stylesOf, zonesOf } from '../catalog/values.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, wantedPosts } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
-import { moodsOf, stylesOf, zonesOf } from '../projects/catalogue.ts';
 import { answersOf, type Viewer } from './viewer.ts';
 
 /** More than anybody scrolls through. */

@@ -1,18 +1,22 @@
 import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import { DAY, HOUR } from '../clock.ts';
+import { DAY, HOUR, instantOf } from '../clock.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
-import { clashes, firstFree, freeTime, instantOf } from './availability.ts';
+import { clashes, firstFree, freeTime } from './availability.ts';
 import { studioClashes } from './studio-times.ts';
 
 const { db } = await openTestDatabase();
 
 const entry = (personId: string, startsAt: string, endsAt: string) => ({
-  ...{ personId, kind: 'BOOKING' as const, clientName: 'Marta', startsAt, endsAt },
+  personId,
+  kind: 'BOOKING' as const,
+  clientName: 'Marta',
+  startsAt,
+  endsAt,
 });
 const dayOf = (instant: string) => instantOf(Date.parse(instant) + 12 * HOUR).slice(0, 10);
 
@@ -65,7 +69,10 @@ describe('the calendar of a person', () => {
 it('finds the next free hours of many people at once', async () => {
   const [free, tomorrow, later, never] = await Promise.all([1, 2, 3, 4].map(() => newArtist(db)));
   const block = (personId: string, startsAt: string, endsAt: string) => ({
-    ...{ personId, kind: 'BLOCK' as const, startsAt, endsAt },
+    personId,
+    kind: 'BLOCK' as const,
+    startsAt,
+    endsAt,
   });
   await db
     .insert(calendarEntries)

@@ -1,10 +1,10 @@
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
-import { DAY, HOUR, MINUTE } from '../clock.ts';
+import { DAY, HOUR, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { daysOf, type Day } from './days.ts';
 import { freeStretches, obstaclesOf, readCalendars, readStation } from './person-calendar.ts';
-import type { Span } from './spans.ts';
+import { spanOf, type Span } from './spans.ts';
 import { openingOf, readStudio } from './studio-times.ts';
 
 /**
@@ -22,13 +22,6 @@ export interface PlannedTime {
   /** The chair that has to be free too. */
   readonly stationId?: string | null;
 }
-
-export const spanOf = ({ startsAt, endsAt }: { startsAt: Instant; endsAt: Instant }): Span => ({
-  start: Date.parse(startsAt),
-  end: Date.parse(endsAt),
-});
-
-export const instantOf = (time: number): Instant => new Date(time).toISOString();
 
 /** No pause between appointments is longer. */
 const LONGEST_PAUSE = HOUR;
@@ -58,7 +51,7 @@ export async function clashes(tx: Database, planned: PlannedTime): Promise<Calen
   ].map(({ kind, start, end, who }) => ({ kind, startsAt: instantOf(start), endsAt: instantOf(end), who }));
 }
 
-export interface FreeTimeOptions {
+interface FreeTimeOptions {
   /** Only stretches that hold so much in one piece. */
   readonly minutes: number;
   /** Only while the person can work in this studio. */

@@ -1,12 +1,12 @@
 import { and, eq } from 'drizzle-orm';
 import type { Booking } from '../../contract/calendar.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
-import { stylesOf, zonesOf } from '../projects/catalogue.ts';
 
 /** An appointment as its artist opens it, cancelled ones too. */
 export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
@@ -28,7 +28,9 @@ export async function readBooking(db: Database, personId: string, id: string): P
   const { clientName, clientEmail: email, clientPhone: phone, startsAt, endsAt } = entry;
   const zones = zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name);
   return {
-    ...{ id, status: entry.status, startsAt },
+    id,
+    status: entry.status,
+    startsAt,
     durationMin: minutesBetween(startsAt, endsAt),
     client: { ...shortClient(clientName), email, phone },
     clientName: clientName ?? '',

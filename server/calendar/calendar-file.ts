@@ -1,4 +1,5 @@
 import type { Instant } from '../../contract/shared.ts';
+import { fromNow, SECOND } from '../clock.ts';
 
 /** An appointment as other calendars take it. */
 export interface CalendarEvent {
@@ -11,7 +12,7 @@ export interface CalendarEvent {
 }
 
 /** An iCalendar file. Times are in UTC: every calendar shows them in its own zone. */
-export function calendarFile(events: readonly CalendarEvent[], now = new Date().toISOString()): string {
+export function calendarFile(events: readonly CalendarEvent[], now = fromNow()): string {
   const lines = [
     'BEGIN:VCALENDAR',
     'VERSION:2.0',
@@ -23,7 +24,7 @@ export function calendarFile(events: readonly CalendarEvent[], now = new Date().
       `UID:${id}@vellora`,
       `DTSTAMP:${compact(now)}`,
       // Calendars keep the version with the highest number.
-      `SEQUENCE:${Math.floor(Date.parse(now) / 1000) % 2 ** 31}`,
+      `SEQUENCE:${Math.floor(Date.parse(now) / SECOND) % 2 ** 31}`,
       `DTSTART:${compact(startsAt)}`,
       `DTEND:${compact(endsAt)}`,
       `SUMMARY:${escapeText(title)}`,

@@ -70,11 +70,22 @@ describe('working hours', () => {
 });
 
 const taken = (kind: Taken['kind'], start: string, end: string, more: Partial<Taken> = {}): Taken => ({
-  ...{ personId: 'nina', entryId: `${kind} ${start}`, kind, who: null, live: kind === 'APPOINTMENT' },
-  ...{ start: rome(start), end: rome(end), ...more },
+  personId: 'nina',
+  entryId: `${kind} ${start}`,
+  kind,
+  who: null,
+  live: kind === 'APPOINTMENT',
+  start: rome(start),
+  end: rome(end),
+  ...more,
 });
 const calendar = (list: Taken[], more: Partial<PersonCalendar> = {}): PersonCalendar => ({
-  ...{ zone: ROME, pause: 0, maxPerDay: null, hours: everyDay(600, 1200), taken: list, ...more },
+  zone: ROME,
+  pause: 0,
+  maxPerDay: null,
+  hours: everyDay(600, 1200),
+  taken: list,
+  ...more,
 });
 const MONDAY = span(rome('2026-05-04T00:00'), rome('2026-05-05T00:00'));
 

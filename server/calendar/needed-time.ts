@@ -9,7 +9,7 @@ const SITTINGS = [
 const LONGEST = 480;
 const UNKNOWN = 180;
 
-export interface PlannedWork {
+interface PlannedWork {
   readonly sizeCm: number | null;
   /** As far as the artist has estimated them. */
   readonly estimatedHours: number | null;

@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
-import { MINUTE } from '../clock.ts';
+import { instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
@@ -72,8 +72,8 @@ export async function readCalendars(
 
 async function readTaken(db: Database, personIds: readonly string[], { start, end }: Span): Promise<Taken[]> {
   const among = sql`= ANY(${sql.param(`{${personIds.join()}}`)}::uuid[])`;
-  const from = sql`${new Date(start).toISOString()}::timestamptz`;
-  const to = sql`${new Date(end).toISOString()}::timestamptz`;
+  const from = sql`${instantOf(start)}::timestamptz`;
+  const to = sql`${instantOf(end)}::timestamptz`;
   const { id, personId, kind, status, startsAt, endsAt } = calendarEntries;
   const zone = sql`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`;
   const firstDay = sql`${unavailablePeriods.startsOn}::timestamp AT TIME ZONE ${zone}`;
@@ -109,7 +109,7 @@ export function readStation(
   ignoredEntryId?: string,
 ): Promise<(Span & { who: string | null })[]> {
   const { id, span, status, removedAt, startsAt, endsAt, clientName } = calendarEntries;
-  const time = sql`tstzrange(${new Date(start).toISOString()}::timestamptz, ${new Date(end).toISOString()}::timestamptz)`;
+  const time = sql`tstzrange(${instantOf(start)}::timestamptz, ${instantOf(end)}::timestamptz)`;
   return db
     .select({ start: ms(startsAt), end: ms(endsAt), who: clientName })
     .from(calendarEntries)

@@ -4,6 +4,10 @@ export interface Span {
   readonly end: number;
 }
 
+export function spanOf({ startsAt, endsAt }: { startsAt: string; endsAt: string }): Span {
+  return { start: Date.parse(startsAt), end: Date.parse(endsAt) };
+}
+
 /** Spans that only touch don't overlap. */
 export function overlap(one: Span, other: Span): boolean {
   return one.start < other.end && other.start < one.end;

@@ -3,18 +3,19 @@ import { and, eq, sql } from 'drizzle-orm';
 import type { BookingConflict, HoursRule } from '../../contract/shared.ts';
 import { toDateKey, weekdayOf, type DateKey } from '../../src/app/domain/day-keys.ts';
 import { formatMinutes } from '../../src/app/domain/times.ts';
+import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { obstaclesOf, readCalendars, readStation, type PersonCalendar } from './person-calendar.ts';
-import { common, holds, type Span } from './spans.ts';
+import { common, holds, spanOf, type Span } from './spans.ts';
 
 interface Stay {
   readonly from: DateKey;
   readonly to: DateKey;
 }
 
-export interface StudioTimes {
+interface StudioTimes {
   readonly zone: string;
   readonly hours: readonly HoursRule[];
   /** The days on which a guest is there. Null for everybody else. */
@@ -60,7 +61,7 @@ export function openingOf(
   ].reduce<Span[]>(common, [...days]);
 }
 
-export interface StudioSession {
+interface StudioSession {
   readonly studioId: string;
   /** The account of whoever tattoos. */
   readonly personId: string;
@@ -73,19 +74,27 @@ export interface StudioSession {
 /** Every rule of a studio that a planned appointment would break. Without one the list is empty. */
 export async function studioClashes(tx: Database, planned: StudioSession): Promise<BookingConflict[]> {
   const { personId, stationId, startsAt, endsAt, ignoreEntryId } = planned;
-  const span = { start: Date.parse(startsAt), end: Date.parse(endsAt) };
+  const span = spanOf(planned);
   const person = (await readCalendars(tx, [personId], span)).get(personId);
   const studio = await readStudio(tx, planned.studioId, personId);
   if (!person || !studio) return [];
 
   const conflict = (rule: BookingConflict['rule'], more: Partial<BookingConflict> = {}): BookingConflict => ({
-    ...{ rule, stationName: null, otherName: null, startsAt, endsAt },
-    ...{ workFrom: null, workTo: null, guestFrom: null, guestTo: null, ...more },
+    rule,
+    stationName: null,
+    otherName: null,
+    startsAt,
+    endsAt,
+    workFrom: null,
+    workTo: null,
+    guestFrom: null,
+    guestTo: null,
+    ...more,
   });
   const takenBy = ({ who, ...time }: Span & { who: string | null }) => ({
     otherName: who,
-    startsAt: new Date(time.start).toISOString(),
-    endsAt: new Date(time.end).toISOString(),
+    startsAt: instantOf(time.start),
+    endsAt: instantOf(time.end),
   });
   /** Outside hours that somebody keeps, told with those of the day on which the appointment begins. */
   const outside = (rule: BookingConflict['rule'], { zone, hours }: Pick<StudioTimes, 'zone' | 'hours'>) => {

@@ -3,17 +3,17 @@ import type { FreeWindow } from '../../contract/calendar.ts';
 import { TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
 import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
-import { DAY, MINUTE } from '../clock.ts';
+import { DAY, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { freeTime, instantOf } from './availability.ts';
+import { freeTime } from './availability.ts';
 import type { Span } from './spans.ts';
 
 const AHEAD = 28 * DAY;
 const AFTERNOON = 13 * 60;
 
 /** When a client would like to come. */
-export interface Preference {
+interface Preference {
   readonly prefDays: readonly number[];
   readonly prefTime: 'MORNING' | 'AFTERNOON' | null;
   readonly timeWindow: keyof typeof TIMING_DETAILS | null;

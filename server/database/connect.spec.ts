@@ -10,8 +10,8 @@ import { afterAll, describe, expect, it } from 'vitest';
 import { brokenConstraint } from '../errors.ts';
 import { openTestDatabase } from '../testing.ts';
 import { connect } from './connect.ts';
-import { pageSlugs } from './schema/artists.ts';
 import { users } from './schema/accounts.ts';
+import { pageSlugs } from './schema/artists.ts';
 import { calendarEntries, unavailablePeriods } from './schema/calendar.ts';
 import { projects, projectReferences } from './schema/projects.ts';
 

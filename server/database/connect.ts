@@ -80,7 +80,9 @@ export function embeddedConnection(database: EmbeddedDatabase): Connection {
 
 export async function connectToServer(connectionString: string): Promise<Connection> {
   const pool = new pg.Pool({
-    ...{ connectionString, max: 20, connectionTimeoutMillis: 10_000 },
+    connectionString,
+    max: 20,
+    connectionTimeoutMillis: 10_000,
     // Compiling a query takes longer than any of ours runs.
     onConnect: (client) => client.query('SET jit = off'),
   });

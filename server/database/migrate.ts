@@ -7,7 +7,7 @@ const FOLDER = join(import.meta.dirname, 'migrations');
 const LOCK = 7_401_001;
 
 /** Runs one or more statements on one and the same connection. Answers the rows of the last one. */
-export type RunStatements = (statements: string) => Promise<readonly Record<string, unknown>[]>;
+type RunStatements = (statements: string) => Promise<readonly Record<string, unknown>[]>;
 
 /** The schema as it is written: every migration in its order. */
 export function migrations(): { name: string; statements: string }[] {

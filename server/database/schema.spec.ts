@@ -44,6 +44,25 @@ describe('the declared tables', () => {
   });
 });
 
+it('the declared words are those that the database takes', async () => {
+  const { rows } = await db.execute<{ column: string; rule: string }>(sql`
+    SELECT conrelid::regclass || '.' || attname AS column, pg_get_constraintdef(c.oid) AS rule
+    FROM pg_constraint c JOIN pg_attribute ON attrelid = conrelid AND ARRAY[attnum] = conkey
+    WHERE contype = 'c' AND pg_get_constraintdef(c.oid) LIKE '%ANY (ARRAY[''%'`);
+  const taken = rows.map(({ column, rule }) => [
+    column,
+    [...rule.matchAll(/'(\w+)'/g)].map(([, word]) => word),
+  ]);
+  const words = declared.flatMap((table) =>
+    Object.values(getTableColumns(table)).map((column) => [
+      `${getTableName(table)}.${toSnakeCase(column.name)}`,
+      column.enumValues,
+    ]),
+  );
+  expect(taken.length).toBeGreaterThan(0);
+  expect(Object.fromEntries(words)).toMatchObject(Object.fromEntries(taken));
+});
+
 it('has an index for every reference, which is read whenever a row goes', async () => {
   const { rows } = await db.execute(sql`
     SELECT c.conrelid::regclass AS table, a.attname AS column

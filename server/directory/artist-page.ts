@@ -11,7 +11,8 @@ import { booksStatus } from '../artists/books.ts';
 import { isDesignFree, takesFlash } from '../artists/designs.ts';
 import { nextAvailability } from '../artists/next-availability.ts';
 import { readDesigns } from '../boards/flash.ts';
-import { DAY, fromNow } from '../clock.ts';
+import { stylesOf } from '../catalog/values.ts';
+import { DAY, fromNow, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import {
   artists,
@@ -24,7 +25,6 @@ import { workingHours, workWindows } from '../database/schema/calendar.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { stylesOf } from '../projects/catalogue.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
 type ArtistRow = typeof artists.$inferSelect;
@@ -47,8 +47,14 @@ async function unclaimedPage(db: Database, slug: string): Promise<UnclaimedArtis
   if (!page) throw new Refusal('NOT_FOUND');
   const { displayName, styleSlugs, whereText, instagram, sourceText } = page;
   return {
-    ...{ claimed: false, slug, displayName, styles: stylesOf(styleSlugs) },
-    ...{ where: whereText, instagram, sourceText, tour: [] },
+    claimed: false,
+    slug,
+    displayName,
+    styles: stylesOf(styleSlugs),
+    where: whereText,
+    instagram,
+    sourceText,
+    tour: [],
   };
 }
 
@@ -64,19 +70,17 @@ async function claimedPage(db: Database, artist: ArtistRow, settings: SettingsRo
   ]);
   const next = availability.get(id)?.hint ?? null;
   return {
-    ...{
-      claimed: true,
-      id,
-      slug,
-      displayName,
-      city,
-      studioName,
-      studio,
-      bio,
-      lookingForText,
-      portfolio,
-      next,
-    },
+    claimed: true,
+    id,
+    slug,
+    displayName,
+    city,
+    studioName,
+    studio,
+    bio,
+    lookingForText,
+    portfolio,
+    next,
     booksStatus: booksStatus(settings),
     styles: stylesOf([...artist.styleSlugs, ...artist.secondaryStyleSlugs]),
     photoUrl: pictureUrl(artist.logoUrl),
@@ -165,8 +169,11 @@ async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
     .where(and(eq(workWindows.artistId, artist.id), sql`coalesce(${endsAt} > now(), true)`));
   const entered = await db
     .select({
-      ...{ city: studios.city, venue: studios.name, title: studios.name },
-      ...{ startsAt: studioGuests.startsAt, endsAt: studioGuests.endsAt },
+      city: studios.city,
+      venue: studios.name,
+      title: studios.name,
+      startsAt: studioGuests.startsAt,
+      endsAt: studioGuests.endsAt,
     })
     .from(studioGuests)
     .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
@@ -184,12 +191,9 @@ async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
       ({ startsAt, endsAt }) => startsAt && endsAt && startsAt < stay.endsAt && stay.startsAt < endsAt,
     );
   return [...own, ...entered.filter(isNew).map((stay) => ({ ...stay, kind: 'GUEST_SPOT' as const }))]
-    .sort((one, other) => (one.startsAt ?? LATER).localeCompare(other.startsAt ?? LATER))
+    .sort((one, other) => (one.startsAt ?? NEVER).localeCompare(other.startsAt ?? NEVER))
     .map((stay) => ({ ...stay, eventSlug: null }));
 }
-
-/** After every date. */
-const LATER = '9999';
 
 /** An Instagram page is named by its handle, a website by its address. */
 function socialsOf({ instagram, website }: ArtistRow): ClaimedArtist['socials'] {

@@ -51,8 +51,11 @@ async function openPage(
   await db
     .update(artists)
     .set({
-      ...{ displayName: name, studioName, ...cityColumns(city) },
-      ...{ searchText: searchText(name, studioName, city), ...more },
+      displayName: name,
+      studioName,
+      ...cityColumns(city),
+      searchText: searchText(name, studioName, city),
+      ...more,
     })
     .where(eq(artists.id, artist.id));
   return artist;
@@ -86,8 +89,12 @@ describe('the directory', () => {
       { styleSlugs: ['dotwork'] },
     );
     await db.insert(workWindows).values({
-      ...{ artistId: guestOnly.id, kind: 'GUEST_SPOT', title: 'Da Ago', ...cityColumns('Milano') },
-      ...{ startsAt: fromNow(14 * DAY), endsAt: fromNow(16 * DAY) },
+      artistId: guestOnly.id,
+      kind: 'GUEST_SPOT',
+      title: 'Da Ago',
+      ...cityColumns('Milano'),
+      startsAt: fromNow(14 * DAY),
+      endsAt: fromNow(16 * DAY),
     });
     const [startsOn, endsOn] = [fromNow(-DAY), fromNow(30 * DAY)].map((time) => time.slice(0, 10));
     await db.insert(unavailablePeriods).values({ personId: away.userId, startsOn, endsOn });
@@ -123,7 +130,10 @@ describe('the directory', () => {
     const { items, ...counts } = await read<DirectoryResult>('/artists?pageSize=5');
     expect(counts).toEqual({ page: 1, hasMore: true, total: 6, claimedCount: 5, unclaimedCount: 1 });
     expect(items[0]).toMatchObject({
-      ...{ city: 'Milano', studioName: '100% Ago', styles: [{ slug: 'dotwork' }], booksStatus: 'OPEN' },
+      city: 'Milano',
+      studioName: '100% Ago',
+      styles: [{ slug: 'dotwork' }],
+      booksStatus: 'OPEN',
       next: { kind: 'FIRST_SLOT', startsAt: expect.any(String) },
     });
     const { items: others } = await read<DirectoryResult>('/artists?pageSize=5&page=2');
@@ -136,23 +146,19 @@ describe('the directory', () => {
   it('lists the cities with their artists', async () => {
     const cities = async (query: string) => (await read<DirectoryCityList>(`/artists/cities?${query}`)).items;
     expect((await cities('sort=count')).map(({ city, count }) => [city, count])).toEqual([
-      ...[
-        ['Roma', 2],
-        ['Bologna', 1],
-        ['Lecce', 1],
-        ['Milano', 1],
-        ['Quarto Oggiaro', 1],
-      ],
+      ['Roma', 2],
+      ['Bologna', 1],
+      ['Lecce', 1],
+      ['Milano', 1],
+      ['Quarto Oggiaro', 1],
     ]);
     const near = await cities('sort=near&lat=45.46&lng=9.19');
     expect(near.map(({ slug, km }) => [slug, km === null])).toEqual([
-      ...[
-        ['milano', false],
-        ['bologna', false],
-        ['roma', false],
-        ['lecce', false],
-        ['quarto-oggiaro', true],
-      ],
+      ['milano', false],
+      ['bologna', false],
+      ['roma', false],
+      ['lecce', false],
+      ['quarto-oggiaro', true],
     ]);
   });
 });
@@ -163,8 +169,11 @@ describe('an artist’s page', () => {
       { name: 'Irene', city: 'Milano', studioName: 'Ago' },
       { booksUntil: fromNow(20 * DAY) },
       {
-        ...{ instagram: 'irene.ink', website: 'irene.example', publicEmail: 'hidden@example.org' },
-        ...{ coverUrl: '/media/a.webp', logoUrl: '/img/rose.webp' },
+        instagram: 'irene.ink',
+        website: 'irene.example',
+        publicEmail: 'hidden@example.org',
+        coverUrl: '/media/a.webp',
+        logoUrl: '/img/rose.webp',
       },
     );
     const pictures = [2, 1].map((position) => ({ imageUrl: `/img/${position}.webp`, position }));
@@ -183,7 +192,10 @@ describe('an artist’s page', () => {
     expect(answer.headers['cache-control']).toBe('public, max-age=0, must-revalidate');
     const page = answer.json<ClaimedArtist>();
     expect(page).toMatchObject({
-      ...{ claimed: true, id: artist.id, photoUrl: '/img/rose.webp', publicEmail: null },
+      claimed: true,
+      id: artist.id,
+      photoUrl: '/img/rose.webp',
+      publicEmail: null,
       coverUrls: [expect.stringMatching(/^http.*\/api\/media\/a\.webp$/)],
       books: { status: 'OPEN', agendaFullUntil: null, guestOnly: false },
       portfolio: [{ imageUrl: '/img/1.webp' }, { imageUrl: '/img/2.webp' }],
@@ -202,7 +214,9 @@ describe('an artist’s page', () => {
       .where(eq(artistSettings.artistId, artist.id));
     const closed = await read<ClaimedArtist>(`/artists/${artist.slug}`);
     expect([closed.flashAvailable, closed.flashRequestable, closed.books]).toMatchObject([
-      ...[[], false, { status: 'CLOSED', until: null, guestOnly: true }],
+      [],
+      false,
+      { status: 'CLOSED', until: null, guestOnly: true },
     ]);
     await db.update(artists).set({ published: false }).where(eq(artists.id, artist.id));
     expect((await guest.get(`/artists/${artist.slug}`)).statusCode).toBe(404);
@@ -270,8 +284,13 @@ it('a studio’s page shows who tattoos there and who comes to, as far as they s
     .values({ name: 'Desk', email: 'desk@example.org' })
     .returning();
   const join = (userId: string, role: typeof studioMembers.$inferInsert.role, joinedAt: number) => ({
-    ...{ studioId, userId, role, email: `${role}@example.org`, name: role },
-    ...{ status: 'ACTIVE' as const, joinedAt: fromNow(joinedAt) },
+    studioId,
+    userId,
+    role,
+    email: `${role}@example.org`,
+    name: role,
+    status: 'ACTIVE' as const,
+    joinedAt: fromNow(joinedAt),
   });
   const members = await db
     .insert(studioMembers)

@@ -5,7 +5,7 @@
 import { and, asc, gt, sql } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import { nextAvailability } from '../artists/next-availability.ts';
-import { MINUTE } from '../clock.ts';
+import { instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 
@@ -13,7 +13,7 @@ import { artists } from '../database/schema/artists.ts';
 const STEP = 30 * MINUTE;
 
 export function dateToSit(from: Instant | null): Instant | null {
-  return from && new Date(Math.floor(Date.parse(from) / STEP) * STEP).toISOString();
+  return from && instantOf(Math.floor(Date.parse(from) / STEP) * STEP);
 }
 
 const AT_ONCE = 100;
@@ -44,7 +44,7 @@ export async function refreshNextDates(db: Database): Promise<void> {
   }
 }
 
-export async function storeNextDates(db: Database, ids: readonly string[]): Promise<void> {
+async function storeNextDates(db: Database, ids: readonly string[]): Promise<void> {
   const next = await nextAvailability(db, ids);
   const dates = ids.map((id) => dateToSit(next.get(id)?.from ?? null));
   await db.execute(sql`

@@ -5,10 +5,11 @@ import { areBooksOpen } from '../artists/books.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { nextAvailability } from '../artists/next-availability.ts';
+import { knownStyle, stylesOf } from '../catalog/values.ts';
+import { NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, unclaimedProfiles } from '../database/schema/artists.ts';
 import { citiesAround, type NearCity } from '../distances.ts';
-import { knownStyle, stylesOf } from '../projects/catalogue.ts';
 import { dateToSit } from './next-dates.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
@@ -109,7 +110,7 @@ async function readMembers(
   return rows
     .map((row) => {
       const { hint = null, from = null } = next.get(row.badge.id) ?? {};
-      return { ...row, hint, date: dateToSit(from) ?? LATER };
+      return { ...row, hint, date: dateToSit(from) ?? NEVER };
     })
     .sort(
       (one, other) =>
@@ -121,8 +122,16 @@ async function readMembers(
     .map(({ badge, studioName, hint }) => {
       const { slug, displayName, photoUrl, styles, city, booksStatus } = artistBadge(badge);
       return {
-        ...{ slug, displayName, photoUrl, styles, city, studioName, where: null },
-        ...{ claimed: true, booksStatus, next: hint },
+        slug,
+        displayName,
+        photoUrl,
+        styles,
+        city,
+        studioName,
+        where: null,
+        claimed: true,
+        booksStatus,
+        next: hint,
       };
     });
 }
@@ -155,9 +164,6 @@ async function readRows(
   return nearby.length === limit ? nearby : read(which);
 }
 
-/** After every date. */
-const LATER = '9999';
-
 const compareTexts = (one: string, other: string) => (one < other ? -1 : Number(one > other));
 
 async function readOthers(
@@ -175,7 +181,12 @@ async function readOthers(
     .limit(limit)
     .offset(offset);
   return rows.map(({ styleSlugs, ...page }) => ({
-    ...{ ...page, styles: stylesOf(styleSlugs), photoUrl: null, studioName: null },
-    ...{ claimed: false, booksStatus: null, next: null },
+    ...page,
+    styles: stylesOf(styleSlugs),
+    photoUrl: null,
+    studioName: null,
+    claimed: false,
+    booksStatus: null,
+    next: null,
   }));
 }

@@ -30,11 +30,12 @@ export async function studioPage(db: Database, slug: string): Promise<PublicStud
     peopleOf(db, id),
     studio.stationsEnabled ? db.$count(stations, and(eq(stations.studioId, id), stations.active)) : null,
   ]);
-  const { name, city, address, timezone, bio, instagram, website, publicEmail, phone } = studio;
-  const { allowDirectArtistRequests, acceptsStudioRequests } = studio;
   return {
-    ...{ slug, name, city, address, timezone, bio, instagram, website, publicEmail, phone },
-    ...{ allowDirectArtistRequests, acceptsStudioRequests, photos, hours, ...people, stationsCount },
+    ...studio,
+    ...people,
+    photos,
+    hours,
+    stationsCount,
     logoUrl: pictureUrl(studio.logoUrl),
     coverUrl: pictureUrl(studio.coverUrl),
   };
@@ -86,17 +87,26 @@ async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStud
     team: members.filter(tattoos).map(({ id, name }) => {
       const page = pageOf(id);
       return {
-        ...{ memberId: id, artistSlug: page?.slug ?? null, name: page?.displayName ?? name },
-        ...{ photoUrl: page?.photoUrl ?? null, avatarUrl: null },
-        ...{ styles: page?.styles ?? [], booksStatus: page?.booksStatus ?? null },
+        memberId: id,
+        artistSlug: page?.slug ?? null,
+        name: page?.displayName ?? name,
+        photoUrl: page?.photoUrl ?? null,
+        avatarUrl: null,
+        styles: page?.styles ?? [],
+        booksStatus: page?.booksStatus ?? null,
       };
     }),
     guests: stays.map(({ memberId, name, city, startsAt, endsAt }) => {
       const page = pageOf(memberId);
       const state = isPast(startsAt) ? 'IN_PROGRESS' : 'UPCOMING';
       return {
-        ...{ artistSlug: page?.slug ?? null, name: page?.displayName ?? name, state, startsAt, endsAt },
-        ...{ city: city || (page?.city ?? null), styles: page?.styles ?? [] },
+        artistSlug: page?.slug ?? null,
+        name: page?.displayName ?? name,
+        state,
+        startsAt,
+        endsAt,
+        city: city || (page?.city ?? null),
+        styles: page?.styles ?? [],
       };
     }),
   };

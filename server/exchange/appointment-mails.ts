@@ -13,11 +13,12 @@ import type { EntryRow } from './readings.ts';
 export async function appointmentMail(tx: Database, entry: EntryRow) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   if (!clientUserId && !clientEmail) return null;
-  const [{ name, artist, token, locale }] = await tx
+  const [{ name, artist, token, senderEmail, locale }] = await tx
     .select({
       name: users.name,
       artist: artists.displayName,
       token: projects.publicToken,
+      senderEmail: projects.contactEmail,
       locale: projects.contactLocale,
     })
     .from(users)
@@ -28,7 +29,9 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const to: Recipient = clientUserId
     ? { userId: clientUserId }
     : { email: clientEmail ?? '', locale: locale ?? 'it' };
-  const projectPath = token && `/app/progetti/${token}`;
+  // The token opens the project: an address that the artist typed doesn't get it.
+  const mayOpen = clientUserId !== null || clientEmail === senderEmail;
+  const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/cerca');
   const place = placeLine((await placesOf(tx, [id])).get(id));
   return { to, projectPath, data: { id, artist: artist ?? name, startsAt, endsAt, place, path } };

@@ -4,7 +4,7 @@ import { and, eq, inArray, isNull, ne } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import { closeBooksWhenFull } from '../artists/closing-books.ts';
 import { clashes, hasBegun, type PlannedTime } from '../calendar/availability.ts';
-import { fromNow, HOUR, isPast, MINUTE } from '../clock.ts';
+import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
@@ -23,7 +23,7 @@ import {
   type Exchange,
   type Owner,
 } from './exchange.ts';
-import { freeDesigns, sellDesign } from './flash-holds.ts';
+import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { clearPromises, newestProposal, offerAgain, withdrawDates } from './offered-dates.ts';
 import type { EntryRow, ProposalRow } from './readings.ts';
 import { canMove, READINGS } from './stages.ts';
@@ -32,7 +32,7 @@ import { addToThread } from './thread-items.ts';
 type NewEntry = typeof calendarEntries.$inferInsert;
 
 /** Refuses a time that is no longer free. Needs the person's lock. */
-export async function refuseClash(tx: Database, planned: PlannedTime): Promise<void> {
+async function refuseClash(tx: Database, planned: PlannedTime): Promise<void> {
   const [conflict] = await clashes(tx, planned);
   if (conflict) throw new Refusal('BOOKING_CONFLICT', { conflict });
 }
@@ -48,7 +48,9 @@ async function addAppointment(
     .insert(calendarEntries)
     .values({
       ...appointment,
-      ...{ personId: artist.userId, kind: 'BOOKING', studioId },
+      personId: artist.userId,
+      kind: 'BOOKING',
+      studioId,
       calendarKey: randomBytes(24).toString('base64url'),
     })
     .returning();
@@ -129,7 +131,7 @@ export async function bookExchange(
   return entry;
 }
 
-export interface EnteredAppointment {
+interface EnteredAppointment {
   readonly clientName: string;
   readonly clientEmail: string | null;
   readonly clientPhone: string | null;
@@ -160,7 +162,9 @@ export async function enterAppointment(
     const proposal = await newestProposal(tx, exchange.submission.id);
     const known = fromExchange(exchange, proposal);
     return bookExchange(tx, exchange, 'ARTIST', {
-      ...{ ...known, ...appointment, endsAt },
+      ...known,
+      ...appointment,
+      endsAt,
       clientEmail: appointment.clientEmail ?? known.clientEmail,
       clientPhone: appointment.clientPhone ?? known.clientPhone,
       // Further sessions of a piece that is under way cost no second deposit.
@@ -259,7 +263,7 @@ export async function cancelAppointment(
         .update(submissions)
         .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null })
         .where(eq(submissions.id, submission.id));
-      await freeDesigns(tx, submission.id);
+      await releaseDesigns(tx, submission.id);
       await offerAgain(tx, exchange);
     }
   }
@@ -352,8 +356,4 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
     const data = { ...about, what: 'MOVE' as const, startsAt, text };
     await enqueueMail(tx, { template: 'client-reply', to: { userId }, data });
   });
-}
-
-export function endOf(startsAt: Instant, minutes: number): Instant {
-  return new Date(Date.parse(startsAt) + minutes * MINUTE).toISOString();
 }

@@ -8,7 +8,7 @@ import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { bookExchange, depositDue, fromExchange } from './appointments.ts';
 import { forArtist, lockExchange, lockPerson, tellArtist, type Exchange } from './exchange.ts';
-import { freeDesigns } from './flash-holds.ts';
+import { releaseDesigns } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
 import { addToThread } from './thread-items.ts';
@@ -58,7 +58,11 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
   const proposal = await newestProposal(tx, submission.id);
   const deposit = depositDue(proposal, startsAt);
   await bookExchange(tx, exchange, 'CLIENT', {
-    ...{ ...fromExchange(exchange, proposal), ...deposit, startsAt, endsAt, offeredDateId: dateId },
+    ...fromExchange(exchange, proposal),
+    ...deposit,
+    startsAt,
+    endsAt,
+    offeredDateId: dateId,
     status: deposit.depositState === 'DUE' ? 'PENDING' : 'CONFIRMED',
   });
   const data = { ...forArtist(exchange), what: 'DATE' as const, startsAt };
@@ -93,7 +97,7 @@ export function withdraw(db: Database, which: SQL | undefined): Promise<string> 
       .set({ state: 'WITHDRAWN', closedAt: fromNow(), changeRequestedAt: null })
       .where(eq(submissions.id, id));
     await withdrawDates(tx, [id]);
-    await freeDesigns(tx, id);
+    await releaseDesigns(tx, id);
     await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
     const { client } = forArtist(exchange);
     await tellArtist(tx, exchange, { template: 'withdrawn', data: { client } });

@@ -1,7 +1,7 @@
 /** The artist says no: declines, hands the request to a colleague, or takes either back. */
 import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import type { DeclineBody, PassBody } from '../../contract/requests.ts';
-import { DAY, fromNow, isPast } from '../clock.ts';
+import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
@@ -18,7 +18,7 @@ import {
   type Exchange,
   type Owner,
 } from './exchange.ts';
-import { freeDesigns, holdDesign, keepDesign } from './flash-holds.ts';
+import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
 import { lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { openSubmission } from './open.ts';
 import { checkMove, READINGS } from './stages.ts';
@@ -67,7 +67,7 @@ async function close(
     .set({ ...answer, state, stateBefore: submission.state, closedAt: now, respondedAt: now })
     .where(eq(submissions.id, submission.id));
   await withdrawDates(tx, [submission.id]);
-  await freeDesigns(tx, submission.id);
+  await releaseDesigns(tx, submission.id);
 }
 
 export function passToColleague(db: Database, artist: Owner, id: string, body: PassBody): Promise<void> {
@@ -139,15 +139,18 @@ export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   await tx
     .update(submissions)
     .set({
-      ...{ state, stateBefore: null, closedAt: null, removedAt: null },
-      ...{ declineReason: null, declineNote: null, suggestAlternatives: false },
+      state,
+      stateBefore: null,
+      closedAt: null,
+      removedAt: null,
+      declineReason: null,
+      declineNote: null,
+      suggestAlternatives: false,
       respondedAt: sql`greatest(${submissions.askedAt}, ${lastProposalAt})`,
     })
     .where(eq(submissions.id, id));
 
-  if (project.sourceFlashId && project.targetArtistId === artist.id) {
-    await holdDesign(tx, project.sourceFlashId, id, fromNow(DAY));
-  }
+  await holdDesign(tx, project, submission);
   if (state !== 'QUOTED') return;
   await lockPerson(tx, artist.userId);
   await offerAgain(tx, exchange);
@@ -163,7 +166,8 @@ async function takeFromColleague(tx: Database, { submission, artist }: Exchange)
   const isAnswered = taken.stage !== 'new' || taken.submission.respondedAt !== null;
   if (isAnswered || (await tx.$count(threadItems, written))) throw new Refusal('STATE_CHANGED');
   await moveDeskRequest(tx, taken.submission.id, {
-    ...{ submissionId: submission.id, userId: artist.userId },
+    submissionId: submission.id,
+    userId: artist.userId,
     by: artist.displayName,
   });
   await tx.delete(submissions).where(eq(submissions.id, taken.submission.id));

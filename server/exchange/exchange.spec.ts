@@ -1,6 +1,7 @@
 import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
+import { DAY } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
@@ -26,7 +27,9 @@ const { db } = await openTestDatabase();
 const QUESTION = { question: 'Mi mandi una foto?', preset: 'ZONE_PHOTO' } as const;
 const NO = { reason: 'BOOKS_FULL', suggestAlternatives: true } as const;
 const proposal = (...starts: string[]) => ({
-  ...{ priceCents: 45_000, estimatedHours: 3, sessions: 1 as const },
+  priceCents: 45_000,
+  estimatedHours: 3,
+  sessions: 1 as const,
   slots: starts.map((startsAt) => ({ startsAt, durationMin: 180 })),
 });
 
@@ -110,8 +113,13 @@ async function requestAt(stage: Stage) {
 
 type Request = Awaited<ReturnType<typeof requestAt>>;
 const appointment = (status: 'PENDING' | 'CONFIRMED', submissionId: string) => ({
-  ...{ clientName: 'Marta', clientEmail: null, clientPhone: null, submissionId, status },
-  ...{ startsAt: inDays(20, 10), durationMin: 120 },
+  clientName: 'Marta',
+  clientEmail: null,
+  clientPhone: null,
+  submissionId,
+  status,
+  startsAt: inDays(20, 10),
+  durationMin: 120,
 });
 const setStatus =
   (status: 'CONFIRMED' | 'COMPLETED' | 'CANCELLED') =>
@@ -228,6 +236,13 @@ it('takes an answer once, also when it comes again after the artist has gone on'
   expect((await kindsOf(id)).filter((kind) => kind === 'INFO_ANSWERED')).toHaveLength(1);
 });
 
+it('puts a question to the client once when it is sent twice', async () => {
+  const { artist, id } = await requestAt('new');
+  await Promise.all([ask(db, artist, id, QUESTION), ask(db, artist, id, QUESTION)]);
+  await ask(db, artist, id, { ...QUESTION, question: 'E una del polso?' });
+  expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED', 'INFO_REQUESTED']);
+});
+
 describe('a chosen date', () => {
   it('becomes the appointment, and ends what was promised to others for that time', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, paymentLink: 'https://pay.example/nina' });
@@ -239,9 +254,16 @@ describe('a chosen date', () => {
     await chooseDate(db, one.which, (await firstDate(one.id)).id);
 
     expect(await appointmentOf(one.id)).toMatchObject({
-      ...{ status: 'PENDING', startsAt: inDays(5, 10), endsAt: inDays(5, 13), priceCents: 45_000 },
-      ...{ clientName: 'Marta Rossi', clientEmail: 'marta@example.org', title: 'Lupo sul braccio' },
-      ...{ depositState: 'DUE', depositCents: 10_000, depositLink: 'https://pay.example/nina' },
+      status: 'PENDING',
+      startsAt: inDays(5, 10),
+      endsAt: inDays(5, 13),
+      priceCents: 45_000,
+      clientName: 'Marta Rossi',
+      clientEmail: 'marta@example.org',
+      title: 'Lupo sul braccio',
+      depositState: 'DUE',
+      depositCents: 10_000,
+      depositLink: 'https://pay.example/nina',
     });
     expect(await dateStates(one.id)).toEqual(['CHOSEN', 'WITHDRAWN']);
     expect(await dateStates(other.id)).toEqual(['TAKEN', 'OFFERED']);
@@ -250,7 +272,12 @@ describe('a chosen date', () => {
     await setAppointmentStatus(db, artist, (await appointmentOf(one.id)).id, 'CONFIRMED');
     expect((await appointmentOf(one.id)).depositState).toBe('PAID_VERIFIED');
     expect(await kindsOf(one.id)).toEqual([
-      ...['BRIEF_RECEIVED', 'PROPOSAL_SENT', 'DATE_CHOSEN', 'DEPOSIT_DUE', 'DEPOSIT_PAID', 'BOOKED'],
+      'BRIEF_RECEIVED',
+      'PROPOSAL_SENT',
+      'DATE_CHOSEN',
+      'DEPOSIT_DUE',
+      'DEPOSIT_PAID',
+      'BOOKED',
     ]);
   });
 
@@ -341,6 +368,23 @@ describe('a chosen date', () => {
       .set(yesterday)
       .where(and(eq(calendarEntries.submissionId, id), eq(calendarEntries.startsAt, inDays(9, 10))));
     expect(await shown()).toBe(inDays(20, 10));
+  });
+
+  it.each([
+    ['marta@example.org', true],
+    ['nina@example.org', false],
+  ])('entered for %s mails the key of a guest’s project: %s', async (clientEmail, hasKey) => {
+    const artist = await newArtist(db);
+    const { id, project } = await newRequest(db, artist);
+    await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), clientEmail });
+    const [mail] = await db
+      .select({ to: outbox.toEmail, data: outbox.data })
+      .from(outbox)
+      .where(
+        and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'id' = ${(await appointmentOf(id)).id}`),
+      );
+    expect(mail.to).toBe(clientEmail);
+    expect(JSON.stringify(mail.data).includes(project.publicToken)).toBe(hasKey);
   });
 
   it('can be moved to free time only', async () => {
@@ -533,6 +577,22 @@ it('holds a design for one client, who may buy it', async () => {
   await cancel();
   await propose(db, artist, id, proposal(inDays(4, 10)));
   expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
+});
+
+it('holds a design for a date from the calendar only while that is on offer', async () => {
+  const artist = await newArtist(db);
+  const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
+  const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
+  const { id } = await newRequest(db, artist, { sourceFlashId, targetArtistId: artist.id });
+  const heldUntil = async () =>
+    (await db.select().from(flashDesigns).where(eq(flashDesigns.id, sourceFlashId)))[0].reservedUntil ?? '';
+  const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
+  const [near, far] = [await offer(5), await offer(20)];
+  expect(await heldUntil()).toBe(inDays(20, 10));
+  await takeDateBack(db, artist, id, far);
+  expect(await heldUntil()).toBe(inDays(5, 10));
+  await takeDateBack(db, artist, id, near);
+  expect(Date.parse(await heldUntil()) - Date.now()).toBeCloseTo(DAY, -5);
 });
 
 it.each([

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { closeBooksAtLimit } from '../artists/closing-books.ts';
-import { DAY, fromNow } from '../clock.ts';
+import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
@@ -9,10 +9,8 @@ import { enqueueMail } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { shortClient } from './client-name.ts';
 import { holdDesign } from './flash-holds.ts';
-import type { Undoable } from './undo.ts';
 import { addToThread } from './thread-items.ts';
-
-const HOLD = DAY;
+import type { Undoable } from './undo.ts';
 
 interface OpenOptions {
   /** The colleague's request that this one continues. */
@@ -43,11 +41,7 @@ export async function openSubmission(
   const { id } = opened;
 
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
-  // A design is its artist's alone: a colleague who takes the request over holds nothing.
-  if (project.sourceFlashId && project.targetArtistId === artistId) {
-    const held = await holdDesign(tx, project.sourceFlashId, id, fromNow(HOLD));
-    if (!held) throw new Refusal('FLASH_TAKEN');
-  }
+  if (!(await holdDesign(tx, project, { id, artistId }))) throw new Refusal('FLASH_TAKEN');
   const { zoneSlugs, styleSlugs, sizeCm } = project;
   await enqueueMail(tx, {
     template: 'new-request',

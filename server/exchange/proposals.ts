@@ -3,16 +3,15 @@ import { isDeepStrictEqual } from 'node:util';
 import { and, asc, eq, sql } from 'drizzle-orm';
 import type { ProposalBody, ProposalSlot } from '../../contract/requests.ts';
 import { clashes } from '../calendar/availability.ts';
-import { DAY, fromNow, isPast } from '../clock.ts';
+import { DAY, endOf, fromNow, instantOf, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import { endOf } from './appointments.ts';
 import { forClient, lockExchange, lockPerson, requestOf, tellClient, type Owner } from './exchange.ts';
-import { keepDesign } from './flash-holds.ts';
-import { newestProposal, withdrawDates } from './offered-dates.ts';
+import { keepDesign, shortenHold } from './flash-holds.ts';
+import { lastOfferedDate, newestProposal, withdrawDates } from './offered-dates.ts';
 import type { ProposalRow } from './readings.ts';
 import { canMove, checkMove, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
@@ -93,7 +92,7 @@ async function isOnOffer(
     .where(and(eq(offeredDates.submissionId, submissionId), eq(offeredDates.status, 'OFFERED')))
     .orderBy(asc(offeredDates.startsAt));
   const wanted = slots.map(({ startsAt, durationMin }) => ({
-    startsAt: new Date(startsAt).toISOString(),
+    startsAt: instantOf(startsAt),
     endsAt: endOf(startsAt, durationMin),
   }));
   return isDeepStrictEqual(dates, wanted);
@@ -118,6 +117,20 @@ async function termsOf(tx: Database, artistId: string, priceCents = Infinity) {
   return { ...terms, depositCents: Math.min(depositCents, priceCents), paymentLink: link };
 }
 
+/** Carries the dates that are offered before any price. */
+async function proposeWithoutPrice(
+  tx: Database,
+  artistId: string,
+  submissionId: string,
+): Promise<ProposalRow> {
+  const terms = await termsOf(tx, artistId);
+  const [proposal] = await tx
+    .insert(proposals)
+    .values({ submissionId, sentAt: fromNow(), ...terms })
+    .returning();
+  return proposal;
+}
+
 const offerCause = (dateId: string) => `offer:${dateId}`;
 
 /** Offers one date more. Answers its id, also when it is offered already. */
@@ -137,14 +150,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
     const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
     if (inTheWay.length) throw new Refusal('SLOT_TAKEN');
 
-    const proposal =
-      (await newestProposal(tx, id)) ??
-      (
-        await tx
-          .insert(proposals)
-          .values({ submissionId: id, sentAt: fromNow(), ...(await termsOf(tx, artist.id)) })
-          .returning()
-      )[0];
+    const proposal = (await newestProposal(tx, id)) ?? (await proposeWithoutPrice(tx, artist.id, id));
     const previousState = exchange.submission.state;
     const [date] = await tx
       .insert(offeredDates)
@@ -210,6 +216,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
       }
     }
     await dropEmptyProposal(tx, date.proposalId);
+    await shortenHold(tx, id, await lastOfferedDate(tx, id));
   });
 }
 

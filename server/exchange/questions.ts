@@ -1,7 +1,7 @@
 /** The artist asks the client for a detail; the client answers. */
 import { eq, type SQL } from 'drizzle-orm';
 import type { AskBody } from '../../contract/requests.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow, isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { submissions } from '../database/schema/projects.ts';
 import {
@@ -20,13 +20,23 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
     checkMove('ask', exchange.stage);
+    const { question: lastQuestion, askedAt } = exchange.submission;
+    // Sent again after a lost answer, it would reach the client twice.
+    const isRepeated = exchange.stage === 'asked' && question === lastQuestion;
+    if (isRepeated && askedAt && !isPast(askedAt, MINUTE)) return;
     const now = fromNow();
     await tx
       .update(submissions)
       .set({
-        ...{ state: 'INFO_REQUESTED', question, questionPreset: preset, askedAt: now, respondedAt: now },
+        state: 'INFO_REQUESTED',
+        question,
+        questionPreset: preset,
+        askedAt: now,
+        respondedAt: now,
         // The last answer belongs to another question.
-        ...{ answerText: null, answerAttachments: [], answeredAt: null },
+        answerText: null,
+        answerAttachments: [],
+        answeredAt: null,
       })
       .where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'ARTIST', kind: 'INFO_REQUESTED', text: question, data: { preset } });

@@ -1,7 +1,8 @@
 import { and, asc, desc, eq, inArray, ne, type SQL } from 'drizzle-orm';
+import type { Contact } from '../../contract/projects.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
-import { artists } from '../database/schema/artists.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, projects, proposals, submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -10,7 +11,7 @@ import { stageOf, type Stage } from './stages.ts';
 
 export type ArtistRow = typeof artists.$inferSelect;
 export type ProposalRow = typeof proposals.$inferSelect;
-export type OfferedDateRow = typeof offeredDates.$inferSelect;
+type OfferedDateRow = typeof offeredDates.$inferSelect;
 export type EntryRow = typeof calendarEntries.$inferSelect;
 
 /** All that both sides read of a project at one artist. */
@@ -18,8 +19,10 @@ export interface ExchangeReading {
   readonly submission: SubmissionRow;
   readonly stage: Stage;
   readonly project: ProjectRow;
-  readonly contact: ReturnType<typeof contactOf>;
+  readonly contact: Contact;
   readonly artist: ArtistRow;
+  /** What the artist promises now. */
+  readonly respondsInDays: number | null;
   /** The newest one, with its dates in their order. */
   readonly proposal: ProposalRow | null;
   readonly dates: readonly OfferedDateRow[];
@@ -34,10 +37,17 @@ export async function readExchanges(
   order: SQL = asc(submissions.receivedAt),
 ): Promise<ExchangeReading[]> {
   const rows = await db
-    .select({ submission: submissions, project: projects, artist: artists, owner: users })
+    .select({
+      submission: submissions,
+      project: projects,
+      artist: artists,
+      respondsInDays: artistSettings.respondsInDays,
+      owner: users,
+    })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(users, eq(users.id, projects.ownerId))
     .where(which)
     .orderBy(order, submissions.id);

@@ -115,7 +115,10 @@ it('reminds of a proposal that waits, not of one that was answered', async () =>
 it('reminds everybody, however many come before them who left no address', async () => {
   const { userId: personId } = await newArtist(db);
   const entry = (minute: number, more = {}) => ({
-    ...{ personId, kind: 'BOOKING' as const, createdAt: fromNow(-5 * DAY), ...more },
+    personId,
+    kind: 'BOOKING' as const,
+    createdAt: fromNow(-5 * DAY),
+    ...more,
     startsAt: fromNow(HOUR + minute * MINUTE),
     endsAt: fromNow(HOUR + (minute + 1) * MINUTE),
   });

@@ -3,7 +3,7 @@ import type { Deposit, Place, Proposal, Reply } from '../../contract/projects.ts
 import { placesOf } from '../calendar/places.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { artists, artistSettings } from '../database/schema/artists.ts';
+import { artists } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { readExchanges, type EntryRow, type ExchangeReading } from './readings.ts';
@@ -16,16 +16,7 @@ export async function repliesOf(db: Database, projectIds: readonly string[]): Pr
   const listed = and(inArray(submissions.projectId, [...projectIds]), ne(submissions.state, 'PASSED'));
   const readings = await readExchanges(db, listed);
   const replies = await toReplies(db, readings);
-  const rows = readings.map(({ submission }, index) => ({
-    projectId: submission.projectId,
-    reply: replies[index],
-  }));
-  return new Map(
-    [...Map.groupBy(rows, ({ projectId }) => projectId)].map(([id, group]) => [
-      id,
-      group.map(({ reply }) => reply),
-    ]),
-  );
+  return Map.groupBy(replies, (_reply, index) => readings[index].submission.projectId);
 }
 
 export async function readReply(db: Database, submissionId: string): Promise<Reply> {
@@ -43,10 +34,6 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
     db,
     readings.flatMap(({ submission }) => submission.passedFrom ?? []),
   );
-  const promises = await replyTimes(
-    db,
-    readings.map(({ artist }) => artist.id),
-  );
   return readings.map((reading) => {
     const { submission, artist, bookings } = reading;
     const sender = submission.passedFrom && senders.get(submission.passedFrom);
@@ -61,7 +48,7 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
         photoUrl: pictureUrl(artist.logoUrl),
         studioName: artist.studioName,
         city: artist.city,
-        respondsInDays: promises.get(artist.id) ?? null,
+        respondsInDays: reading.respondsInDays,
       },
       passedFrom: sender ? { displayName: sender } : null,
       infoRequest: submission.question === null ? null : { text: submission.question },
@@ -87,8 +74,10 @@ function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {
   if (!proposal) return null;
   const slots = dates.map(({ id, status, startsAt, endsAt }) => ({
     // A date that has passed can't be chosen any more.
-    ...{ id, status: status === 'OFFERED' && isPast(startsAt) ? ('WITHDRAWN' as const) : status },
-    ...{ startsAt, endsAt },
+    id,
+    status: status === 'OFFERED' && isPast(startsAt) ? ('WITHDRAWN' as const) : status,
+    startsAt,
+    endsAt,
   }));
   return {
     quoteCents: proposal.priceCents,
@@ -128,10 +117,7 @@ export function toDeposit(entry: EntryRow): Deposit | null {
 }
 
 /** The names of the artists who have these requests. */
-export async function artistNames(
-  db: Database,
-  submissionIds: readonly string[],
-): Promise<Map<string, string>> {
+async function artistNames(db: Database, submissionIds: readonly string[]): Promise<Map<string, string>> {
   if (!submissionIds.length) return new Map();
   const rows = await db
     .select({ id: submissions.id, name: artists.displayName })
@@ -139,13 +125,4 @@ export async function artistNames(
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .where(inArray(submissions.id, [...submissionIds]));
   return new Map(rows.map(({ id, name }) => [id, name]));
-}
-
-async function replyTimes(db: Database, artistIds: readonly string[]): Promise<Map<string, number>> {
-  if (!artistIds.length) return new Map();
-  const rows = await db
-    .select({ id: artistSettings.artistId, days: artistSettings.respondsInDays })
-    .from(artistSettings)
-    .where(inArray(artistSettings.artistId, [...artistIds]));
-  return new Map(rows.map(({ id, days }) => [id, days]));
 }

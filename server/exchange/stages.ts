@@ -4,14 +4,17 @@
  * status of its appointments are stored; everything else follows from the tables below.
  */
 import type { ReplyState } from '../../contract/projects.ts';
-import type { ArtistRequestState, RequestMicroState, RequestTab } from '../../contract/requests.ts';
+import type {
+  ArtistRequestState,
+  RequestMicroState,
+  RequestTab,
+  SubmissionState,
+} from '../../contract/requests.ts';
 import type { BookingStatus } from '../../contract/shared.ts';
 import { Refusal } from '../errors.ts';
 
 export type Stage =
   'new' | 'asked' | 'quoted' | 'date-chosen' | 'booked' | 'done' | 'declined' | 'withdrawn' | 'passed';
-
-export type SubmissionState = ArtistRequestState | 'WITHDRAWN';
 
 interface Reading {
   /** How the client reads it. A request that was passed on is not listed: the colleague's stands there. */
@@ -74,7 +77,7 @@ const MOVES = {
   withdraw: ['new', 'asked', 'quoted'],
 } as const satisfies Record<string, readonly Stage[]>;
 
-export type Move = keyof typeof MOVES;
+type Move = keyof typeof MOVES;
 
 /** These end a request; with an appointment in the calendar that one has to go first. */
 const ENDING: readonly Move[] = ['decline', 'withdraw'];

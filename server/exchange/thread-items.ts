@@ -3,7 +3,7 @@ import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { threadItems } from '../database/schema/projects.ts';
 
-export interface NewThreadItem {
+interface NewThreadItem {
   readonly side: 'CLIENT' | 'ARTIST';
   readonly kind: ThreadItemKind;
   readonly text?: string | null;

@@ -1,13 +1,13 @@
 import { sql, type SQL } from 'drizzle-orm';
 import { ANYWHERE_KM, BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
 import { CITIES, findCity } from '../../src/app/domain/cities.ts';
-import { DAY, fromNow } from '../clock.ts';
 import { areBooksOpen } from '../artists/books.ts';
 import type { Stay } from '../artists/next-availability.ts';
+import { DAY, fromNow, instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { submissions } from '../database/schema/projects.ts';
 import { workWindows } from '../database/schema/calendar.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { citiesAround } from '../distances.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { largestSizeCm } from './score.ts';
@@ -149,11 +149,9 @@ async function guestsIn(
   return rows.map(({ id, km, kind, city, startsAt, endsAt }) => ({
     id,
     distanceKm: km,
-    stay: { kind, city, startsAt: utc(startsAt), endsAt: endsAt && utc(endsAt) },
+    stay: { kind, city, startsAt: instantOf(startsAt), endsAt: endsAt && instantOf(endsAt) },
   }));
 }
-
-const utc = (moment: string) => new Date(moment).toISOString();
 
 const placeRows = (places: readonly Place[]) =>
   sql`unnest(${textArray(places.map(({ slug }) => slug))}, ${sql.param(places.map(({ km }) => km))}::float8[]) AS place(slug, km)`;

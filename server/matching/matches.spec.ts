@@ -37,8 +37,12 @@ await add('Milano, cara', 'Milano', {}, { priceMinCents: 90_000 });
 await add('Milano, solo grandi', 'Milano', {}, { minSizeCm: 20 });
 await add('Milano, solo flash', 'Milano', {}, { acceptsCustom: false });
 await db.insert(workWindows).values({
-  ...{ artistId: guestOfMilan.id, kind: 'GUEST_SPOT', title: 'Ospite', ...cityColumns('Milano') },
-  ...{ startsAt: inDays(10, 10), endsAt: inDays(12, 20) },
+  artistId: guestOfMilan.id,
+  kind: 'GUEST_SPOT',
+  title: 'Ospite',
+  ...cityColumns('Milano'),
+  startsAt: inDays(10, 10),
+  endsAt: inDays(12, 20),
 });
 
 const BRIEF = { zoneSlugs: ['sterno'], styleSlugs: ['fineline'], sizeCm: 10, budgetBand: 'B300_600' };
@@ -57,7 +61,12 @@ const names = (found: Match[]) => found.map(({ artist }) => artist.displayName);
 
 it('finds those within reach who take the work, best first', async () => {
   expect(names(await matches(await project({ radiusKm: 50 })))).toEqual([
-    ...['Monza', 'Milano', 'Bari, ospite a Milano', 'Como, chiusa', 'Monza, mai lo sterno', 'Milano, maori'],
+    'Monza',
+    'Milano',
+    'Bari, ospite a Milano',
+    'Como, chiusa',
+    'Monza, mai lo sterno',
+    'Milano, maori',
   ]);
   const own = names(await matches(await project({ radiusKm: 0 })));
   expect(own.sort()).toEqual(['Bari, ospite a Milano', 'Milano', 'Milano, maori']);
@@ -85,19 +94,24 @@ it('tells what the client sees of each', async () => {
   const photo = { artistId: milan.id, imageUrl: '/img/rose.webp', healed: true, zoneSlug: 'sterno' };
   await db.insert(portfolioItems).values(photo);
   // Today and tomorrow are taken, so the first free time is the morning after.
-  await db.insert(calendarEntries).values({
-    ...{ personId: milan.userId, kind: 'BLOCK', startsAt: fromNow(), endsAt: inDays(2, 0) },
-  });
+  await db
+    .insert(calendarEntries)
+    .values({ personId: milan.userId, kind: 'BLOCK', startsAt: fromNow(), endsAt: inDays(2, 0) });
 
   const found = await matches(await project({ radiusKm: 50 }, 'Milano', browser), browser);
   const of = (name: string) => found.find(({ artist }) => artist.displayName === name);
   expect(of('Milano')).toMatchObject({
-    ...{ distanceKm: 0, flashCount: 1, alertActive: false, reasons: [{ code: 'HEALED_PROOF' }] },
+    distanceKm: 0,
+    flashCount: 1,
+    alertActive: false,
+    reasons: [{ code: 'HEALED_PROOF' }],
     next: { kind: 'FIRST_SLOT', startsAt: inDays(2, 10) },
     artist: { id: milan.id, slug: milan.slug, booksStatus: 'OPEN' },
   });
   expect(of('Como, chiusa')).toMatchObject({
-    ...{ next: null, alertActive: true, artist: { booksStatus: 'CLOSED' } },
+    next: null,
+    alertActive: true,
+    artist: { booksStatus: 'CLOSED' },
     checks: expect.arrayContaining([{ code: 'AVAILABILITY', ok: false }]),
   });
   expect(of('Bari, ospite a Milano')).toMatchObject({ distanceKm: 0 });

@@ -4,7 +4,7 @@ import { artistCard, CARD } from '../artists/cards.ts';
 import { isDesignFree } from '../artists/designs.ts';
 import { nextAvailability, stayStart } from '../artists/next-availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
@@ -19,9 +19,6 @@ const MAX_MATCHES = 50;
 
 /** Calendars are read only for those who could still be among the best. */
 const FINALISTS = 70;
-
-/** After every moment that is known. */
-const LATER = '9999';
 
 interface Scored extends Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons' | 'distanceKm' | 'next'> {
   readonly id: string;
@@ -58,7 +55,7 @@ async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]>
       const { id, distanceKm } = candidate;
       const { hint: next, from } = whenOf(candidate);
       const { isWished, ...match } = wish.matchOf(work, { distanceKm, availableFrom: from });
-      return { id, distanceKm, next, from: from ?? LATER, ...match };
+      return { id, distanceKm, next, from: from ?? NEVER, ...match };
     })
     .sort((one, other) => other.score - one.score || one.from.localeCompare(other.from))
     .slice(0, MAX_MATCHES);

@@ -3,18 +3,42 @@ import { DAY, fromNow } from '../clock.ts';
 import { readWish, type ArtistWork, type Wish } from './score.ts';
 
 const WISH: Wish = {
-  ...{ zoneSlugs: ['avambraccio-sx'], sizeCm: 12, sizeByZone: null, styleSlugs: ['fineline'], moodSlugs: [] },
-  ...{ budgetBand: 'B300_600', timeWindow: 'WITHIN_1_MONTH', radiusKm: 50, hasExistingTattoo: null },
-  ...{ title: null, conceptText: null, notes: null, sentAt: null },
+  zoneSlugs: ['avambraccio-sx'],
+  sizeCm: 12,
+  sizeByZone: null,
+  styleSlugs: ['fineline'],
+  moodSlugs: [],
+  budgetBand: 'B300_600',
+  timeWindow: 'WITHIN_1_MONTH',
+  radiusKm: 50,
+  hasExistingTattoo: null,
+  title: null,
+  conceptText: null,
+  notes: null,
+  sentAt: null,
 };
 const NOTHING_ASKED: Wish = {
   ...WISH,
-  ...{ zoneSlugs: [], sizeCm: null, styleSlugs: [], budgetBand: null, timeWindow: null, radiusKm: null },
+  zoneSlugs: [],
+  sizeCm: null,
+  styleSlugs: [],
+  budgetBand: null,
+  timeWindow: null,
+  radiusKm: null,
 };
 const ARTIST: ArtistWork = {
-  ...{ styleSlugs: ['fineline'], secondaryStyleSlugs: ['minimal'], shownStyles: [], hasHealedPhotos: true },
-  ...{ shownZones: ['avambraccio-sx'], priceMinCents: 20_000, minProjectCents: null },
-  ...{ minSizeCm: null, maxSizeCm: 40, acceptsCoverUp: true, lookingFor: [], notAccepting: [] },
+  styleSlugs: ['fineline'],
+  secondaryStyleSlugs: ['minimal'],
+  shownStyles: [],
+  hasHealedPhotos: true,
+  shownZones: ['avambraccio-sx'],
+  priceMinCents: 20_000,
+  minProjectCents: null,
+  minSizeCm: null,
+  maxSizeCm: 40,
+  acceptsCoverUp: true,
+  lookingFor: [],
+  notAccepting: [],
 };
 const NEAR_AND_SOON = { distanceKm: 0, availableFrom: fromNow(3 * DAY) };
 
@@ -111,7 +135,10 @@ describe('the artist’s own words', () => {
   it('may be a text that names a style', () => {
     const wish = readWish({ ...WISH, moodSlugs: ['botanico'] });
     expect(['Cerco pezzi FINELINE', 'botanico e altro', 'Solo maori', null].map(wish.isNamedIn)).toEqual([
-      ...[true, true, false, false],
+      true,
+      true,
+      false,
+      false,
     ]);
   });
 });

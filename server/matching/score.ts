@@ -48,7 +48,7 @@ export interface ArtistWork {
 }
 
 /** From when on one can sit with the artist. Null: no such moment is known. */
-export type AvailableFrom = string | null;
+type AvailableFrom = string | null;
 
 /**
  * One thing that was looked at: `share` is the part of its points that it earns. What nobody asked for is met
@@ -96,8 +96,12 @@ export function readWish(wish: Wish) {
   const sizeCm = largestSizeCm(wish);
   const isCoverUp = wish.hasExistingTattoo === true;
   const find = phraseFinder({
-    ...{ zoneSlugs: wish.zoneSlugs, styleSlugs: wish.styleSlugs, moodSlugs: wish.moodSlugs },
-    ...{ sizeCm, isCoverUp, texts: [wish.title, wish.conceptText, wish.notes] },
+    zoneSlugs: wish.zoneSlugs,
+    styleSlugs: wish.styleSlugs,
+    moodSlugs: wish.moodSlugs,
+    sizeCm,
+    isCoverUp,
+    texts: [wish.title, wish.conceptText, wish.notes],
   });
 
   function ownWords(work: ArtistWork) {
@@ -174,7 +178,7 @@ export function largestSizeCm({ sizeCm, sizeByZone }: Pick<Wish, 'sizeCm' | 'siz
 }
 
 /** The least that a piece costs with the artist; 0 when nothing is known. */
-export function lowestPriceCents(work: Pick<ArtistWork, 'priceMinCents' | 'minProjectCents'>): number {
+function lowestPriceCents(work: Pick<ArtistWork, 'priceMinCents' | 'minProjectCents'>): number {
   return Math.max(work.priceMinCents, work.minProjectCents ?? 0);
 }
 

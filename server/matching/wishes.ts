@@ -8,10 +8,10 @@ import { MOODS } from '../../src/app/domain/moods.ts';
 import { once } from '../../src/app/domain/once.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { STYLE_FAMILIES, STYLES } from '../../src/app/domain/styles.ts';
-import { catalogueOf } from '../catalogues.ts';
+import { catalogueOf } from '../translations.ts';
 
 /** What a client asks for, as far as words can describe it. */
-export interface DescribedWork {
+interface DescribedWork {
   readonly zoneSlugs: readonly string[];
   readonly styleSlugs: readonly string[];
   readonly moodSlugs: readonly string[];

@@ -1,5 +1,6 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
@@ -54,7 +55,7 @@ export async function enqueueMail<Name extends TemplateName>(tx: Database, mail:
 export async function dropWaiting(tx: Database, cause: string): Promise<void> {
   await tx
     .update(outbox)
-    .set({ droppedAt: new Date().toISOString(), data: {} })
+    .set({ droppedAt: fromNow(), data: {} })
     .where(and(eq(outbox.cause, cause), isNull(outbox.sentAt), isNull(outbox.droppedAt)));
 }
 

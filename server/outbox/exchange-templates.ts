@@ -3,7 +3,7 @@ import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels
 import { formatDateTime } from '../../src/app/domain/dates.ts';
 import { formatCm } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
-import { declineReasonLabel, QUICK_DECLINE_REASONS } from '../../src/app/domain/request-answers.ts';
+import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
@@ -59,7 +59,10 @@ const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apr
 const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
 
 const calendarEvent = ({ id, artist, startsAt, endsAt, place }: AppointmentData) => ({
-  ...{ id, startsAt, endsAt, place },
+  id,
+  startsAt,
+  endsAt,
+  place,
   title: translate('Tatuaggio con {artist}', { artist }),
 });
 
@@ -149,7 +152,7 @@ export const EXCHANGE_TEMPLATES = {
   declined: template((data: ToClient & { reason: DeclineReason | null; note: string | null }) => ({
     subject: translate('{artist} non può prendere il tuo progetto', { artist: data.artist }),
     lines: [
-      data.note ?? reasonSentence(data.reason),
+      data.note ?? (declineReasonSentence(data.reason) || translate('Ha declinato il progetto.')),
       translate('Con lo stesso brief puoi cercare altri artisti.'),
     ],
     action: openProject(data),
@@ -287,14 +290,6 @@ export const EXCHANGE_TEMPLATES = {
     'BOOKS_LIMIT',
   ),
 };
-
-function reasonSentence(reason: DeclineReason | null): string {
-  const label =
-    reason && reason !== 'OTHER'
-      ? (QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason))
-      : null;
-  return label ? `${translate(label)}.` : translate('Ha declinato il progetto.');
-}
 
 function replySubject(what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE', client: string): string {
   switch (what) {

@@ -17,7 +17,10 @@ const guest = { email: 'guest@example.org', locale: 'it' } as const;
 
 const sent: Letter[] = [];
 const outgoing = {
-  ...{ db, webOrigin, secret: settings.sessionSecret, log },
+  db,
+  webOrigin,
+  secret: settings.sessionSecret,
+  log,
   sendLetter: async (letter: Letter) => void sent.push(letter),
 };
 afterEach(async () => {

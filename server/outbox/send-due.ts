@@ -3,9 +3,10 @@ import type { FastifyBaseLogger } from 'fastify';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { alertsPath } from '../alerts/links.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
-import { catalogueOf } from '../catalogues.ts';
+import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
+import { catalogueOf } from '../translations.ts';
 import { layOut } from './layout.ts';
 import { sendPush, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
@@ -14,7 +15,7 @@ import type { Letter, SendLetter } from './transport.ts';
 
 type Row = typeof outbox.$inferSelect;
 
-export interface Outgoing {
+interface Outgoing {
   readonly db: Database;
   readonly webOrigin: string;
   /** Signs the links that stand for an address. */
@@ -70,7 +71,7 @@ function claimDue(db: Database): Promise<Row[]> {
 async function send(outgoing: Outgoing, row: Row): Promise<void> {
   const { db, sendLetter, log } = outgoing;
   const thisRow = eq(outbox.id, row.id);
-  const now = new Date().toISOString();
+  const now = fromNow();
   try {
     const content = write(row);
     if (row.toEmail) await sendLetter(letterOf(row, row.toEmail, content, outgoing));

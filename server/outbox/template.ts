@@ -18,7 +18,7 @@ export interface MailContent {
 /** The switches of an account's notifications that silence a mail. */
 type Switch = ClientNotificationKind | ArtistNotificationKey;
 
-export interface Template<Data> {
+interface Template<Data> {
   /** Runs in the recipient's language. */
   readonly write: (data: Data) => MailContent;
   /** Without a switch the mail always goes out. */

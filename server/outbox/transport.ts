@@ -2,6 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyBaseLogger } from 'fastify';
 import { createTransport, type SendMailOptions } from 'nodemailer';
+import { fromNow } from '../clock.ts';
 import type { Settings } from '../settings.ts';
 
 export interface Letter extends SendMailOptions {
@@ -25,7 +26,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
   const folder = join(dataDir, 'mail');
   return async (letter) => {
     const { message } = await writer.sendMail({ from, ...letter });
-    const time = new Date().toISOString().replace(/[:.]/g, '-');
+    const time = fromNow().replace(/[:.]/g, '-');
     const file = join(folder, `${time}-${letter.messageId.slice(1, 9)}.eml`);
     await mkdir(folder, { recursive: true });
     await writeFile(file, message, { mode: 0o600 });

@@ -1,10 +1,10 @@
 import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project } from '../../contract/projects.ts';
+import { fromNow, HOUR } from '../clock.ts';
 import { artists, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
-import { fromNow, HOUR } from '../clock.ts';
 import { openTestApp } from '../testing.ts';
 import { newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -212,7 +212,8 @@ it('a copy has the same answers and pictures, and leaves the first one alone', a
   const copy: Project = (await guest.post(`/projects/${publicToken}/duplicate`)).json();
   expect(copy.publicToken).not.toBe(publicToken);
   const withoutIds = ({ references, publicToken: _, ...rest }: Project) => ({
-    ...{ ...rest, references: references.map(({ id: _id, ...reference }) => reference) },
+    ...rest,
+    references: references.map(({ id: _id, ...reference }) => reference),
   });
   expect(withoutIds(copy)).toEqual(withoutIds(before));
   await patch(copy.publicToken, { title: 'Altro' });

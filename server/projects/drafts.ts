@@ -3,12 +3,12 @@ import { and, eq } from 'drizzle-orm';
 import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { Caller } from '../auth/sessions.ts';
+import { acceptMoods, acceptStyles, acceptZones, distinct } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockProject, openProject, type ProjectRow } from './access.ts';
-import { acceptMoods, acceptStyles, acceptZones, distinct } from './catalogue.ts';
 import { currentTarget, newTarget } from './targets.ts';
 
 const MAX_REFERENCES = 5;
@@ -21,7 +21,9 @@ export const ownerOf = (caller: Who): string | null => (caller && !caller.artist
 export async function createDraft(db: Database, body: DraftCreateBody, caller: Who): Promise<ProjectRow> {
   const { columns, answers } = await newTarget(db, body);
   return insertProject(db, {
-    ...{ ...columns, ...answers, ...originColumns(body.origin) },
+    ...columns,
+    ...answers,
+    ...originColumns(body.origin),
     ownerId: ownerOf(caller),
   });
 }

@@ -3,13 +3,13 @@ import type { ArtistCard, Brief, Project, ProjectReference } from '../../contrac
 import type { Named } from '../../contract/shared.ts';
 import { BUDGET_BANDS } from '../../src/app/domain/brief-options.ts';
 import { artistCard, CARD } from '../artists/cards.ts';
+import { moodsOf, stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { projectReferences, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from './access.ts';
-import { moodsOf, stylesOf, zonesOf } from './catalogue.ts';
 import { missingItems } from './missing.ts';
 import type { KeptSource } from './targets.ts';
 

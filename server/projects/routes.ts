@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import {
   ClaimedProjects,
@@ -28,6 +29,7 @@ import {
   createDraft,
   deleteDraft,
   duplicateProject,
+  ownerOf,
   removeReference,
   updateDraft,
 } from './drafts.ts';
@@ -41,6 +43,11 @@ const PROJECT = { params: TokenParams, response: { 200: Project } };
 /** A client's projects up to their sending. Whoever holds a project's token needs no account. */
 export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.anyone);
+
+  /** Mails about a project without an owner go to whatever address was typed. Artists own none. */
+  async function countSending(request: FastifyRequest, email: string | undefined): Promise<void> {
+    if (!ownerOf(request.caller)) await countCall('guestWrite', request, email);
+  }
 
   app.post(
     '/projects',
@@ -99,7 +106,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
     async (request) => {
       const { params, body, caller } = request;
-      if (!caller) await countCall('guestWrite', request, body.contactEmail);
+      await countSending(request, body.contactEmail);
       const sent = await sendProject(db, params.token, body, { caller, locale: localeOf(request) });
       const project = await projectRecord(db, sent);
       const artists = project.sent?.artists ?? [];
@@ -112,7 +119,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: SlugParams, body: StudioIntakeBody, response: { 200: StudioIntakeResult } } },
     async (request) => {
       const { params, body, caller } = request;
-      if (!caller) await countCall('guestWrite', request, body.contactEmail);
+      await countSending(request, body.contactEmail);
       return { assigned: await sendToStudio(db, params.slug, body, { caller, locale: localeOf(request) }) };
     },
   );

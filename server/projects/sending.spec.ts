@@ -61,6 +61,16 @@ describe('sending', () => {
     expect(await requestsOf(token)).toHaveLength(1);
   });
 
+  it('mails one address only so often, also for artists, whose projects have no owner', async () => {
+    const { app: limited } = await openTestApp({ rateLimits: true });
+    const { browser } = await signUp(limited, { intent: 'ARTIST' });
+    const statuses: number[] = [];
+    for (let turn = 0; turn <= 10; turn++) {
+      statuses.push((await browser.post('/projects/none/send', MARTA)).statusCode);
+    }
+    expect([statuses[9], statuses[10]]).toEqual([404, 429]);
+  });
+
   it('is refused with its reason, and nothing has left', async () => {
     const artist = await newArtist(db);
     const hidden = await newArtist(db);
@@ -160,8 +170,14 @@ describe('my projects', () => {
       .from(submissions)
       .where(eq(submissions.artistId, artist.id));
     await db.insert(calendarEntries).values({
-      ...{ personId: artist.userId, kind: 'BOOKING', submissionId: id, calendarKey: `key-${id}` },
-      ...{ startsAt: inDays(3, 10), endsAt: inDays(3, 12), notes: 'Segreto', clientName: 'Marta' },
+      personId: artist.userId,
+      kind: 'BOOKING',
+      submissionId: id,
+      calendarKey: `key-${id}`,
+      startsAt: inDays(3, 10),
+      endsAt: inDays(3, 12),
+      notes: 'Segreto',
+      clientName: 'Marta',
     });
 
     const artistAccount = await signUp(app, { intent: 'ARTIST' });

@@ -88,8 +88,12 @@ export async function markSent(
   const [project] = await tx
     .update(projects)
     .set({
-      ...{ status: 'SENT', sentAt: fromNow(), ownerId: draft.ownerId ?? ownerOf(caller) },
-      ...{ contactName: name, contactEmail: emailAddress(email), contactLocale: caller?.locale ?? locale },
+      status: 'SENT',
+      sentAt: fromNow(),
+      ownerId: draft.ownerId ?? ownerOf(caller),
+      contactName: name,
+      contactEmail: emailAddress(email),
+      contactLocale: caller?.locale ?? locale,
       contactPhone: phone,
     })
     .where(eq(projects.id, draft.id))

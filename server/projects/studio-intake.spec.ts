@@ -19,7 +19,12 @@ it('a project for a studio waits at its desk, or goes to the member whom the cli
   const artist = await newArtist(db);
   const desk = await signUp(app);
   const member = (studioId: string, userId: string, role: 'ARTIST' | 'RECEPTION') => ({
-    ...{ studioId, userId, role, name: role, email: `${role}@example.org`, status: 'ACTIVE' as const },
+    studioId,
+    userId,
+    role,
+    name: role,
+    email: `${role}@example.org`,
+    status: 'ACTIVE' as const,
   });
   const [inAgo, , elsewhere] = await db
     .insert(studioMembers)

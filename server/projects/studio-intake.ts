@@ -39,8 +39,12 @@ export function sendToStudio(
     await tx.insert(studioRequests).values(
       member
         ? {
-            ...{ ...request, source: 'DIRECT', state: 'ASSIGNED', submissionId },
-            ...{ assigneeId: member.id, assignedAt: fromNow() },
+            ...request,
+            source: 'DIRECT',
+            state: 'ASSIGNED',
+            submissionId,
+            assigneeId: member.id,
+            assignedAt: fromNow(),
           }
         : { ...request, source: 'STUDIO' },
     );

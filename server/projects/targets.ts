@@ -2,13 +2,13 @@
 import { and, eq, isNull, sql, type SQL } from 'drizzle-orm';
 import type { BriefSource, DraftPatch } from '../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../artists/designs.ts';
+import { stylesOf } from '../catalog/values.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import type { ProjectRow } from './access.ts';
-import { stylesOf } from './catalogue.ts';
 
 /** The post or design as it is kept with the project. Until when it is held is read anew each time. */
 export type KeptSource = Omit<BriefSource, 'holdUntil'>;
@@ -19,7 +19,7 @@ type TargetColumns = Pick<
 >;
 type KnownAnswers = Partial<Pick<ProjectRow, 'styleSlugs' | 'moodSlugs' | 'sizeCm'>>;
 
-export interface Target {
+interface Target {
   /** Null: it takes projects now. */
   readonly refusal: 'TARGET_CLOSED' | 'FLASH_TAKEN' | null;
   readonly columns: TargetColumns;
@@ -132,8 +132,11 @@ async function wantedTarget(db: Database, id: string): Promise<Target> {
   return {
     refusal: isOpen ? null : 'TARGET_CLOSED',
     columns: {
-      ...{ ...NOWHERE, entryMode: 'WANTED', targetArtistId: post.artistId },
-      ...{ sourceWantedId: id, sourceCopy: source },
+      ...NOWHERE,
+      entryMode: 'WANTED',
+      targetArtistId: post.artistId,
+      sourceWantedId: id,
+      sourceCopy: source,
     },
     answers: { styleSlugs: post.styleSlugs, moodSlugs: post.moodSlugs },
   };
@@ -170,8 +173,11 @@ async function flashTarget(db: Database, id: string): Promise<Target> {
   return {
     refusal: !isFree ? 'FLASH_TAKEN' : isOpen ? null : 'TARGET_CLOSED',
     columns: {
-      ...{ ...NOWHERE, entryMode: 'FLASH', targetArtistId: design.artistId },
-      ...{ sourceFlashId: id, sourceCopy: source },
+      ...NOWHERE,
+      entryMode: 'FLASH',
+      targetArtistId: design.artistId,
+      sourceFlashId: id,
+      sourceCopy: source,
     },
     answers: { styleSlugs: source.styles.map(({ slug }) => slug), moodSlugs: [], sizeCm: design.sizeCm },
   };

@@ -8,6 +8,7 @@ import { submissions, threadItems } from '../database/schema/projects.ts';
 import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
+import { requestOf } from '../exchange/exchange.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
 import { READINGS } from '../exchange/stages.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
@@ -69,7 +70,16 @@ function toRequest(reading: ExchangeReading, fit: number, passedTo: string | nul
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
   return {
-    ...{ id: submission.id, state, tab, micro, fit, title, styles, sizeCm, budget, timeWindow },
+    id: submission.id,
+    state,
+    tab,
+    micro,
+    fit,
+    title,
+    styles,
+    sizeCm,
+    budget,
+    timeWindow,
     zones: zones.map(({ name }) => name),
     client: {
       ...shortClient(contact.name),
@@ -106,7 +116,10 @@ function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | nu
   }));
   const { priceCents, sessions, note, sentAt } = proposal;
   return {
-    ...{ priceCents, note, sentAt, slots },
+    priceCents,
+    note,
+    sentAt,
+    slots,
     // Dates from the calendar come without an estimate: their length is one.
     estimatedHours: proposal.estimatedHours ?? (slots[0]?.durationMin ?? 0) / 60,
     sessions: sessions as SentProposal['sessions'],
@@ -120,8 +133,7 @@ export async function requestDetail(
   artistId: string,
   id: string,
 ): Promise<ArtistRequestDetail> {
-  const own = and(eq(submissions.id, id), eq(submissions.artistId, artistId));
-  const [request] = await readRequests(db, artistId, own);
+  const [request] = await readRequests(db, artistId, requestOf(artistId, id));
   if (!request) throw new Refusal('NOT_FOUND');
   const { reading, record, fit } = request;
   const { submission, project, contact } = reading;
@@ -152,10 +164,10 @@ export async function requestDetail(
   };
 }
 
+/** The wish for another proposal counts too: only the conversation tells it. */
 function countUnread(db: Database, submissionId: string, lastRead: number): Promise<number> {
   const { side, kind, seq } = threadItems;
-  return db.$count(
-    threadItems,
-    and(eq(threadItems.submissionId, submissionId), gt(seq, lastRead), eq(side, 'CLIENT'), eq(kind, 'TEXT')),
-  );
+  const isNew = and(eq(threadItems.submissionId, submissionId), gt(seq, lastRead));
+  const isSaid = and(eq(side, 'CLIENT'), inArray(kind, ['TEXT', 'CHANGE_REQUESTED']));
+  return db.$count(threadItems, and(isNew, isSaid));
 }

@@ -56,13 +56,21 @@ describe('a project and its artist', () => {
     };
 
     expect(await detail()).toMatchObject({
-      ...{ state: 'NEW', tab: 'nuove', title: 'Lupo sul braccio', zones: ['Avambraccio sx'], sizeCm: 12 },
+      state: 'NEW',
+      tab: 'nuove',
+      title: 'Lupo sul braccio',
+      zones: ['Avambraccio sx'],
+      sizeCm: 12,
       client: { firstName: 'Marta', lastInitial: 'R', city: 'Monza', distanceKm: expect.any(Number) },
-      ...{ contactVisible: false, contact: null, clientPreference: { days: [1, 2], time: null } },
+      contactVisible: false,
+      contact: null,
+      clientPreference: { days: [1, 2], time: null },
     });
     const question = { question: 'Mi mandi una foto?', preset: 'ZONE_PHOTO' };
     expect((await browser.post(`/studio/requests/${id}/ask`, question)).json()).toMatchObject({
-      ...{ state: 'INFO_REQUESTED', micro: 'INFO_REQUESTED', infoRequest: { preset: 'ZONE_PHOTO' } },
+      state: 'INFO_REQUESTED',
+      micro: 'INFO_REQUESTED',
+      infoRequest: { preset: 'ZONE_PHOTO' },
     });
     expect((await guest.get(own)).json<ProjectDetail>().replies).toMatchObject([
       { state: 'INFO_REQUESTED', infoRequest: { text: 'Mi mandi una foto?' } },
@@ -79,7 +87,9 @@ describe('a project and its artist', () => {
     expect(answered.state).toBe('WAITING');
     expect((await guest.post(`${reply}/answer`, answer)).json()).toEqual(answered);
     expect(await detail()).toMatchObject({
-      ...{ state: 'NEW', tab: 'nuove', thread: { unread: 1 } },
+      state: 'NEW',
+      tab: 'nuove',
+      thread: { unread: 1 },
       answer: { text: 'Eccola', attachments: [url], question: 'Mi mandi una foto?' },
     });
 
@@ -89,10 +99,8 @@ describe('a project and its artist', () => {
     });
     expect(unordered.json().code).toBe('INVALID');
     expect((await browser.post(`/studio/requests/${id}/proposal`, proposal)).json()).toMatchObject({
-      ...{
-        state: 'QUOTED',
-        proposal: { priceCents: 35_000, estimatedHours: 3, sessions: 2, slotCount: 2, slots },
-      },
+      state: 'QUOTED',
+      proposal: { priceCents: 35_000, estimatedHours: 3, sessions: 2, slotCount: 2, slots },
     });
     expect(await inTab('in-corso')).toEqual({
       ids: [id],
@@ -100,6 +108,9 @@ describe('a project and its artist', () => {
     });
     const [{ proposal: offer }] = (await guest.get(own)).json<ProjectDetail>().replies;
     expect(offer).toMatchObject({ quoteCents: 35_000, slotCount: 2, deposit: { amountCents: 10_000 } });
+
+    await guest.post(`${reply}/change-request`);
+    expect((await detail()).thread.unread).toBe(2);
 
     const accept = { slotId: offer?.slots[0].id };
     const accepted = (await guest.post(`${reply}/accept`, accept)).json();
@@ -116,14 +127,23 @@ describe('a project and its artist', () => {
     );
     expect((await inTab('in-corso')).ids).toEqual([id]);
     expect(await detail()).toMatchObject({
-      ...{ state: 'ACCEPTED', micro: 'DATE_CHOSEN', chosenSlotAt: slots[0].startsAt },
-      ...{ contactVisible: true, contact: { email: 'marta@example.org' } },
+      state: 'ACCEPTED',
+      micro: 'DATE_CHOSEN',
+      chosenSlotAt: slots[0].startsAt,
+      contactVisible: true,
+      contact: { email: 'marta@example.org' },
     });
 
     const thread = (await browser.get(`/studio/requests/${id}/thread`)).json<Thread>();
     expect(thread.items.map(({ kind, mine }) => `${mine ? 'artist' : 'client'} ${kind}`)).toEqual([
-      ...['client BRIEF_RECEIVED', 'artist INFO_REQUESTED', 'client TEXT', 'client INFO_ANSWERED'],
-      ...['artist PROPOSAL_SENT', 'client DATE_CHOSEN', 'client DEPOSIT_DUE'],
+      'client BRIEF_RECEIVED',
+      'artist INFO_REQUESTED',
+      'client TEXT',
+      'client INFO_ANSWERED',
+      'artist PROPOSAL_SENT',
+      'client CHANGE_REQUESTED',
+      'client DATE_CHOSEN',
+      'client DEPOSIT_DUE',
     ]);
     expect(thread.items[2]).toMatchObject({ text: 'Eccola', attachments: [url] });
     expect((await detail()).thread.unread).toBe(0);
@@ -223,8 +243,12 @@ it('tells the artist what needs them today', async () => {
     .set({ receivedAt: fromNow(-3 * DAY) })
     .where(eq(submissions.id, stale.id));
   await db.insert(flashDesigns).values({
-    ...{ artistId: artist.id, title: 'Rosa', priceCents: 0, sizeCm: 8 },
-    ...{ status: 'RESERVED', reservedUntil: fromNow(-DAY) },
+    artistId: artist.id,
+    title: 'Rosa',
+    priceCents: 0,
+    sizeCm: 8,
+    status: 'RESERVED',
+    reservedUntil: fromNow(-DAY),
   });
   const stay = { artistId: artist.id, kind: 'GUEST_SPOT', title: 'Bologna', city: 'Bologna' } as const;
   await db.insert(workWindows).values({ ...stay, startsAt: inDays(3, 0), endsAt: inDays(4, 23) });

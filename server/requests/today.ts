@@ -1,7 +1,8 @@
 /** The artist's day: three numbers, and what needs an answer or a decision now. */
-import { and, asc, count, eq, gte, inArray, isNull, lt, lte, sql } from 'drizzle-orm';
+import { and, asc, count, eq, gte, inArray, isNull, lt, lte, ne, sql } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../contract/requests.ts';
 import { addDaysToKey, dateKeyToInstant, toDateKey } from '../../src/app/domain/day-keys.ts';
+import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { booksStatus } from '../artists/books.ts';
 import { isCalendarFull } from '../artists/closing-books.ts';
 import type { ArtistRef } from '../auth/person.ts';
@@ -30,7 +31,7 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artist.id));
   const requests = await readRequests(db, artist.id, inTab(artist.id, 'nuove'));
   const counts = await countTabs(db, artist.id);
-  const { stale, fresh } = requestCards(requests, settings.respondsInDays);
+  const { stale, fresh } = requestCards(requests, artist, settings.respondsInDays);
   return {
     date,
     counters: {
@@ -49,6 +50,10 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
   };
 }
 
+/** When the artist's day begins, or one so many days later. */
+const startOf = ({ timezone }: ArtistRef, date: string, daysLater = 0) =>
+  dateKeyToInstant(timezone, addDaysToKey(date, daysLater)).toISOString();
+
 const card = (
   id: string,
   kind: Card['kind'],
@@ -58,71 +63,67 @@ const card = (
 ): Card => ({ id: `${kind}:${id}`, kind, tone, accent: false, primary, alt: null, data });
 
 /** Those that wait longer than the artist promised come first, the oldest on top; the others by their fit. */
-function requestCards(requests: readonly RatedRequest[], respondsInDays: number) {
+function requestCards(requests: readonly RatedRequest[], { timezone }: ArtistRef, respondsInDays: number) {
   const waiting = requests.map((request) => {
     const { receivedAt, answeredAt } = request.reading.submission;
     return { ...request, since: answeredAt ?? receivedAt };
   });
   const isStale = ({ since }: { since: string }) => isPast(since, respondsInDays * DAY);
-  const toCard =
-    (kind: 'REQUEST_STALE' | 'REQUEST_NEW') =>
-    (request: (typeof waiting)[number]): Card => {
-      const { record, fit, since } = request;
-      const { firstName, lastInitial } = record.client;
-      return {
-        ...card(record.id, kind, kind === 'REQUEST_STALE' ? 'amber' : 'lime', 'OPEN_REQUEST'),
-        accent: kind === 'REQUEST_STALE',
-        alt: 'DECLINE_REQUEST',
-        data: {
-          submissionId: record.id,
-          ...(kind === 'REQUEST_STALE'
-            ? { daysWaiting: Math.floor((Date.now() - Date.parse(since)) / DAY) }
-            : { fit: fit.fit, lookingFor: fit.strongSignal !== null }),
-          zones: record.zones,
-          style: record.styles[0]?.name,
-          sizeCm: record.sizeCm ?? undefined,
-          client: { firstName, lastInitial },
-        },
-      };
-    };
   return {
     stale: waiting
       .filter(isStale)
       .sort((one, other) => (one.since < other.since ? -1 : 1))
-      .map(toCard('REQUEST_STALE')),
+      .map((request): Card => {
+        const daysWaiting = daysBetweenInstants(request.since, Date.now(), timezone);
+        return { ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }), accent: true };
+      }),
     fresh: waiting
       .filter((request) => !isStale(request))
       .sort((one, other) => other.fit.fit - one.fit.fit)
-      .map(toCard('REQUEST_NEW')),
+      .map((request) => {
+        const { fit, strongSignal } = request.fit;
+        return requestCard(request, 'REQUEST_NEW', 'lime', { fit, lookingFor: strongSignal !== null });
+      }),
   };
 }
 
+function requestCard(
+  { record }: RatedRequest,
+  kind: Card['kind'],
+  tone: Card['tone'],
+  more: Card['data'],
+): Card {
+  const { id: submissionId, zones, styles, sizeCm, client } = record;
+  const data = { ...more, submissionId, zones, style: styles[0]?.name, sizeCm: sizeCm ?? undefined, client };
+  return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
+}
+
 /** Appointments of the day that are still to be done. */
-function countAppointments(db: Database, { userId, timezone }: ArtistRef, date: string): Promise<number> {
+function countAppointments(db: Database, artist: ArtistRef, date: string): Promise<number> {
   return db.$count(
     calendarEntries,
     and(
-      eq(calendarEntries.personId, userId),
+      eq(calendarEntries.personId, artist.userId),
       eq(calendarEntries.kind, 'BOOKING'),
       inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
       isNull(calendarEntries.removedAt),
-      gte(calendarEntries.startsAt, dateKeyToInstant(timezone, date).toISOString()),
-      lt(calendarEntries.startsAt, dateKeyToInstant(timezone, addDaysToKey(date, 1)).toISOString()),
+      gte(calendarEntries.startsAt, startOf(artist, date)),
+      lt(calendarEntries.startsAt, startOf(artist, date, 1)),
     ),
   );
 }
 
 /** People who want a freed slot, then those who want to walk in. */
-async function claimCards(db: Database, { id, timezone }: ArtistRef, date: string): Promise<Card[]> {
+async function claimCards(db: Database, artist: ArtistRef, date: string): Promise<Card[]> {
   const claims = await db
     .select({ id: openSlots.id, kind: openSlots.kind, startsAt: openSlots.startsAt, claimCount: count() })
     .from(openSlots)
     .innerJoin(openSlotClaims, eq(openSlotClaims.openSlotId, openSlots.id))
     .where(
       and(
-        eq(openSlots.artistId, id),
+        eq(openSlots.artistId, artist.id),
         eq(openSlots.status, 'OPEN'),
-        gte(openSlots.endsAt, dateKeyToInstant(timezone, date).toISOString()),
+        gte(openSlots.endsAt, startOf(artist, date)),
       ),
     )
     .groupBy(openSlots.id)
@@ -130,7 +131,7 @@ async function claimCards(db: Database, { id, timezone }: ArtistRef, date: strin
   const ofKind = (wanted: 'SLOT' | 'HOURS') =>
     claims
       .filter(({ kind, startsAt }) => kind === wanted && (kind === 'HOURS' || !isPast(startsAt)))
-      .map((slot) => ({ ...slot, date: toDateKey(timezone, slot.startsAt) }));
+      .map((slot) => ({ ...slot, date: toDateKey(artist.timezone, slot.startsAt) }));
   return [
     ...ofKind('SLOT').map(({ id: openSlotId, date, claimCount }) =>
       card(openSlotId, 'OPEN_SLOT_CLAIMS', 'lime', 'VIEW_SLOT_CLAIMS', { openSlotId, date, claimCount }),
@@ -157,8 +158,8 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
 /** Days of a guest spot on which nobody comes yet. */
 async function emptyGuestDays(db: Database, artist: ArtistRef, today: string): Promise<Card[]> {
   const { userId, timezone } = artist;
-  const from = dateKeyToInstant(timezone, today).toISOString();
-  const to = dateKeyToInstant(timezone, addDaysToKey(today, GUEST_DAYS)).toISOString();
+  const from = startOf(artist, today);
+  const to = startOf(artist, today, GUEST_DAYS);
   const stays = await db
     .select({ city: workWindows.city, startsAt: workWindows.startsAt, endsAt: workWindows.endsAt })
     .from(workWindows)
@@ -179,7 +180,8 @@ async function emptyGuestDays(db: Database, artist: ArtistRef, today: string): P
       and(
         eq(calendarEntries.personId, userId),
         eq(calendarEntries.kind, 'BOOKING'),
-        sql`${calendarEntries.status} <> 'CANCELLED'`,
+        ne(calendarEntries.status, 'CANCELLED'),
+        isNull(calendarEntries.removedAt),
         gte(calendarEntries.startsAt, from),
         lt(calendarEntries.startsAt, to),
       ),

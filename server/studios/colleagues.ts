@@ -4,7 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 
-export interface ColleagueRow {
+interface ColleagueRow {
   readonly artistId: string;
   readonly userId: string;
   readonly name: string;

@@ -36,12 +36,13 @@ it('lists the studios of a person, and invitations once the address has shown to
   const [invitation] = await db
     .insert(studioMembers)
     .values({
-      ...{ ...person, studioId: filo.id, role: 'MANAGER', status: 'INVITED' },
-      ...{
-        inviteHash: 'hash',
-        invitedAt: '2026-01-01T00:00:00.000Z',
-        inviteExpiresAt: '2990-01-01T00:00:00.000Z',
-      },
+      ...person,
+      studioId: filo.id,
+      role: 'MANAGER',
+      status: 'INVITED',
+      inviteHash: 'hash',
+      invitedAt: '2026-01-01T00:00:00.000Z',
+      inviteExpiresAt: '2990-01-01T00:00:00.000Z',
     })
     .returning();
 
@@ -49,15 +50,13 @@ it('lists the studios of a person, and invitations once the address has shown to
   expect(await mine()).toEqual({
     studios: [
       {
-        ...{
-          id: ago.id,
-          name: 'Ago',
-          slug: 'ago',
-          city: 'Roma',
-          published: false,
-          role: 'GUEST',
-          memberId: guest.id,
-        },
+        id: ago.id,
+        name: 'Ago',
+        slug: 'ago',
+        city: 'Roma',
+        published: false,
+        role: 'GUEST',
+        memberId: guest.id,
         logoUrl: `${settings.apiOrigin}/api/media/logo.webp`,
         coverUrl: '/img/studio.webp',
         myStay: { startsAt: '2990-05-04', endsAt: '2990-05-06' },

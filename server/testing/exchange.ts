@@ -50,9 +50,15 @@ export async function newProject(db: Database, answers: Partial<typeof projects.
   const [project] = await db
     .insert(projects)
     .values({
-      ...{ publicToken: randomUUID(), status: 'SENT', sentAt: fromNow(), title: 'Lupo sul braccio' },
-      ...{ zoneSlugs: ['avambraccio-sx'], styleSlugs: ['fineline'], sizeCm: 12 },
-      ...{ contactName: 'Marta Rossi', contactEmail: 'marta@example.org' },
+      publicToken: randomUUID(),
+      status: 'SENT',
+      sentAt: fromNow(),
+      title: 'Lupo sul braccio',
+      zoneSlugs: ['avambraccio-sx'],
+      styleSlugs: ['fineline'],
+      sizeCm: 12,
+      contactName: 'Marta Rossi',
+      contactEmail: 'marta@example.org',
       ...answers,
     })
     .returning();

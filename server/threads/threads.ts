@@ -1,6 +1,7 @@
 import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
 import type { Thread, ThreadItem, ThreadMessageBody } from '../../contract/threads.ts';
-import { fromNow, MINUTE } from '../clock.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
+import { fromNow, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -17,7 +18,6 @@ import {
 } from '../exchange/exchange.ts';
 import { READINGS, stageOf } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { stylesOf, zonesOf } from '../projects/catalogue.ts';
 
 export type Side = 'CLIENT' | 'ARTIST';
 type ItemRow = typeof threadItems.$inferSelect;
@@ -98,11 +98,13 @@ function toItem(
   reader: Side,
 ): ThreadItem {
   return {
-    ...{ id, kind, data },
+    id,
+    kind,
+    data,
     text: textFor(reader, { kind, text }),
     mine: side === reader,
     attachments: attachments.map((path) => pictureUrl(path)),
-    createdAt: new Date(createdAt).toISOString(),
+    createdAt: instantOf(createdAt),
   };
 }
 
@@ -111,7 +113,7 @@ export function textFor(reader: Side, { kind, text }: Pick<ItemRow, 'kind' | 'te
   return kind === 'PASSED' && reader === 'CLIENT' ? null : text;
 }
 
-export interface Message extends Pick<ThreadMessageBody, 'text' | 'clientMessageId'> {
+interface Message extends Pick<ThreadMessageBody, 'text' | 'clientMessageId'> {
   /** Pictures as they are stored. */
   readonly attachments: string[];
 }

@@ -254,7 +254,6 @@ CREATE TABLE flash_designs (
 );
 CREATE INDEX flash_wall ON flash_designs (artist_id, created_at DESC);
 CREATE INDEX flash_board ON flash_designs (created_at DESC) WHERE status <> 'ARCHIVED';
-CREATE INDEX flash_holds ON flash_designs (reserved_until) WHERE status = 'RESERVED';
 CREATE INDEX flash_held_by ON flash_designs (held_by) WHERE held_by IS NOT NULL;
 
 CREATE TABLE wanted_posts (
@@ -362,7 +361,6 @@ CREATE TABLE studio_members (
   UNIQUE (studio_id, email),
   UNIQUE (studio_id, user_id)
 );
-CREATE INDEX studio_members_user ON studio_members (user_id) WHERE status = 'ACTIVE';
 CREATE INDEX studio_members_email ON studio_members (email) WHERE status = 'INVITED';
 
 CREATE TABLE studio_photos (

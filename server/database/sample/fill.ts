@@ -1,13 +1,12 @@
 import { randomInt } from 'node:crypto';
 import { sql } from 'drizzle-orm';
 import { hashPassword } from '../../auth/passwords.ts';
-import { markSent } from '../../projects/sending.ts';
 import { createDraft, updateDraft } from '../../projects/drafts.ts';
+import { sendToStudio } from '../../projects/studio-intake.ts';
 import type { Settings } from '../../settings.ts';
 import type { Connection, Database } from '../connect.ts';
 import { outbox, users } from '../schema/accounts.ts';
 import { alertRules } from '../schema/alerts.ts';
-import { studioRequests } from '../schema/projects.ts';
 import { STUDIO_NAME } from './artists.ts';
 import { onDay } from './days.ts';
 import { announce, emailOf, fillCalendars, hangWork, openPages, openStudio } from './marketplace.ts';
@@ -86,7 +85,7 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
     designOf: (title: string) => designs.get(title) ?? '',
   };
   for (const [place, story] of stories(cast).entries()) await tell(tx, story, place);
-  await writeToStudio(tx, studioId);
+  await writeToStudio(tx);
   await tx.insert(alertRules).values([
     {
       userId: client.id,
@@ -95,8 +94,13 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
       artistId: of('Tommaso Ghelfi').id,
     },
     {
-      ...{ userId: client.id, kind: 'STYLE_RADAR', target: 'fineline|milano|50', styleSlug: 'fineline' },
-      ...{ radiusKm: 50, city: 'Milano', citySlug: 'milano' },
+      userId: client.id,
+      kind: 'STYLE_RADAR',
+      target: 'fineline|milano|50',
+      styleSlug: 'fineline',
+      radiusKm: 50,
+      city: 'Milano',
+      citySlug: 'milano',
     },
   ]);
   // Nobody has read the older conversations anew, and nobody is written to.
@@ -108,19 +112,23 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
 }
 
 /** A project that the studio's desk has yet to give to somebody. */
-async function writeToStudio(tx: Database, studioId: string): Promise<void> {
+async function writeToStudio(tx: Database): Promise<void> {
   const entry = { entryMode: 'STUDIO', targetStudioSlug: 'tredici-aghi', origin: { city: 'Monza' } } as const;
   const { publicToken } = await createDraft(tx, entry, null);
-  const draft = await updateDraft(
+  await updateDraft(
     tx,
     publicToken,
     {
-      ...{ zoneSlugs: ['polpaccio-dx'], sizeCm: 18, styleSlugs: ['blackwork'], budgetBand: 'B300_600' },
-      ...{ timeWindow: 'WITHIN_3_MONTHS', conceptText: 'Un corvo su un ramo, visto da dietro.' },
+      zoneSlugs: ['polpaccio-dx'],
+      sizeCm: 18,
+      styleSlugs: ['blackwork'],
+      budgetBand: 'B300_600',
+      timeWindow: 'WITHIN_3_MONTHS',
+      conceptText: 'Un corvo su un ramo, visto da dietro.',
     },
     null,
   );
   const contact = { contactName: 'Fabio Lanzarotti', contactEmail: 'fabio.cliente@example.org' };
-  const project = await markSent(tx, draft, contact, { caller: null, locale: 'it' });
-  await tx.insert(studioRequests).values({ studioId, projectId: project.id, source: 'STUDIO' });
+  const request = { ...contact, projectToken: publicToken, memberId: null };
+  await sendToStudio(tx, entry.targetStudioSlug, request, { caller: null, locale: 'it' });
 }

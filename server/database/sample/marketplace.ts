@@ -4,7 +4,7 @@ import { weekdayOf, DEFAULT_TIME_ZONE } from '../../../src/app/domain/day-keys.t
 import { foldAccents, slugify } from '../../../src/app/domain/slug.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
 import { firstFree } from '../../calendar/availability.ts';
-import { endOf } from '../../exchange/appointments.ts';
+import { endOf } from '../../clock.ts';
 import type { Owner } from '../../exchange/exchange.ts';
 import type { Database } from '../connect.ts';
 import { users } from '../schema/accounts.ts';
@@ -65,14 +65,22 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
     people.map((person, index) => {
       const { id, userId, slug, name, city, studioName, bio, lookingForText } = person;
       return {
-        ...{ id, userId, slug, displayName: name, ...cityColumns(city), studioName, bio, lookingForText },
-        ...{ styleSlugs: [...person.styles], secondaryStyleSlugs: [...person.also], languages: ['Italiano'] },
-        ...{
-          workMode: studioName ? ('STUDIO' as const) : ('SOLO' as const),
-          contactsSeen: true,
-          onboarded: true,
-        },
-        ...{ published: true, firstPublishedAt: onDay(-180 + index, 12) },
+        id,
+        userId,
+        slug,
+        displayName: name,
+        ...cityColumns(city),
+        studioName,
+        bio,
+        lookingForText,
+        styleSlugs: [...person.styles],
+        secondaryStyleSlugs: [...person.also],
+        languages: ['Italiano'],
+        workMode: studioName ? ('STUDIO' as const) : ('SOLO' as const),
+        contactsSeen: true,
+        onboarded: true,
+        published: true,
+        firstPublishedAt: onDay(-180 + index, 12),
         logoUrl: `/img/${emblems[index]}-320.webp`,
         coverUrl: `/img/${portfolioOf(person)[0].key}.webp`,
         searchText: searchText(name, studioName, city),
@@ -81,7 +89,8 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
   );
   await tx.insert(artistSettings).values(
     people.map(({ id, settings, reopensInDays }) => ({
-      ...{ ...settings, artistId: id },
+      ...settings,
+      artistId: id,
       nextOpeningAt: reopensInDays ? onDay(reopensInDays, 10) : null,
       booksClosedAt: settings.booksOpen === false ? onDay(-9, 18) : null,
     })),
@@ -126,15 +135,13 @@ export async function hangWork(tx: Database, people: readonly Person[]): Promise
   await tx.insert(portfolioItems).values(
     people.flatMap((person, index) =>
       portfolioOf(person).map(({ key, alt, styles, zone, sizeCm, hours }, position) => ({
-        ...{
-          artistId: person.id,
-          imageUrl: `/img/${key}.webp`,
-          alt,
-          zoneSlug: zone,
-          sizeCm,
-          hours,
-          position,
-        },
+        artistId: person.id,
+        imageUrl: `/img/${key}.webp`,
+        alt,
+        zoneSlug: zone,
+        sizeCm,
+        hours,
+        position,
         styleSlug: styles.find((style) => person.styles.includes(style)) ?? styles[0],
         healed: (position + index) % 3 === 0,
       })),
@@ -144,8 +151,14 @@ export async function hangWork(tx: Database, people: readonly Person[]): Promise
   const designs = DESIGNS.map(({ key, title, style, euros, sizeCm, status }, index) => {
     const masters = people.filter(({ styles }) => styles.includes(style));
     return {
-      ...{ id: randomUUID(), artistId: masters[index % masters.length].id, title, status, sizeCm },
-      ...{ imageUrl: `/img/flash-${key}.webp`, styleSlug: style, priceCents: euros * 100 },
+      id: randomUUID(),
+      artistId: masters[index % masters.length].id,
+      title,
+      status,
+      sizeCm,
+      imageUrl: `/img/flash-${key}.webp`,
+      styleSlug: style,
+      priceCents: euros * 100,
       reservedUntil: status === 'RESERVED' ? onDay(1, 12) : null,
       createdAt: onDay(-index - 1, 11),
     };
@@ -178,13 +191,16 @@ export async function fillCalendars(
       if (!days.includes(weekdayOf(DEFAULT_TIME_ZONE, startsAt)) || turn % 9 > 4) return [];
       return [
         {
-          ...{ id: randomUUID(), personId: person.userId, kind: 'BOOKING' as const, startsAt },
-          ...{
-            endsAt: endOf(startsAt, 120 + 60 * (turn % 4)),
-            studioId: person.studioName ? studioId : null,
-          },
-          ...{ clientName: CLIENTS[turn % CLIENTS.length], title: PIECES[turn % PIECES.length] },
-          ...{ priceCents: 15_000 + 5000 * (turn % 7), calendarKey: randomBytes(24).toString('base64url') },
+          id: randomUUID(),
+          personId: person.userId,
+          kind: 'BOOKING' as const,
+          startsAt,
+          endsAt: endOf(startsAt, 120 + 60 * (turn % 4)),
+          studioId: person.studioName ? studioId : null,
+          clientName: CLIENTS[turn % CLIENTS.length],
+          title: PIECES[turn % PIECES.length],
+          priceCents: 15_000 + 5000 * (turn % 7),
+          calendarKey: randomBytes(24).toString('base64url'),
           status: day < 0 ? ('COMPLETED' as const) : ('CONFIRMED' as const),
         },
       ];
@@ -217,19 +233,17 @@ export async function openStudio(
   const [{ id: studioId }] = await tx
     .insert(studios)
     .values({
-      ...{
-        slug: slugify(STUDIO_NAME),
-        name: STUDIO_NAME,
-        ...cityColumns('Milano'),
-        city: 'Milano',
-        published: true,
-      },
-      ...{
-        address: 'Via dell’Inchiostro 13',
-        publicEmail: 'ciao.trediciaghi@example.org',
-        createdBy: owner.userId,
-      },
-      ...{ coverUrl: '/img/studio-vetrina.webp', logoUrl: '/img/studio-tavolo.webp', stationsEnabled: true },
+      slug: slugify(STUDIO_NAME),
+      name: STUDIO_NAME,
+      ...cityColumns('Milano'),
+      city: 'Milano',
+      published: true,
+      address: 'Via dell’Inchiostro 13',
+      publicEmail: 'ciao.trediciaghi@example.org',
+      createdBy: owner.userId,
+      coverUrl: '/img/studio-vetrina.webp',
+      logoUrl: '/img/studio-tavolo.webp',
+      stationsEnabled: true,
       bio: 'Tre postazioni, un divano rosso e nessuna fretta. Scrivici cosa hai in mente: ti diciamo chi di noi può farlo.',
     })
     .returning({ id: studios.id });
@@ -243,8 +257,15 @@ export async function openStudio(
     { ...desk, role: 'RECEPTION' as const, title: 'Reception' },
     { ...guest, role: 'GUEST' as const, title: null },
   ].map(({ userId, email, name, role, title }) => ({
-    ...{ id: randomUUID(), studioId, userId, email, name, role, title },
-    ...{ status: 'ACTIVE' as const, joinedAt: onDay(-120, 10) },
+    id: randomUUID(),
+    studioId,
+    userId,
+    email,
+    name,
+    role,
+    title,
+    status: 'ACTIVE' as const,
+    joinedAt: onDay(-120, 10),
   }));
   await tx.insert(studioMembers).values(members);
 
@@ -259,20 +280,16 @@ export async function openStudio(
     .insert(studioPhotos)
     .values(photos.map((key, position) => ({ studioId, url: `/img/${key}.webp`, position })));
   await tx.insert(studioGuests).values({
-    ...{
-      studioId,
-      memberId: members[members.length - 1].id,
-      name: guest.name,
-      city: guest.city,
-      email: guest.email,
-    },
-    ...{
-      startsAt: onDay(10, 0),
-      endsAt: onDay(14, 23),
-      stationId: places[2].id,
-      works: [...guest.styles],
-      slotsTotal: 8,
-    },
+    studioId,
+    memberId: members[members.length - 1].id,
+    name: guest.name,
+    city: guest.city,
+    email: guest.email,
+    startsAt: onDay(10, 0),
+    endsAt: onDay(14, 23),
+    stationId: places[2].id,
+    works: [...guest.styles],
+    slotsTotal: 8,
   });
   return studioId;
 }
@@ -282,18 +299,24 @@ const FAIR = { name: 'Inchiostro in Fiera', city: 'Bologna', venue: 'Padiglione 
 /** Guest spots, a convention, free hours, wanted posts, a waiting list, and pages that wait for their artist. */
 export async function announce(tx: Database, of: (name: string) => Person): Promise<void> {
   const stay = (name: string, city: string, venue: string, from: number, to: number) => ({
-    ...{ artistId: of(name).id, kind: 'GUEST_SPOT' as const, title: venue, venue, ...cityColumns(city) },
-    ...{ startsAt: onDay(from, 10), endsAt: onDay(to, 19) },
+    artistId: of(name).id,
+    kind: 'GUEST_SPOT' as const,
+    title: venue,
+    venue,
+    ...cityColumns(city),
+    startsAt: onDay(from, 10),
+    endsAt: onDay(to, 19),
   });
   const fair = (name: string, walkIns: boolean) => ({
-    ...{
-      id: randomUUID(),
-      artistId: of(name).id,
-      kind: 'CONVENTION' as const,
-      title: FAIR.name,
-      venue: FAIR.venue,
-    },
-    ...{ ...cityColumns(FAIR.city), startsAt: onDay(17, 11), endsAt: onDay(19, 20), walkIns },
+    id: randomUUID(),
+    artistId: of(name).id,
+    kind: 'CONVENTION' as const,
+    title: FAIR.name,
+    venue: FAIR.venue,
+    ...cityColumns(FAIR.city),
+    startsAt: onDay(17, 11),
+    endsAt: onDay(19, 20),
+    walkIns,
   });
   const atTheFair = [
     fair('Ettore Balducchi', true),
@@ -310,14 +333,22 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
       stay('Gaspare Lo Verdello', 'Torino', 'Officina del Segno', 33, 36),
     ]);
   await tx.insert(conventions).values({
-    ...{ ...FAIR, nameKey: foldAccents(FAIR.name), citySlug: 'bologna', edition: 'Terza edizione' },
-    ...{ startsAt: onDay(17, 11), endsAt: onDay(19, 20), tagline: 'Tre giorni di aghi, stampe e pazienza.' },
+    ...FAIR,
+    nameKey: foldAccents(FAIR.name),
+    citySlug: 'bologna',
+    edition: 'Terza edizione',
+    startsAt: onDay(17, 11),
+    endsAt: onDay(19, 20),
+    tagline: 'Tre giorni di aghi, stampe e pazienza.',
     coverUrl: '/img/panther-roses.webp',
   });
   const [open] = atTheFair;
   const days = [17, 18, 19].map((day) => ({
-    ...{ artistId: open.artistId, kind: 'HOURS' as const, windowId: open.id },
-    ...{ startsAt: onDay(day, 11), endsAt: onDay(day, 20) },
+    artistId: open.artistId,
+    kind: 'HOURS' as const,
+    windowId: open.id,
+    startsAt: onDay(day, 11),
+    endsAt: onDay(day, 20),
   }));
   const freed = [
     'Elio Maccagni',
@@ -375,66 +406,64 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
 function wantedBy(of: (name: string) => Person): (typeof wantedPosts.$inferInsert)[] {
   return [
     {
-      ...{
-        artistId: of('Nadia Sorrenti').id,
-        title: 'Insetti notturni',
-        city: 'Milano',
-        styleSlugs: ['blackwork'],
-      },
-      ...{
-        zoneSlugs: ['sterno', 'coscia-dx', 'coscia-sx'],
-        sizeMinCm: 15,
-        sizeMaxCm: 30,
-        moodSlugs: ['insetti', 'dark'],
-      },
-      ...{ reducedRate: true, priceNote: 'Tariffa ridotta per tre pezzi', expiresAt: onDay(40, 20) },
+      artistId: of('Nadia Sorrenti').id,
+      title: 'Insetti notturni',
+      city: 'Milano',
+      styleSlugs: ['blackwork'],
+      zoneSlugs: ['sterno', 'coscia-dx', 'coscia-sx'],
+      sizeMinCm: 15,
+      sizeMaxCm: 30,
+      moodSlugs: ['insetti', 'dark'],
+      reducedRate: true,
+      priceNote: 'Tariffa ridotta per tre pezzi',
+      expiresAt: onDay(40, 20),
       description:
         'Sto disegnando una serie di falene e coleotteri. Cerco tre persone con spazio libero e poca fretta.',
     },
     {
-      ...{
-        artistId: of('Rosalia Cutricchio').id,
-        title: 'Teste di moro',
-        city: 'Palermo',
-        styleSlugs: ['illustrativo'],
-      },
-      ...{
-        zoneSlugs: ['polpaccio-dx', 'polpaccio-sx'],
-        sizeMinCm: 16,
-        sizeMaxCm: 24,
-        moodSlugs: ['ironico'],
-        sessions: 2,
-      },
+      artistId: of('Rosalia Cutricchio').id,
+      title: 'Teste di moro',
+      city: 'Palermo',
+      styleSlugs: ['illustrativo'],
+      zoneSlugs: ['polpaccio-dx', 'polpaccio-sx'],
+      sizeMinCm: 16,
+      sizeMaxCm: 24,
+      moodSlugs: ['ironico'],
+      sessions: 2,
       description: 'Una coppia di teste di moro, una per gamba. Il disegno c’è già, mancano le gambe.',
     },
     {
-      ...{
-        artistId: of('Irene Bortolan').id,
-        title: 'Erbe di montagna',
-        city: 'Milano',
-        styleSlugs: ['fineline'],
-      },
-      ...{ zoneSlugs: ['costato-sx', 'costato-dx'], sizeMinCm: 12, sizeMaxCm: 20, moodSlugs: ['botanico'] },
+      artistId: of('Irene Bortolan').id,
+      title: 'Erbe di montagna',
+      city: 'Milano',
+      styleSlugs: ['fineline'],
+      zoneSlugs: ['costato-sx', 'costato-dx'],
+      sizeMinCm: 12,
+      sizeMaxCm: 20,
+      moodSlugs: ['botanico'],
       description: 'Genziana, arnica, stella alpina: vorrei farle crescere lungo un costato.',
     },
     {
-      ...{
-        artistId: of('Agnese Zamboletti').id,
-        title: 'Bestiario',
-        city: 'Bologna',
-        styleSlugs: ['blackwork', 'illustrativo'],
-      },
-      ...{ sizeMinCm: 12, sizeMaxCm: 18, moodSlugs: ['medievale', 'animali'], priceNote: '180 € a bestia' },
+      artistId: of('Agnese Zamboletti').id,
+      title: 'Bestiario',
+      city: 'Bologna',
+      styleSlugs: ['blackwork', 'illustrativo'],
+      sizeMinCm: 12,
+      sizeMaxCm: 18,
+      moodSlugs: ['medievale', 'animali'],
+      priceNote: '180 € a bestia',
       description: 'Lumache cavaliere, conigli armati, leoni che non hanno mai visto un leone.',
     },
     {
-      ...{
-        artistId: of('Pietro Cavazzuti').id,
-        title: 'Primo braccio polinesiano',
-        city: 'Bologna',
-        styleSlugs: ['polinesiano'],
-      },
-      ...{ zoneSlugs: ['braccio-dx-intero'], sizeMinCm: 40, sizeMaxCm: 60, sessions: 5, reducedRate: true },
+      artistId: of('Pietro Cavazzuti').id,
+      title: 'Primo braccio polinesiano',
+      city: 'Bologna',
+      styleSlugs: ['polinesiano'],
+      zoneSlugs: ['braccio-dx-intero'],
+      sizeMinCm: 40,
+      sizeMaxCm: 60,
+      sessions: 5,
+      reducedRate: true,
       description: 'Un braccio intero, dal disegno all’ultima seduta, da fotografare passo per passo.',
     },
   ];

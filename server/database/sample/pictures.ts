@@ -1,6 +1,6 @@
 /** The drawings that come with the site, as the invented artists show and sell them. */
 
-export interface SamplePicture {
+interface SamplePicture {
   readonly key: string;
   readonly alt: string;
   /** The first one is noted with the photo; all of them lend the drawing to an artist. */
@@ -246,7 +246,7 @@ export const PORTFOLIO: readonly SamplePicture[] = [
   ),
 ];
 
-export interface SampleDesign {
+interface SampleDesign {
   readonly key: string;
   readonly title: string;
   readonly style: string;

@@ -46,7 +46,13 @@ describe('a new database', async () => {
     const projects = await read<Project[]>(client, '/me/projects');
     const states = new Set(projects.flatMap(({ replies = [] }) => replies.map(({ state }) => state)));
     expect([...states].sort()).toEqual([
-      ...['BOOKED', 'DATE_CHOSEN', 'DECLINED', 'INFO_REQUESTED', 'PROPOSAL', 'WAITING', 'WITHDRAWN'],
+      'BOOKED',
+      'DATE_CHOSEN',
+      'DECLINED',
+      'INFO_REQUESTED',
+      'PROPOSAL',
+      'WAITING',
+      'WITHDRAWN',
     ]);
     expect(projects.filter(({ status }) => status === 'DRAFT')).toHaveLength(1);
     const { next, upcoming, past } = await read<AppointmentList>(client, '/me/appointments');

@@ -16,7 +16,7 @@ import {
   type Story,
 } from './story.ts';
 
-export interface Cast {
+interface Cast {
   /** The account of the client whose projects stand at every point of the way. */
   readonly clientId: string;
   readonly artistOf: (name: string) => Owner;
@@ -37,8 +37,13 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
     {
       ...marta,
       brief: {
-        ...{ ...OPEN, title: 'Ramo d’ulivo per la nonna', zoneSlugs: ['sottoclavicola-sx'], sizeCm: 12 },
-        ...{ styleSlugs: ['fineline'], moodSlugs: ['botanico'], budgetBand: 'B300_600' },
+        ...OPEN,
+        title: 'Ramo d’ulivo per la nonna',
+        zoneSlugs: ['sottoclavicola-sx'],
+        sizeCm: 12,
+        styleSlugs: ['fineline'],
+        moodSlugs: ['botanico'],
+        budgetBand: 'B300_600',
         conceptText: 'Un ramo d’ulivo che segue la clavicola, con quattro olive: una per nipote.',
       },
       artists: [
@@ -59,8 +64,12 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       ...marta,
       entry: { entryMode: 'DIRECT', targetArtistSlug: slugOf('Nadia Sorrenti') },
       brief: {
-        ...{ title: 'Falena sullo sterno', zoneSlugs: ['sterno'], sizeCm: 15, timeWindow: 'WITHIN_1_MONTH' },
-        ...{ styleSlugs: ['blackwork'], moodSlugs: ['insetti', 'dark'] },
+        title: 'Falena sullo sterno',
+        zoneSlugs: ['sterno'],
+        sizeCm: 15,
+        timeWindow: 'WITHIN_1_MONTH',
+        styleSlugs: ['blackwork'],
+        moodSlugs: ['insetti', 'dark'],
         conceptText: 'Una falena simmetrica, ali aperte, con le fasi lunari sopra.',
       },
       artists: [
@@ -88,8 +97,12 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
     {
       ...marta,
       brief: {
-        ...{ ...OPEN, title: 'Luna che ascolta', zoneSlugs: ['scapola-dx'], sizeCm: 14 },
-        ...{ styleSlugs: ['dotwork', 'ornamentale'], budgetBand: 'B300_600' },
+        ...OPEN,
+        title: 'Luna che ascolta',
+        zoneSlugs: ['scapola-dx'],
+        sizeCm: 14,
+        styleSlugs: ['dotwork', 'ornamentale'],
+        budgetBand: 'B300_600',
       },
       artists: [
         [
@@ -109,18 +122,14 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
     {
       ...marta,
       brief: {
-        ...{
-          ...OPEN,
-          title: 'Carpa che risale',
-          zoneSlugs: ['avambraccio-sx', 'gomito-sx'],
-          sizeScope: 'ONE',
-        },
-        ...{
-          sizeCm: 24,
-          styleSlugs: ['giapponese'],
-          budgetBand: 'B600_1200',
-          notes: 'Meglio se senza colore.',
-        },
+        ...OPEN,
+        title: 'Carpa che risale',
+        zoneSlugs: ['avambraccio-sx', 'gomito-sx'],
+        sizeScope: 'ONE',
+        sizeCm: 24,
+        styleSlugs: ['giapponese'],
+        budgetBand: 'B600_1200',
+        notes: 'Meglio se senza colore.',
       },
       artists: [
         [artistOf('Samuele Ortensi'), later(6), declines('STYLE')],
@@ -140,27 +149,24 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
     {
       client: guest('Giorgio Pellerani'),
       brief: {
-        ...{
-          ...OPEN,
-          zoneSlugs: ['costato-sx'],
-          sizeCm: 20,
-          styleSlugs: ['fineline'],
-          moodSlugs: ['botanico'],
-        },
-        ...{ budgetBand: 'B600_1200', conceptText: 'Un glicine che scende lungo il costato.' },
+        ...OPEN,
+        zoneSlugs: ['costato-sx'],
+        sizeCm: 20,
+        styleSlugs: ['fineline'],
+        moodSlugs: ['botanico'],
+        budgetBand: 'B600_1200',
+        conceptText: 'Un glicine che scende lungo il costato.',
       },
       artists: [[irene, later(4)]],
     },
     {
       client: guest('Sara Vennari'),
       brief: {
-        ...{
-          ...OPEN,
-          zoneSlugs: ['interno-avambraccio-dx'],
-          sizeCm: 7,
-          styleSlugs: ['minimal'],
-          budgetBand: 'UPTO_300',
-        },
+        ...OPEN,
+        zoneSlugs: ['interno-avambraccio-dx'],
+        sizeCm: 7,
+        styleSlugs: ['minimal'],
+        budgetBand: 'UPTO_300',
         conceptText: 'Tre onde in una linea sola.',
       },
       artists: [[irene], [nadia]],
@@ -168,14 +174,13 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
     {
       client: guest('Luisa Carmignoli'),
       brief: {
-        ...{
-          ...OPEN,
-          zoneSlugs: ['scapola-sx'],
-          sizeCm: 16,
-          styleSlugs: ['single-line'],
-          budgetBand: 'B300_600',
-        },
-        ...{ title: 'Profilo di gatto', hasExistingTattoo: true },
+        ...OPEN,
+        zoneSlugs: ['scapola-sx'],
+        sizeCm: 16,
+        styleSlugs: ['single-line'],
+        budgetBand: 'B300_600',
+        title: 'Profilo di gatto',
+        hasExistingTattoo: true,
       },
       artists: [
         [irene, later(2), proposes(350, 3, { dates: 3 }), later(1), wantsAnotherDate],

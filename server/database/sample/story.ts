@@ -157,8 +157,13 @@ function pastOf(tx: Database, id: string) {
 }
 
 const SUBMISSION_MOMENTS = [
-  ...['received_at', 'responded_at', 'booked_at', 'closed_at'],
-  ...['asked_at', 'answered_at', 'change_requested_at'],
+  'received_at',
+  'responded_at',
+  'booked_at',
+  'closed_at',
+  'asked_at',
+  'answered_at',
+  'change_requested_at',
 ];
 
 export interface Story {

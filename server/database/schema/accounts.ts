@@ -1,4 +1,6 @@
 import { boolean, integer, jsonb, pgTable, primaryKey, text, uuid } from 'drizzle-orm/pg-core';
+import { ClientNotificationKind } from '../../../contract/account.ts';
+import { MediaKind } from '../../../contract/shared.ts';
 import { id, instant, locale, oneOf, someOf, stamp } from './columns.ts';
 
 export const users = pgTable('users', {
@@ -13,14 +15,7 @@ export const users = pgTable('users', {
   locale: locale(),
   /** Changed only from the command line. */
   isAdmin: boolean().notNull().default(false),
-  notificationsOff: someOf(
-    'PROPOSAL_RECEIVED',
-    'INFO_REQUESTED',
-    'NEW_MESSAGE',
-    'APPOINTMENT_REMINDER',
-    'ALERT_MATCH',
-    'NEWS',
-  ).default(['NEWS']),
+  notificationsOff: someOf(ClientNotificationKind.enum).default(['NEWS']),
   createdAt: stamp(),
 });
 
@@ -42,7 +37,7 @@ export const sessions = pgTable('sessions', {
 
 export const pushDevices = pgTable('push_devices', {
   token: text().primaryKey(),
-  platform: oneOf('IOS', 'ANDROID').notNull(),
+  platform: oneOf(['IOS', 'ANDROID']).notNull(),
   userId: uuid().notNull(),
   /** Signing out takes the phone along. */
   sessionId: uuid(),
@@ -53,7 +48,7 @@ export const pushDevices = pgTable('push_devices', {
 export const mailLinks = pgTable('mail_links', {
   /** SHA-256 of the token in the link. */
   tokenHash: text().primaryKey(),
-  kind: oneOf('RESET', 'EMAIL', 'CLAIM').notNull(),
+  kind: oneOf(['RESET', 'EMAIL', 'CLAIM']).notNull(),
   userId: uuid().notNull(),
   /** Kind EMAIL only: the address to confirm. */
   newEmail: text(),
@@ -66,7 +61,7 @@ export const mailLinks = pgTable('mail_links', {
 /** Every mail and push, written in the transaction of its cause. */
 export const outbox = pgTable('outbox', {
   id: id(),
-  channel: oneOf('MAIL', 'PUSH').notNull(),
+  channel: oneOf(['MAIL', 'PUSH']).notNull(),
   template: text().notNull(),
   toEmail: text(),
   userId: uuid(),
@@ -74,9 +69,9 @@ export const outbox = pgTable('outbox', {
   replyTo: text(),
   /** The template's values, links included. Emptied once sent. */
   data: jsonb().$type<Record<string, unknown>>().notNull().default({}),
-  /** What brought it about, e.g. 'decline:<submission id>': an undo drops what still waits. */
+  /** What brought it about, e.g. 'close:<submission id>': an undo drops what still waits. */
   cause: text(),
-  /** Two rows never share a key, e.g. 'reminder:<booking id>:<start>'. */
+  /** Two rows never share a key, e.g. 'appointment:<id>:<start>'. */
   dedupeKey: text(),
   createdAt: stamp(),
   sendAfter: stamp(),
@@ -101,7 +96,7 @@ export const rateCounters = pgTable(
 export const mediaFiles = pgTable('media_files', {
   /** "/media/<32 random hex digits>.<extension>" */
   path: text().primaryKey(),
-  kind: oneOf('reference', 'attachment', 'portfolio', 'flash', 'logo', 'cover', 'studio').notNull(),
+  kind: oneOf(MediaKind.enum).notNull(),
   userId: uuid(),
   contentType: text().notNull(),
   bytes: integer().notNull(),

@@ -1,4 +1,5 @@
 import { boolean, integer, jsonb, pgTable, text, uuid } from 'drizzle-orm/pg-core';
+import { AlertKind } from '../../../contract/discovery.ts';
 import { id, instant, locale, oneOf, stamp } from './columns.ts';
 
 /** Owned by an account or, for guests, by an address. */
@@ -7,13 +8,7 @@ export const alertRules = pgTable('alert_rules', {
   userId: uuid(),
   email: text(),
   locale: locale().notNull().default('it'),
-  kind: oneOf(
-    'STYLE_RADAR',
-    'ARTIST_BOOKS',
-    'GUEST_SPOT_CITY',
-    'FLASH_AVAILABLE',
-    'ARTIST_CLAIMED',
-  ).notNull(),
+  kind: oneOf(AlertKind.enum).notNull(),
   /** An artist id, design id, page slug, city slug, or 'style|city slug|km': one rule per owner and target. */
   target: text().notNull(),
   artistId: uuid(),
@@ -32,14 +27,14 @@ export const alertRules = pgTable('alert_rules', {
 export const alertEvents = pgTable('alert_events', {
   id: id(),
   userId: uuid().notNull(),
-  kind: oneOf(
+  kind: oneOf([
     'BOOKS_OPENED',
     'NEW_FLASH',
     'GUEST_SPOT',
     'SLOT_OPEN',
     'FLASH_AVAILABLE',
     'ARTIST_CLAIMED',
-  ).notNull(),
+  ]).notNull(),
   occurredAt: instant().notNull(),
   artistId: uuid(),
   targetKind: text(),

@@ -1,4 +1,9 @@
 import { boolean, integer, pgTable, text, uuid } from 'drizzle-orm/pg-core';
+import { ClaimStatus } from '../../../contract/admin.ts';
+import { WorkMode } from '../../../contract/artist-work.ts';
+import { FlashStatus } from '../../../contract/discovery.ts';
+import { ArtistNotificationKey, Currency, RequestFormField, SmartRule } from '../../../contract/settings.ts';
+import { PaymentMethod } from '../../../contract/shared.ts';
 import { id, instant, oneOf, someOf, stamp, texts } from './columns.ts';
 
 /** One namespace for the pages of artists and the unclaimed ones. */
@@ -14,7 +19,7 @@ export const artists = pgTable('artists', {
   city: text(),
   citySlug: text(),
   studioName: text(),
-  workMode: oneOf('SOLO', 'STUDIO'),
+  workMode: oneOf(WorkMode.enum),
   bio: text(),
   lookingForText: text(),
   languages: texts(),
@@ -53,10 +58,10 @@ export const artistSettings = pgTable('artist_settings', {
   releaseUnpaidSlot: boolean().notNull().default(true),
   viaVellora: boolean().notNull().default(false),
   autoConfirmOnPayment: boolean().notNull().default(true),
-  paymentMethods: someOf('CASH', 'BANK_TRANSFER', 'CARD', 'SATISPAY', 'PAYPAL', 'REVOLUT'),
+  paymentMethods: someOf(PaymentMethod.enum),
   paymentLink: text(),
   paymentNote: text(),
-  currency: oneOf('EUR', 'USD', 'GBP').notNull().default('EUR'),
+  currency: oneOf(Currency.enum).notNull().default('EUR'),
   acceptsCustom: boolean().notNull().default(true),
   acceptsFlash: boolean().notNull().default(true),
   acceptsCoverUp: boolean().notNull().default(true),
@@ -69,17 +74,7 @@ export const artistSettings = pgTable('artist_settings', {
   priceMinCents: integer().notNull().default(0),
   priceMaxCents: integer().notNull().default(2000000),
   /** Fields of a brief that clients may leave empty. */
-  formOptional: someOf(
-    'CONCEPT',
-    'PLACEMENT',
-    'SIZE',
-    'REFERENCES',
-    'BUDGET',
-    'AVAILABILITY',
-    'PLACEMENT_PHOTO',
-    'EXISTING_TATTOO',
-    'EXTRA_NOTES',
-  ).default(['BUDGET', 'PLACEMENT_PHOTO', 'EXTRA_NOTES']),
+  formOptional: someOf(RequestFormField.enum).default(['BUDGET', 'PLACEMENT_PHOTO', 'EXTRA_NOTES']),
   respondsInDays: integer().notNull().default(3),
   booksOpen: boolean().notNull().default(true),
   booksUntil: instant(),
@@ -92,17 +87,9 @@ export const artistSettings = pgTable('artist_settings', {
   /** The opening that followers were last told of. */
   booksOpenedAt: instant(),
   booksClosedAt: instant(),
-  booksClosedBy: oneOf('ARTIST', 'LIMIT', 'FULL'),
-  notificationsOff: someOf(
-    'NEW_REQUEST',
-    'CLIENT_REPLY',
-    'DEPOSIT_PAID',
-    'CANCELLATION',
-    'SLOT_MATCH',
-    'DEPOSIT_EXPIRING',
-    'BOOKS_LIMIT',
-  ),
-  smartRulesOff: someOf('APPOINTMENT_REMINDER', 'PROPOSAL_REMINDER', 'BOOKS_OPENING'),
+  booksClosedBy: oneOf(['ARTIST', 'LIMIT', 'FULL']),
+  notificationsOff: someOf(ArtistNotificationKey.enum),
+  smartRulesOff: someOf(SmartRule.enum),
   appointmentReminderHours: integer().notNull().default(24),
   proposalReminderHours: integer().notNull().default(48),
   marketingOptIn: boolean().notNull().default(false),
@@ -134,7 +121,7 @@ export const profileClaims = pgTable('profile_claims', {
   /** The claiming account, when signed in. */
   userId: uuid(),
   name: text(),
-  status: oneOf('PENDING', 'APPROVED', 'REJECTED').notNull().default('PENDING'),
+  status: oneOf(ClaimStatus.enum).notNull().default('PENDING'),
   createdAt: stamp(),
   reviewedAt: instant(),
   reviewNote: text(),
@@ -165,7 +152,7 @@ export const flashDesigns = pgTable('flash_designs', {
   placement: text(),
   styleSlug: text(),
   availableUntil: instant(),
-  status: oneOf('AVAILABLE', 'RESERVED', 'SOLD', 'ARCHIVED').notNull().default('AVAILABLE'),
+  status: oneOf(FlashStatus.enum).notNull().default('AVAILABLE'),
   reservedUntil: instant(),
   archivedAt: instant(),
   /** The request that holds the design. Null: reserved by hand. */
@@ -188,7 +175,7 @@ export const wantedPosts = pgTable('wanted_posts', {
   priceNote: text(),
   city: text(),
   expiresAt: instant(),
-  status: oneOf('OPEN', 'PAUSED').notNull().default('OPEN'),
+  status: oneOf(['OPEN', 'PAUSED']).notNull().default('OPEN'),
   createdAt: stamp(),
 });
 

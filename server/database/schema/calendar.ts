@@ -1,5 +1,8 @@
 import { sql } from 'drizzle-orm';
 import { boolean, date, integer, pgTable, primaryKey, text, uuid } from 'drizzle-orm/pg-core';
+import { OpenSlotStatus } from '../../../contract/calendar.ts';
+import { ConsentState } from '../../../contract/consents.ts';
+import { BookingStatus, DepositState } from '../../../contract/shared.ts';
 import { id, instant, oneOf, stamp, timeRange } from './columns.ts';
 
 /** Appointments and blocked time, in one table so that one constraint keeps a person from being in two places. */
@@ -7,8 +10,8 @@ export const calendarEntries = pgTable('calendar_entries', {
   id: id(),
   /** Who tattoos, with or without an artist page. */
   personId: uuid().notNull(),
-  kind: oneOf('BOOKING', 'BLOCK').notNull(),
-  status: oneOf('PENDING', 'CONFIRMED', 'CANCELLED', 'COMPLETED').notNull().default('CONFIRMED'),
+  kind: oneOf(['BOOKING', 'BLOCK']).notNull(),
+  status: oneOf(BookingStatus.enum).notNull().default('CONFIRMED'),
   startsAt: instant().notNull(),
   endsAt: instant().notNull(),
   span: timeRange().generatedAlwaysAs(sql`tstzrange(starts_at, ends_at)`),
@@ -36,7 +39,7 @@ export const calendarEntries = pgTable('calendar_entries', {
   rescheduleRequestedAt: instant(),
   cancelledAt: instant(),
   cancelReason: text(),
-  depositState: oneOf('NONE', 'DUE', 'PAID_VERIFIED').notNull().default('NONE'),
+  depositState: oneOf(DepositState.enum).notNull().default('NONE'),
   depositCents: integer().notNull().default(0),
   depositLink: text(),
   depositDueAt: instant(),
@@ -88,7 +91,7 @@ export const unavailablePeriods = pgTable('unavailable_periods', {
 export const workWindows = pgTable('work_windows', {
   id: id(),
   artistId: uuid().notNull(),
-  kind: oneOf('GUEST_SPOT', 'CONVENTION').notNull(),
+  kind: oneOf(['GUEST_SPOT', 'CONVENTION']).notNull(),
   title: text().notNull(),
   city: text(),
   citySlug: text(),
@@ -105,12 +108,12 @@ export const workWindows = pgTable('work_windows', {
 export const openSlots = pgTable('open_slots', {
   id: id(),
   artistId: uuid().notNull(),
-  kind: oneOf('SLOT', 'HOURS').notNull().default('SLOT'),
+  kind: oneOf(['SLOT', 'HOURS']).notNull().default('SLOT'),
   windowId: uuid(),
   startsAt: instant().notNull(),
   endsAt: instant().notNull(),
   note: text(),
-  status: oneOf('OPEN', 'FILLED', 'CLOSED').notNull().default('OPEN'),
+  status: oneOf(OpenSlotStatus.enum).notNull().default('OPEN'),
   createdAt: stamp(),
   alertedAt: instant(),
 });
@@ -144,7 +147,7 @@ export const consents = pgTable('consents', {
   id: id(),
   entryId: uuid().notNull(),
   studioId: uuid().notNull(),
-  state: oneOf('TO_SEND', 'SENT', 'SIGNED').notNull().default('TO_SEND'),
+  state: oneOf(ConsentState.enum).notNull().default('TO_SEND'),
   token: text(),
   isMinor: boolean().notNull().default(false),
   sentAt: instant(),

@@ -1,5 +1,7 @@
 import { sql } from 'drizzle-orm';
 import { customType, text, uuid } from 'drizzle-orm/pg-core';
+import { LocaleCode } from '../../../contract/shared.ts';
+import { instantOf } from '../../clock.ts';
 
 // The tables in this folder declare columns only. Checks, foreign keys and indexes live in the migrations.
 
@@ -9,7 +11,7 @@ import { customType, text, uuid } from 'drizzle-orm/pg-core';
  */
 export const instant = customType<{ data: string; driverData: string }>({
   dataType: () => 'timestamptz(3)',
-  fromDriver: (value) => new Date(value).toISOString(),
+  fromDriver: instantOf,
 });
 
 /** A moment that is "now" unless another one is given. */
@@ -20,16 +22,16 @@ export const stamp = () =>
 
 export const id = () => uuid().primaryKey().defaultRandom();
 
-export const oneOf = <const T extends string>(...values: [T, ...T[]]) => text({ enum: values });
+export const oneOf = <const T extends [string, ...string[]]>(values: T) => text({ enum: values });
 
 /** Any number of the given values, none by default. */
-export const someOf = <const T extends string>(...values: [T, ...T[]]) =>
+export const someOf = <const T extends [string, ...string[]]>(values: T) =>
   text({ enum: values }).array().notNull().default([]);
 
 /** A list of free texts, empty by default. */
 export const texts = () => text().array().notNull().default([]);
 
-export const locale = () => oneOf('it', 'en', 'es', 'fr', 'de');
+export const locale = () => oneOf(LocaleCode.enum);
 
 /** A range of moments, its end excluded. */
 export const timeRange = customType<{ data: string }>({ dataType: () => 'tstzrange' });

@@ -1,16 +1,25 @@
 import { bigint, boolean, integer, jsonb, pgTable, text, uuid } from 'drizzle-orm/pg-core';
+import { EntryMode, ReferenceKind, SizeScope } from '../../../contract/projects.ts';
+import { SubmissionState } from '../../../contract/requests.ts';
+import {
+  AskPreset,
+  BudgetBand,
+  DeclineReason,
+  PartOfDay,
+  PaymentMethod,
+  TimeWindow,
+} from '../../../contract/shared.ts';
+import { StudioRequestState } from '../../../contract/studio-requests.ts';
+import { ThreadItemKind } from '../../../contract/threads.ts';
 import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
-
-const submissionState = () =>
-  oneOf('NEW', 'INFO_REQUESTED', 'QUOTED', 'ACCEPTED', 'DECLINED', 'PASSED', 'WITHDRAWN');
 
 export const projects = pgTable('projects', {
   id: id(),
   /** The key to the project: 32 random bytes, base64url. Never logged. */
   publicToken: text().notNull(),
   ownerId: uuid(),
-  status: oneOf('DRAFT', 'SENT').notNull().default('DRAFT'),
-  entryMode: oneOf('DISCOVERY', 'DIRECT', 'WANTED', 'FLASH', 'STUDIO').notNull().default('DISCOVERY'),
+  status: oneOf(['DRAFT', 'SENT']).notNull().default('DRAFT'),
+  entryMode: oneOf(EntryMode.enum).notNull().default('DISCOVERY'),
   targetArtistId: uuid(),
   targetStudioId: uuid(),
   sourceWantedId: uuid(),
@@ -20,16 +29,16 @@ export const projects = pgTable('projects', {
   originCity: text(),
   originCitySlug: text(),
   zoneSlugs: texts(),
-  sizeScope: oneOf('ONE', 'SEPARATE'),
+  sizeScope: oneOf(SizeScope.enum),
   sizeCm: integer(),
   sizeByZone: jsonb().$type<Record<string, number>>(),
   styleSlugs: texts(),
   styleUnsure: boolean().notNull().default(false),
   moodSlugs: texts(),
-  budgetBand: oneOf('UPTO_300', 'B300_600', 'B600_1200', 'OVER_1200', 'UNKNOWN'),
-  timeWindow: oneOf('ASAP', 'WITHIN_1_MONTH', 'WITHIN_3_MONTHS', 'WITHIN_6_MONTHS', 'FLEXIBLE'),
+  budgetBand: oneOf(BudgetBand.enum),
+  timeWindow: oneOf(TimeWindow.enum),
   prefDays: integer().array().notNull().default([]),
-  prefTime: oneOf('MORNING', 'AFTERNOON'),
+  prefTime: oneOf(PartOfDay.enum),
   radiusKm: integer(),
   hasExistingTattoo: boolean(),
   conceptText: text(),
@@ -49,7 +58,7 @@ export const projectReferences = pgTable('project_references', {
   projectId: uuid().notNull(),
   url: text().notNull(),
   name: text().notNull().default(''),
-  kind: oneOf('REFERENCE', 'ZONE_PHOTO').notNull(),
+  kind: oneOf(ReferenceKind.enum).notNull(),
   position: bigint({ mode: 'number' }).generatedAlwaysAsIdentity(),
 });
 
@@ -58,32 +67,21 @@ export const submissions = pgTable('submissions', {
   id: id(),
   projectId: uuid().notNull(),
   artistId: uuid().notNull(),
-  state: submissionState().notNull().default('NEW'),
+  state: oneOf(SubmissionState.enum).notNull().default('NEW'),
   /** The state that a quick undo gives back. */
-  stateBefore: submissionState(),
+  stateBefore: oneOf(SubmissionState.enum),
   receivedAt: stamp(),
   respondedAt: instant(),
   bookedAt: instant(),
   closedAt: instant(),
   question: text(),
-  questionPreset: oneOf('ZONE_PHOTO', 'MORE_REFERENCES', 'CLARIFY', 'CUSTOM'),
+  questionPreset: oneOf(AskPreset.enum),
   askedAt: instant(),
   answerText: text(),
   answerAttachments: texts(),
   answeredAt: instant(),
   changeRequestedAt: instant(),
-  declineReason: oneOf(
-    'STYLE',
-    'TOO_SMALL',
-    'TOO_BIG',
-    'BUDGET',
-    'BOOKS_FULL',
-    'ZONE',
-    'NO_SLOT',
-    'NO_COVERUP',
-    'SIZE',
-    'OTHER',
-  ),
+  declineReason: oneOf(DeclineReason.enum),
   declineNote: text(),
   suggestAlternatives: boolean().notNull().default(false),
   /** The colleague's request that this one continues. */
@@ -110,7 +108,7 @@ export const proposals = pgTable('proposals', {
   depositDueHours: integer(),
   releaseUnpaid: boolean().notNull().default(false),
   paymentLink: text(),
-  paymentMethods: someOf('CASH', 'BANK_TRANSFER', 'CARD', 'SATISPAY', 'PAYPAL', 'REVOLUT'),
+  paymentMethods: someOf(PaymentMethod.enum),
   paymentNote: text(),
   cancellationHours: integer(),
 });
@@ -122,10 +120,10 @@ export const offeredDates = pgTable('offered_dates', {
   submissionId: uuid().notNull(),
   startsAt: instant().notNull(),
   endsAt: instant().notNull(),
-  status: oneOf('OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN').notNull().default('OFFERED'),
+  status: oneOf(['OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN']).notNull().default('OFFERED'),
   fromGap: boolean().notNull().default(false),
   /** The request's state before a date offered from a gap. */
-  previousState: submissionState(),
+  previousState: oneOf(SubmissionState.enum),
 });
 
 export const threadItems = pgTable('thread_items', {
@@ -133,26 +131,8 @@ export const threadItems = pgTable('thread_items', {
   /** The order of the thread, also for equal times. */
   seq: bigint({ mode: 'number' }).generatedAlwaysAsIdentity(),
   submissionId: uuid().notNull(),
-  kind: oneOf(
-    'TEXT',
-    'INFO_REQUESTED',
-    'INFO_ANSWERED',
-    'BRIEF_RECEIVED',
-    'PROPOSAL_SENT',
-    'SLOT_OFFERED',
-    'DATE_CHOSEN',
-    'BOOKED',
-    'DEPOSIT_DUE',
-    'DEPOSIT_PAID',
-    'CHANGE_REQUESTED',
-    'RESCHEDULE_REQUESTED',
-    'RESCHEDULED',
-    'CANCELLED',
-    'WITHDRAWN',
-    'DECLINED',
-    'PASSED',
-  ).notNull(),
-  side: oneOf('CLIENT', 'ARTIST').notNull(),
+  kind: oneOf(ThreadItemKind.enum).notNull(),
+  side: oneOf(['CLIENT', 'ARTIST']).notNull(),
   text: text(),
   attachments: texts(),
   data: jsonb().$type<Record<string, unknown>>(),
@@ -164,8 +144,8 @@ export const studioRequests = pgTable('studio_requests', {
   id: id(),
   studioId: uuid().notNull(),
   projectId: uuid().notNull(),
-  state: oneOf('UNASSIGNED', 'ASSIGNED', 'ARCHIVED').notNull().default('UNASSIGNED'),
-  source: oneOf('DIRECT', 'STUDIO').notNull(),
+  state: oneOf(StudioRequestState.enum).notNull().default('UNASSIGNED'),
+  source: oneOf(['DIRECT', 'STUDIO']).notNull(),
   receivedAt: stamp(),
   assignedAt: instant(),
   archivedAt: instant(),

@@ -1,4 +1,6 @@
 import { boolean, integer, pgTable, primaryKey, text, uuid } from 'drizzle-orm/pg-core';
+import { WorkSplitKind } from '../../../contract/studio-team.ts';
+import { StudioNotificationKind, StudioRole } from '../../../contract/studios.ts';
 import { id, instant, oneOf, someOf, stamp, texts } from './columns.ts';
 
 export const studios = pgTable('studios', {
@@ -24,14 +26,7 @@ export const studios = pgTable('studios', {
   guestManagement: boolean().notNull().default(true),
   preventConflicts: boolean().notNull().default(true),
   allowDirectArtistRequests: boolean().notNull().default(true),
-  notificationsOff: someOf(
-    'NEW_REQUEST',
-    'REQUEST_UNASSIGNED_24H',
-    'CALENDAR_CONFLICT',
-    'STATION_CONFLICT',
-    'GUEST_ARRIVING',
-    'ARTIST_ASSIGNED',
-  ),
+  notificationsOff: someOf(StudioNotificationKind.enum),
   createdBy: uuid(),
   createdAt: stamp(),
   /** A closed studio is gone for everybody. */
@@ -45,10 +40,10 @@ export const studioMembers = pgTable('studio_members', {
   userId: uuid(),
   email: text().notNull(),
   name: text().notNull(),
-  role: oneOf('OWNER', 'MANAGER', 'RECEPTION', 'ARTIST', 'GUEST').notNull(),
-  status: oneOf('INVITED', 'ACTIVE').notNull(),
+  role: oneOf(StudioRole.enum).notNull(),
+  status: oneOf(['INVITED', 'ACTIVE']).notNull(),
   title: text(),
-  splitKind: oneOf('PERCENT', 'CHAIR_RENT', 'FLAT_PER_SESSION'),
+  splitKind: oneOf(WorkSplitKind.enum),
   /** Per cent for PERCENT, else whole euros. */
   splitValue: integer(),
   inviteHash: text(),

@@ -18,6 +18,7 @@ import {
 import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
+import { languageInterceptor } from './language-interceptor.ts';
 import { NextPages } from './next-pages.ts';
 import { hapticTap } from './platform.ts';
 import { ROUTES } from './routes.ts';
@@ -44,7 +45,7 @@ export function appProviders({ blockingNavigation }: StartOptions): (Provider | 
       ...(blockingNavigation ? [withEnabledBlockingInitialNavigation()] : []),
     ),
     { provide: UrlSerializer, useClass: SingleValueUrls },
-    provideHttpClient(withFetch(), withInterceptors([authInterceptor])),
+    provideHttpClient(withFetch(), withInterceptors([languageInterceptor, authInterceptor])),
     { provide: OPEN_SHEETS, useExisting: SheetRegistry },
     { provide: HAPTIC_TAP, useValue: hapticTap },
   ];

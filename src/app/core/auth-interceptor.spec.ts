@@ -9,33 +9,25 @@ import { PLATFORM_ID } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { authInterceptor } from './auth-interceptor.ts';
+import { fakePhone } from './native/fake-phone.ts';
 import { Environment } from './platform.ts';
 import { AuthService } from './session/auth.ts';
-import { DEVICE_STORE, STORAGE_KEYS, StorageService } from './storage.ts';
+import { STORAGE_KEYS, StorageService } from './storage.ts';
 
 const EXPIRED = { status: 401, statusText: 'Unauthorized' };
 const user = { id: 'u1', email: 'a@example.org', name: 'Anna', studios: [] };
 
 let server: HttpTestingController;
 
-function start(platformId = 'browser'): void {
+function start(...providers: unknown[]): void {
   TestBed.configureTestingModule({
     providers: [
       provideHttpClient(withInterceptors([authInterceptor])),
       provideHttpClientTesting(),
-      { provide: PLATFORM_ID, useValue: platformId },
-      { provide: DEVICE_STORE, useValue: () => Promise.resolve(emptyDeviceStore()) },
+      providers,
     ],
   });
   server = TestBed.inject(HttpTestingController);
-}
-
-function emptyDeviceStore() {
-  return {
-    get: () => Promise.resolve(null),
-    set: () => Promise.resolve(),
-    remove: () => Promise.resolve(),
-  };
 }
 
 /** Asks and remembers what comes back: the answer, or the status and code of the failure. */
@@ -124,8 +116,7 @@ describe('in the native shell', () => {
   const api = `${Environment.apiOrigin}/api`;
 
   beforeEach(async () => {
-    vi.stubGlobal('Capacitor', { getPlatform: () => 'android' });
-    start();
+    start(fakePhone('android').providers);
     await TestBed.inject(StorageService).init();
   });
 
@@ -169,7 +160,7 @@ describe('in the native shell', () => {
 });
 
 it('renews nothing while the server renders a page', async () => {
-  start('server');
+  start({ provide: PLATFORM_ID, useValue: 'server' });
   const asked = ask('/api/artists/anna');
   refuse('/api/artists/anna', 'X');
   await settle();

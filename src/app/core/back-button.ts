@@ -26,7 +26,7 @@ import { Tr } from '../ui/tr.ts';
         border-radius: 50%;
         background: var(--vl-surface);
         color: var(--vl-cream);
-        font-size: 20px;
+        font-size: calc(20rem / 16);
         line-height: 1;
       }
       /* A finger needs more room than the circle shows. */

@@ -90,7 +90,7 @@ export class BackNavigationService {
     const fallback = this.publicFallback();
     if (fallback !== null) return this.goBackTo(fallback);
 
-    const root = this.shellRoot();
+    const root = shellRoot(this.meta(), this.auth.isArtist());
     if (root === this.meta().path) return false;
     void this.jump(root, { replaceUrl: true });
     return true;
@@ -178,10 +178,6 @@ export class BackNavigationService {
     const { shell, screen, path } = this.meta();
     const target = shell === 'pub' ? PUBLIC_BACK_FALLBACKS[screen] : undefined;
     return target === undefined || target === path ? null : target;
-  }
-
-  private shellRoot(): string {
-    return shellRoot(this.meta(), this.auth.isArtist());
   }
 
   private leadsAway(target: string): boolean {

@@ -37,6 +37,11 @@ export function httpStatus(error: unknown): number | null {
   return error instanceof HttpErrorResponse ? error.status : null;
 }
 
+/** There is no such record, or it belongs to somebody else: asking again won't help. */
+export function isMissingError(error: unknown): boolean {
+  return [403, 404].includes(httpStatus(error) ?? 0);
+}
+
 /** The server's own refusal; the answer of a proxy or of a framework is none. */
 export function errorBody(error: unknown): ApiError | null {
   const body: unknown = error instanceof HttpErrorResponse ? error.error : null;

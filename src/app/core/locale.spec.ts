@@ -155,5 +155,13 @@ describe('choosing a language', () => {
     service.adoptFromAccount(expected.account);
     await vi.runAllTimersAsync();
     expect([service.lang(), stored()]).toEqual([expected.shown, expected.device]);
+    expect(server.calls).toEqual([]);
+  });
+
+  it('reaches an account that has none', async () => {
+    const service = start('?lang=fr');
+    await Promise.all([service.init(), vi.runAllTimersAsync()]);
+    service.adoptFromAccount(null);
+    expect([server.calls, server.bodies]).toEqual([['POST /auth/locale'], [{ locale: 'fr' }]]);
   });
 });

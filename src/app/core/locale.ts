@@ -71,14 +71,20 @@ export class LocaleService {
     this.chosen.set(locale);
     this.storage.set(STORAGE_KEYS.locale, locale);
     void this.activate(locale);
-    if (!account) return;
-    // The device keeps the choice, whatever becomes of this.
-    this.http.post(`${this.apiBase}/auth/locale`, { locale }).subscribe({ error: () => undefined });
+    if (account) this.saveToAccount(locale);
   }
 
-  /** The account's language holds for this run, unless a language was ever chosen on this device. */
+  /**
+   * The account's language holds for this run, unless a language was ever chosen on this device. An account
+   * without one gets the device's, so that its mails speak like its pages.
+   */
   adoptFromAccount(locale: LocaleCode | null): void {
-    if (!isLocale(locale) || isLocale(this.storage.get(STORAGE_KEYS.locale))) return;
+    const onDevice = this.storage.get(STORAGE_KEYS.locale);
+    if (isLocale(onDevice)) {
+      if (!locale) this.saveToAccount(onDevice);
+      return;
+    }
+    if (!isLocale(locale)) return;
     this.chosen.set(locale);
     void this.activate(locale);
   }
@@ -110,5 +116,10 @@ export class LocaleService {
 
   tr(text: string, params?: MessageParams): string {
     return translate(text, params);
+  }
+
+  /** The device keeps its choice, whatever becomes of this. */
+  private saveToAccount(locale: LocaleCode): void {
+    this.http.post(`${this.apiBase}/auth/locale`, { locale }).subscribe({ error: () => undefined });
   }
 }

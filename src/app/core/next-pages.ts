@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
-import { EMPTY, type Observable, switchMap, timer } from 'rxjs';
+import { catchError, EMPTY, type Observable, switchMap, timer } from 'rxjs';
 import { PlatformService } from './platform.ts';
 import { RouteMetaService } from './route-meta.ts';
 
@@ -15,6 +15,11 @@ export class NextPages implements PreloadingStrategy {
 
   preload({ data }: Route, load: () => Observable<unknown>): Observable<unknown> {
     const isNext = this.isBrowser && this.meta().leadsTo?.includes(data?.['screen']);
-    return isNext ? timer(QUIET_MS).pipe(switchMap(load)) : EMPTY;
+    if (!isNext) return EMPTY;
+    // The router stops fetching ahead for good at the first failure that it hears of.
+    return timer(QUIET_MS).pipe(
+      switchMap(load),
+      catchError(() => EMPTY),
+    );
   }
 }

@@ -1,4 +1,5 @@
 import type { Params } from '@angular/router';
+import { parseUrl } from '../domain/web-link.ts';
 
 /** The query key that carries a return path through the sign-in pages. */
 export const RETURN_PARAM = 'ritorno';
@@ -51,13 +52,4 @@ export function returnParamOf(query: Params): string | undefined {
 /** The address without its origin. */
 function withinSite(url: URL): string {
   return url.pathname + url.search + url.hash;
-}
-
-/** `URL.parse` for browsers that don't have it yet. */
-function parseUrl(text: string, base?: string): URL | null {
-  try {
-    return new URL(text, base);
-  } catch {
-    return null;
-  }
 }

@@ -32,6 +32,15 @@ it('begins every page at its top or at the section that its address names', asyn
   );
 });
 
+it('gives the focus to another page, not to the same one with another query', async () => {
+  const { container, router } = await open('/a', 0);
+  container.tabIndex = -1;
+  await router.navigateByUrl('/a?filter=x');
+  expect(document.activeElement).toBe(document.body);
+  await router.navigateByUrl('/b');
+  expect(document.activeElement).toBe(container);
+});
+
 it('leaves a page alone that was read before the app woke up', async () => {
   const { container } = await open('/a', 300);
   expect(container.scrollTop).toBe(300);

@@ -11,14 +11,13 @@ export class ScrollService {
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private readonly scrolled = new Subject<HTMLElement>();
   private element: HTMLElement | null = null;
-  private isFirstPage = true;
+  private shownPath: string | null = null;
 
   readonly scroll$: Observable<HTMLElement> = this.scrolled.asObservable();
 
   constructor() {
     this.router.events.subscribe((event) => {
-      if (event instanceof NavigationEnd)
-        this.startPage(this.router.parseUrl(event.urlAfterRedirects).fragment);
+      if (event instanceof NavigationEnd) this.startPage(event.urlAfterRedirects);
     });
   }
 
@@ -43,32 +42,43 @@ export class ScrollService {
   }
 
   scrollToTop(): void {
-    this.element?.scrollTo({ top: 0, behavior: 'smooth' });
+    this.element?.scrollTo({ top: 0, behavior: smoothly() });
   }
 
   scrollToId(id: string, smooth = false): void {
     if (!this.isBrowser) return;
-    this.document
-      .getElementById(id)
-      ?.scrollIntoView({ block: 'start', behavior: smooth ? 'smooth' : 'auto' });
+    const target = this.document.getElementById(id);
+    target?.scrollIntoView({ block: 'start', behavior: smooth ? smoothly() : 'auto' });
+    target?.focus({ preventScroll: true });
   }
 
   /** Brings the field that is being typed into back into view, once the keyboard has taken its room. */
   revealFocused(): void {
     const focused = this.document.activeElement;
     if (focused && this.element?.contains(focused)) {
-      focused.scrollIntoView({ block: 'center', behavior: 'smooth' });
+      focused.scrollIntoView({ block: 'center', behavior: smoothly() });
     }
   }
 
-  private startPage(fragment: string | null): void {
+  private startPage(url: string): void {
     // A page that came finished from the server may have been read before the app woke up.
-    const alreadyRead = this.isFirstPage && this.element !== null && this.element.scrollTop > 0;
-    this.isFirstPage = false;
+    const isFirst = this.shownPath === null;
+    const alreadyRead = isFirst && this.element !== null && this.element.scrollTop > 0;
+    const path = url.split(/[?#]/, 1)[0];
+    const isOther = !isFirst && path !== this.shownPath;
+    this.shownPath = path;
     if (!this.isBrowser || alreadyRead) return;
 
     this.resetScroll();
+    // What had the focus went with the old page. Whoever hears the app is told the new one's name.
+    if (isOther) this.element?.focus({ preventScroll: true });
+    const { fragment } = this.router.parseUrl(url);
     // The new page is drawn on the next turn.
     if (fragment) setTimeout(() => this.scrollToId(fragment));
   }
+}
+
+/** How to scroll, for somebody who may have asked for less motion. */
+export function smoothly(): ScrollBehavior {
+  return globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches ? 'auto' : 'smooth';
 }

@@ -1,4 +1,4 @@
-import { Injector, inject } from '@angular/core';
+import { DOCUMENT, Injector, inject } from '@angular/core';
 import { BackNavigationService } from './back-navigation.ts';
 import { LocaleService } from './locale.ts';
 import { PlatformService } from './platform.ts';
@@ -6,6 +6,7 @@ import { RouteMetaService } from './route-meta.ts';
 import { ScrollService } from './scroll.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 import { StorageService } from './storage.ts';
+import { ignoreStrayTaps } from './stray-taps.ts';
 
 /** Prepares storage, the native shell and the language. The first navigation runs beside it. */
 export async function startUp(): Promise<void> {
@@ -14,6 +15,7 @@ export async function startUp(): Promise<void> {
   inject(BackNavigationService);
   inject(SheetRegistry);
   inject(ScrollService);
+  if (inject(PlatformService).isBrowser) ignoreStrayTaps(inject(DOCUMENT));
   const startNative = nativeStarters();
   const locale = inject(LocaleService);
 

@@ -1,11 +1,12 @@
 import { Location } from '@angular/common';
+import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { expect, it, vi } from 'vitest';
 import { SheetRegistry } from './sheet-registry.ts';
 import { UndoHistory } from './undo-history.ts';
 
-it('closes a sheet before the page is left, and leaves it only backwards', async () => {
+it('closes a sheet and ends a selection before the page is left, and leaves it only backwards', async () => {
   TestBed.configureTestingModule({
     providers: [provideRouter(['list', 'page'].map((path) => ({ path, children: [] })))],
   });
@@ -15,7 +16,9 @@ it('closes a sheet before the page is left, and leaves it only backwards', async
   router.initialNavigation();
   await router.navigateByUrl('/list');
   await router.navigateByUrl('/page');
-  TestBed.runInInjectionContext(() => new UndoHistory());
+  const selecting = signal(false);
+  const mode = { isOn: selecting, end: () => selecting.set(false) };
+  TestBed.runInInjectionContext(() => new UndoHistory({ mode }));
   const moves = vi.fn();
   location.subscribe(moves);
   const go = async (step: 'back' | 'forward') => {
@@ -30,9 +33,13 @@ it('closes a sheet before the page is left, and leaves it only backwards', async
     return close;
   };
 
+  selecting.set(true);
+  TestBed.tick();
   open();
   await go('back');
-  expect([sheets.isOpen(), location.path()]).toEqual([false, '/page']);
+  expect([sheets.isOpen(), selecting(), location.path()]).toEqual([false, true, '/page']);
+  await go('back');
+  expect([selecting(), location.path()]).toEqual([false, '/page']);
   await go('forward');
   expect(location.path()).toBe('/page');
 

@@ -9,15 +9,23 @@ interface PageSteps {
   readonly show: (step: string) => void;
 }
 
+/** A state over the page, such as a selection, that ends like a sheet. */
+interface PageMode {
+  readonly isOn: () => boolean;
+  readonly end: () => void;
+}
+
 const NO_STEPS: PageSteps = { current: () => '', show: () => undefined };
+const NO_MODE: PageMode = { isOn: () => false, end: () => undefined };
 const FIRST_KEY = 'vlFirstStep';
 
 /**
- * Lets the browser's back button undo what was done on a page before it leaves the page: it closes an open sheet
- * and shows the step before. Created while its page is being created.
+ * Lets the browser's back button undo what was done on a page before it leaves the page: it closes an open sheet,
+ * ends a selection and shows the step before. Created while its page is being created.
  */
 export class UndoHistory {
   private readonly steps: PageSteps;
+  private readonly mode: PageMode;
   private readonly location = inject(Location);
   private readonly sheets = inject(SheetRegistry);
   private readonly history = new StepHistory((step) => this.undo(step));
@@ -25,11 +33,14 @@ export class UndoHistory {
   private first = this.history.initial()?.data[FIRST_KEY];
   private depth = stepCount(this.location);
 
-  constructor(steps = NO_STEPS) {
+  constructor({ steps = NO_STEPS, mode = NO_MODE } = {}) {
     this.steps = steps;
-    effect(() => {
-      if (this.sheets.isOpen()) untracked(() => this.push(this.steps.current()));
-    });
+    this.mode = mode;
+    for (const isOver of [mode.isOn, this.sheets.isOpen]) {
+      effect(() => {
+        if (isOver()) untracked(() => this.push(this.steps.current()));
+      });
+    }
   }
 
   /** Moves to another step, in a way that can be undone. */
@@ -50,6 +61,7 @@ export class UndoHistory {
     const isBack = depth < this.depth;
     this.depth = depth;
     if (this.sheets.closeTop()) return;
+    if (this.mode.isOn()) return this.mode.end();
     const target = step ?? String(this.first ?? this.steps.current());
     if (target !== this.steps.current()) this.steps.show(target);
     // A sheet that was closed on the page itself has left its entry behind.

@@ -43,6 +43,12 @@ describe('one day', () => {
     expect(inLanguage('en', () => formatWeekdayDate(LATE, 'UTC'))).toBe('Thursday 2 May');
   });
 
+  it('begins with a small letter inside a French sentence', () => {
+    const written = (insideSentence: boolean) =>
+      inLanguage('fr', () => formatShortWeekdayDate(LATE, undefined, insideSentence));
+    expect([written(false), written(true)]).toEqual(['Ven. 3 mai', 'ven. 3 mai']);
+  });
+
   it('elides the preposition before 8 and 11 only', () => {
     expect([1, 8, 11, 18].map((day) => formatPrepositionDay('dal', day))).toEqual([
       'dal 1',

@@ -46,10 +46,17 @@ export function formatWeekdayDate(instant: Instant, zone = DEFAULT_TIME_ZONE): s
   return `${WEEKDAYS_LONG_IT[parts.weekday - 1]} ${parts.day} ${MONTHS_LONG_IT[parts.month - 1]}`;
 }
 
-/** "Lun 3 mag" */
-export function formatShortWeekdayDate(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
+/** "Lun 3 mag". Only Italian keeps the capital inside a sentence: "Le client a choisi mer. 30 déc." */
+export function formatShortWeekdayDate(
+  instant: Instant,
+  zone = DEFAULT_TIME_ZONE,
+  insideSentence = false,
+): string {
   const parts = zonedParts(zone, instant);
-  if (!isItalianLocale()) return upperFirst(platformDate(parts, { weekday: 'short', ...DAY_MONTH }));
+  if (!isItalianLocale()) {
+    const text = platformDate(parts, { weekday: 'short', ...DAY_MONTH });
+    return insideSentence ? text : upperFirst(text);
+  }
   return `${WEEKDAYS_SHORT_IT[parts.weekday - 1]} ${parts.day} ${MONTHS_SHORT_IT[parts.month - 1]}`;
 }
 

@@ -50,14 +50,20 @@ export const TIMING_TEXTS: Readonly<Record<TimeWindow, { label: LocalizedText; n
     ),
   },
   WITHIN_1_MONTH: {
-    label: localized('Entro 1 mese', 'Within 1 month', 'En 1 mes', 'Sous 1 mois', 'Innerhalb eines Monats'),
+    label: localized(
+      'Entro 1 mese',
+      'Within 1 month',
+      'En menos de 1 mes',
+      'Sous 1 mois',
+      'Innerhalb eines Monats',
+    ),
     note: localized('a breve', 'soon', 'pronto', 'bientôt', 'bald'),
   },
   WITHIN_3_MONTHS: {
     label: localized(
       'Entro 3 mesi',
       'Within 3 months',
-      'En 3 meses',
+      'En menos de 3 meses',
       'Sous 3 mois',
       'Innerhalb von 3 Monaten',
     ),
@@ -67,7 +73,7 @@ export const TIMING_TEXTS: Readonly<Record<TimeWindow, { label: LocalizedText; n
     label: localized(
       'Entro 6 mesi',
       'Within 6 months',
-      'En 6 meses',
+      'En menos de 6 meses',
       'Sous 6 mois',
       'Innerhalb von 6 Monaten',
     ),

@@ -6,7 +6,7 @@ export interface DeclineReason {
   readonly label: string;
 }
 
-/** The reasons for declining in one tap. A stored reason is labelled from here first. */
+/** The reasons for declining in one tap. */
 export const QUICK_DECLINE_REASONS: readonly DeclineReason[] = [
   { id: 'BOOKS_FULL', label: msg('Agenda piena') },
   { id: 'STYLE', label: msg('Non è il mio stile') },
@@ -31,6 +31,18 @@ export const DECLINE_REASONS: readonly DeclineReason[] = [
 
 export function declineReasonLabel(id: string): string | null {
   return DECLINE_REASONS.find((reason) => reason.id === id)?.label ?? null;
+}
+
+/** The Italian label of a stored reason, in the words of the sheet where the artist picked it. */
+function requestDeclineReasonLabel(reason: string | null | undefined): string | null {
+  if (!reason) return null;
+  return QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason);
+}
+
+/** A stored reason as a sentence; empty where it tells nothing. */
+export function declineReasonSentence(reason: string | null | undefined): string {
+  const label = reason === 'OTHER' ? null : requestDeclineReasonLabel(reason);
+  return label ? `${translate(label)}.` : '';
 }
 
 export interface AskPreset {

@@ -1,3 +1,5 @@
+import { translate } from './translate.ts';
+
 /** Joins the parts of a display line. */
 export const DOT_SEPARATOR = ' · ';
 
@@ -16,6 +18,11 @@ export function formatShortName(person: ShortPerson | null | undefined): string 
 
 export function firstWord(text: string | null | undefined): string {
   return text?.trim().split(/\s+/)[0] ?? '';
+}
+
+/** What somebody said, in the quotation marks of the shown language. */
+export function quoted(text: string): string {
+  return translate('«{text}»', { text });
 }
 
 export function truncate(text: string, length: number): string {

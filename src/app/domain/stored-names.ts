@@ -6,7 +6,7 @@ import { BODY_ZONES, zoneByName, zoneBySlug } from './body-map.ts';
 import { TIMINGS } from './brief-options.ts';
 import { moodBySlug, MOODS } from './moods.ts';
 import { once } from './once.ts';
-import { currentStyleSlug, styleBySlug, STYLES } from './styles.ts';
+import { findStyle, STYLES } from './styles.ts';
 import { currentLocale, currentLocaleTag, isItalianLocale, translate } from './translate.ts';
 
 export type StoredName = string | { readonly name?: string | null; readonly slug?: string | null };
@@ -18,23 +18,21 @@ const moodsByComparedName = /* @__PURE__ */ once(() => byComparedName(MOODS));
 export function zoneLabel(stored: StoredName): string {
   const { text, slug } = read(stored);
   if (staysAsStored(text)) return text;
-  const zone =
-    (slug && zoneBySlug(slug)) || zoneByName(text) || zonesByComparedName().get(comparedName(text));
+  const zone = zoneBySlug(slug) ?? zoneByName(text) ?? zonesByComparedName().get(comparedName(text));
   return zone ? inCaseOf(text, zone.name, translate(zone.name)) : text;
 }
 
 export function styleLabel(stored: StoredName): string {
   const { text, slug } = read(stored);
   if (staysAsStored(text)) return text;
-  const style =
-    (slug && styleBySlug(currentStyleSlug(slug) ?? slug)) || stylesByComparedName().get(comparedName(text));
+  const style = findStyle(slug) ?? stylesByComparedName().get(comparedName(text));
   return style ? inCaseOf(text, style.name, style.label[currentLocale()]) : text;
 }
 
 export function moodLabel(stored: StoredName): string {
   const { text, slug } = read(stored);
   if (staysAsStored(text)) return text;
-  const mood = (slug && moodBySlug(slug)) || moodsByComparedName().get(comparedName(text));
+  const mood = moodBySlug(slug) ?? moodsByComparedName().get(comparedName(text));
   return mood ? mood.label[currentLocale()] : text;
 }
 

@@ -1,4 +1,4 @@
-import { currentStyleSlug, styleBySlug } from './styles.ts';
+import { findStyle } from './styles.ts';
 import { currentLocale, isItalianLocale } from './translate.ts';
 
 export interface StyleName {
@@ -9,7 +9,7 @@ export interface StyleName {
 
 export function styleDisplayName({ slug, name }: StyleName): string {
   if (isItalianLocale() || !slug) return name;
-  return styleBySlug(currentStyleSlug(slug) ?? slug)?.label[currentLocale()] ?? name;
+  return findStyle(slug)?.label[currentLocale()] ?? name;
 }
 
 /** The style inside a sentence. */

@@ -187,18 +187,20 @@ export const STYLE_LABELS: readonly Pick<Style, 'slug' | 'name' | 'label' | 'the
 
 const stylesBySlug = /* @__PURE__ */ once(() => new Map(STYLES.map((style) => [style.slug, style])));
 
-/** The style of a current slug; slugs of the earlier catalogue go through `currentStyleSlug` first. */
+/** The style of a current slug. */
 export function styleBySlug(slug: string): Style | undefined {
   return stylesBySlug().get(slug);
 }
 
-/** The slug itself, or the one that took its place in artists' profiles. */
+/** Knows the slugs of the earlier catalogue too: they give the style that took their place on artists' profiles. */
+export function findStyle(slug: string): Style | undefined {
+  return styleBySlug(slug) ?? styleBySlug(LEGACY_STYLE_MAP.get(slug)?.artist ?? '');
+}
+
 export function currentStyleSlug(slug: string | null | undefined): string | null {
-  if (!slug) return null;
-  if (styleBySlug(slug)) return slug;
-  return LEGACY_STYLE_MAP.get(slug)?.artist ?? null;
+  return findStyle(slug ?? '')?.slug ?? null;
 }
 
 export function styleLabelIn(slug: string, locale: LocaleCode): string {
-  return styleBySlug(currentStyleSlug(slug) ?? slug)?.label[locale] ?? slug;
+  return findStyle(slug)?.label[locale] ?? slug;
 }

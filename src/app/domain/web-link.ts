@@ -1,5 +1,14 @@
 /** The address, when it is one that a browser opens as a page. Somebody else may have typed it. */
 export function webLink(text: string | null | undefined): string | null {
-  const url = URL.parse(text?.trim() ?? '');
+  const url = parseUrl(text?.trim() ?? '');
   return url && /^https?:$/.test(url.protocol) ? url.href : null;
+}
+
+/** `URL.parse` for browsers that don't have it yet. */
+export function parseUrl(text: string, base?: string): URL | null {
+  try {
+    return new URL(text, base);
+  } catch {
+    return null;
+  }
 }

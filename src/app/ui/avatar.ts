@@ -1,7 +1,7 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
 import { AVATAR_PAIRS, avatarPairIndex, initials, initialsFontSize } from './initials.ts';
 import { numberOr, optionalNumber } from './input-values.ts';
-import { failureOf, PictureFailure } from './picture-failure.ts';
+import { PictureFailure, workingAddress } from './picture-failure.ts';
 import { fallbackPhotoKey, stockThumbUrl, studioPhotoKey, type StyleText } from './stock-pictures.ts';
 
 /** A person or a studio in a small round box: the photo, a stock drawing, or the initials. */
@@ -23,7 +23,7 @@ import { fallbackPhotoKey, stockThumbUrl, studioPhotoKey, type StyleText } from 
         [attr.src]="url()"
         [attr.alt]="alt()"
         [class.is-stock]="!working()"
-        (vlPictureFailed)="failed.set(true)"
+        (vlPictureFailed)="working.set(undefined)"
       />
     }
   `,
@@ -50,8 +50,7 @@ export class Avatar {
   readonly studio = input(false, { transform: booleanAttribute });
   readonly alt = input('');
 
-  protected readonly failed = failureOf(this.src);
-  protected readonly working = computed(() => (this.failed() ? undefined : this.src() || undefined));
+  protected readonly working = workingAddress(this.src);
   protected readonly url = computed(
     () =>
       this.working() ??

@@ -76,10 +76,7 @@ export class Chip implements GroupRadio {
   protected readonly isBlocked = computed(() => this.blocked() && !this.selected());
   protected readonly radio = computed(() => this.toggles() && this.strip?.role() === 'radiogroup');
   readonly checked = computed(() => this.radio() && this.selected());
-  protected readonly tabIndex = computed(() => {
-    if (!this.radio()) return null;
-    return this.selected() || !this.strip?.anyChecked() ? 0 : -1;
-  });
+  protected readonly tabIndex = computed(() => (this.radio() ? this.strip?.tabIndexOf(this) : null));
 
   protected readonly hostClass = computed(() =>
     [
@@ -110,7 +107,8 @@ export class Chip implements GroupRadio {
   }
 
   protected tap(): void {
-    const felt = this.toggles() || REMOVABLES.includes(this.kind());
-    if (felt && this.host.localName === 'button') this.hapticTap();
+    const isRemovable = REMOVABLES.includes(this.kind());
+    if ((this.toggles() || isRemovable) && this.host.localName === 'button') this.hapticTap();
+    if (isRemovable) this.strip?.passFocus(this.host);
   }
 }

@@ -21,7 +21,7 @@ import { Component, input } from '@angular/core';
       .number {
         color: var(--vl-lime);
         font-family: var(--vl-font-display);
-        font-size: 30px;
+        font-size: calc(30rem / 16);
         font-weight: 600;
         line-height: 0.9;
       }

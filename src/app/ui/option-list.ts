@@ -79,10 +79,7 @@ export class OptionRow implements GroupRadio {
   protected readonly action = computed(() => this.kind() === 'action');
   protected readonly radio = computed(() => this.list !== null && !this.action());
   readonly checked = computed(() => this.radio() && this.selected());
-  protected readonly tabIndex = computed(() => {
-    if (!this.radio()) return null;
-    return this.selected() || !this.list?.anyChecked() ? 0 : -1;
-  });
+  protected readonly tabIndex = computed(() => (this.radio() ? this.list?.tabIndexOf(this) : null));
 
   constructor() {
     this.list?.register(this);

@@ -1,5 +1,5 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
-import { failureOf, PictureFailure } from './picture-failure.ts';
+import { PictureFailure, workingAddress } from './picture-failure.ts';
 import {
   bannerPhotoKey,
   fallbackPhotoKey,
@@ -31,7 +31,7 @@ export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'none';
         [class.is-stock]="key()"
         [class.is-dim]="dim()"
         [style.object-position]="focus()"
-        (vlPictureFailed)="failed.set(true)"
+        (vlPictureFailed)="working.set(undefined)"
       />
     }
   `,
@@ -51,9 +51,7 @@ export class Photo {
   readonly position = input<string>();
   readonly eager = input(false, { transform: booleanAttribute });
 
-  protected readonly failed = failureOf(this.src);
-  private readonly working = computed(() => (this.failed() ? undefined : this.src() || undefined));
-
+  protected readonly working = workingAddress(this.src);
   protected readonly key = computed(() => (this.working() ? stockKeyOf(this.working()) : this.fallbackKey()));
   protected readonly url = computed(() => {
     const key = this.key();

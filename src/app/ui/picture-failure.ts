@@ -6,6 +6,7 @@ import {
   linkedSignal,
   output,
   type Signal,
+  type WritableSignal,
 } from '@angular/core';
 
 /**
@@ -29,7 +30,7 @@ export class PictureFailure {
   }
 }
 
-/** The mark of a picture that failed. Only another address clears it, so a failure is never tried again. */
-export function failureOf(src: Signal<string | null | undefined>) {
-  return linkedSignal({ source: src, computation: () => false });
+/** The address of a picture, to be emptied when it fails. Only another address then takes its place. */
+export function workingAddress(src: Signal<string | null | undefined>): WritableSignal<string | undefined> {
+  return linkedSignal(() => src() || undefined);
 }

@@ -43,6 +43,10 @@ export abstract class RadioGroup {
     this.items.update((items) => items.filter((other) => other !== item));
   }
 
+  tabIndexOf(item: GroupRadio): 0 | -1 {
+    return item.checked() || !this.anyChecked() ? 0 : -1;
+  }
+
   protected onKeydown(event: KeyboardEvent): void {
     const radios = [...this.host.querySelectorAll<HTMLElement>('[role="radio"]')].filter(
       (radio) =>

@@ -16,7 +16,8 @@ export type SlotOptionState = 'off' | 'on' | 'pref';
     @layer vl-ui {
       :host {
         display: flex;
-        gap: 10px;
+        flex-wrap: wrap;
+        gap: 0 10px;
         align-items: center;
         justify-content: space-between;
         width: 100%;
@@ -31,10 +32,12 @@ export type SlotOptionState = 'off' | 'on' | 'pref';
         text-align: start;
       }
       .label {
-        white-space: nowrap;
+        flex: none;
+        max-width: 100%;
       }
       .hint {
-        font-size: 10.5px;
+        flex: 1 0 7em;
+        font-size: calc(10.5rem / 16);
         line-height: 1.3;
         text-align: end;
         opacity: 0.7;

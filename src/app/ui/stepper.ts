@@ -45,7 +45,7 @@ import { Tr } from './tr.ts';
       .value {
         margin-top: 4px;
         color: var(--vl-lime);
-        font-size: 11px;
+        font-size: calc(11rem / 16);
         font-variant-numeric: tabular-nums;
         font-weight: 600;
         letter-spacing: 0.04em;

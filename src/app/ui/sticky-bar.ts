@@ -31,7 +31,7 @@ import { Component, input } from '@angular/core';
       }
     }
   `,
-  host: { '[class]': "'v-' + variant()" },
+  host: { class: 'vl-stays', '[class]': "'v-' + variant()" },
 })
 export class StickyBar {
   readonly variant = input<'footer' | 'fade' | 'composer'>('footer');

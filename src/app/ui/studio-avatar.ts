@@ -1,5 +1,5 @@
 import { Component, computed, input } from '@angular/core';
-import { failureOf, PictureFailure } from './picture-failure.ts';
+import { PictureFailure, workingAddress } from './picture-failure.ts';
 import { stockThumbUrl, studioPhotoKey } from './stock-pictures.ts';
 
 @Component({
@@ -12,7 +12,7 @@ import { stockThumbUrl, studioPhotoKey } from './stock-pictures.ts';
       decoding="async"
       [attr.src]="working() ?? fallback()"
       [class.is-stock]="!working()"
-      (vlPictureFailed)="failed.set(true)"
+      (vlPictureFailed)="working.set(undefined)"
     />
   `,
   styleUrls: ['./studio-avatar.css', './stock-tone.css'],
@@ -21,7 +21,6 @@ export class StudioAvatar {
   readonly name = input('');
   readonly src = input<string | null>();
 
-  protected readonly failed = failureOf(this.src);
-  protected readonly working = computed(() => (this.failed() ? undefined : this.src() || undefined));
+  protected readonly working = workingAddress(this.src);
   protected readonly fallback = computed(() => stockThumbUrl(studioPhotoKey(this.name())));
 }

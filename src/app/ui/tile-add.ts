@@ -24,14 +24,14 @@ import { kindOr } from './input-values.ts';
       }
       .plus {
         color: var(--vl-lime);
-        font-size: 20px;
+        font-size: calc(20rem / 16);
         line-height: 1;
       }
       :host(.t-lime) {
         border-color: var(--vl-lime);
         background: var(--vl-lime-fill);
         color: var(--vl-lime);
-        font-size: 11px;
+        font-size: calc(11rem / 16);
       }
     }
   `,

@@ -1,4 +1,13 @@
-import { Component, booleanAttribute, input, output } from '@angular/core';
+import {
+  Component,
+  DOCUMENT,
+  ElementRef,
+  afterNextRender,
+  booleanAttribute,
+  inject,
+  input,
+  output,
+} from '@angular/core';
 import { Button } from './button.ts';
 import { Tr } from './tr.ts';
 
@@ -13,11 +22,21 @@ import { Tr } from './tr.ts';
     </button>
   `,
   styleUrl: './undo-bar.css',
-  host: { role: 'status' },
+  host: { role: 'status', tabindex: '-1' },
 })
 export class UndoBar {
   readonly label = input.required<string>();
   readonly actionLabel = input<string>();
   readonly wrap = input(false, { transform: booleanAttribute });
   readonly undo = output<void>();
+
+  constructor() {
+    const bar = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const { body } = inject(DOCUMENT);
+    afterNextRender(() => {
+      // What the action took away had the focus: from here the next Tab leads to the way back, while there is time.
+      const isLost = body.ownerDocument.activeElement === body && navigator.userActivation?.hasBeenActive;
+      if (isLost) bar.focus({ preventScroll: true });
+    });
+  }
 }

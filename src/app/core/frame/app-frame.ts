@@ -114,6 +114,11 @@ export class AppFrame {
       destroyed.onDestroy(this.scroll.attach(this.container().nativeElement));
       this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
       this.canPull.set(this.platform.isTouchPrimary());
+
+      const scrollByKeys = (event: KeyboardEvent) => this.scrollByKeys(event);
+      const { ownerDocument } = this.host.nativeElement;
+      ownerDocument.addEventListener('keydown', scrollByKeys);
+      destroyed.onDestroy(() => ownerDocument.removeEventListener('keydown', scrollByKeys));
     });
   }
 
@@ -126,6 +131,12 @@ export class AppFrame {
   protected skipToContent(event: Event): void {
     event.preventDefault();
     this.container().nativeElement.focus();
+  }
+
+  /** The document itself never scrolls: keys that are pressed while nothing has the focus are meant for the page. */
+  private scrollByKeys({ target, key }: KeyboardEvent): void {
+    const { body } = this.host.nativeElement.ownerDocument;
+    if (target === body && key !== 'Tab') this.container().nativeElement.focus({ preventScroll: true });
   }
 
   private markSectionSwitch(event: MouseEvent): void {

@@ -30,14 +30,14 @@ it('leads through the sections of the home page without leaving it', async () =>
   const toTop = vi.spyOn(scroll, 'scrollToTop').mockReturnValue();
   const toSection = vi.spyOn(scroll, 'scrollToId').mockReturnValue();
   const press = (link: HTMLElement, keys: MouseEventInit = {}) => {
-    const event = new MouseEvent('click', { bubbles: true, cancelable: true, ...keys });
-    // What is left to the browser must not reach it here.
-    document.addEventListener('click', (late) => late.preventDefault(), { once: true });
     let isTaken = false;
-    links[0]
-      .closest('header')!
-      .addEventListener('click', () => (isTaken = event.defaultPrevented), { once: true });
-    link.dispatchEvent(event);
+    const last = (event: Event) => {
+      isTaken = event.defaultPrevented;
+      // What is left to the browser must not reach it here.
+      event.preventDefault();
+    };
+    document.addEventListener('click', last, { once: true });
+    link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ...keys }));
     return isTaken;
   };
   expect([press(links[0]), press(links[1]), press(links[5])]).toEqual([true, true, true]);

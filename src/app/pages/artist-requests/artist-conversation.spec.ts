@@ -48,7 +48,10 @@ it.each<[ThreadItem, string | undefined]>([
 });
 
 const thread: Thread = {
-  ...{ items: [], hasMore: false, closed: true, state: 'DECLINED' },
+  items: [],
+  hasMore: false,
+  closed: true,
+  state: 'DECLINED',
   project: { title: null, ...context },
   client: { firstName: 'Marta', lastInitial: 'r' },
 };

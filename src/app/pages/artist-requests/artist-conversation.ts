@@ -1,5 +1,6 @@
 /** The conversation about a request as its artist reads it. */
 import type { Thread, ThreadItem } from '../../../../contract/threads.ts';
+import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 import { projectTitle } from '../client-brief/project-texts.ts';
@@ -11,7 +12,6 @@ import {
   type TimelineSide,
   timelineOf,
 } from '../conversation/timeline.ts';
-import { requestDeclineReasonLabel } from './request-phrases.ts';
 
 const ARTIST_SIDE: TimelineSide = {
   isArtist: true,
@@ -35,10 +35,8 @@ export function buildArtistTimeline(items: readonly ThreadItem[], context: Timel
 }
 
 function declinedText({ text, data }: ThreadEvent): string {
-  const words = text || data.note?.trim();
-  if (words) return words;
-  const reason = data.reason === 'OTHER' ? null : requestDeclineReasonLabel(data.reason);
-  return reason ? `${translate(reason)}.` : translate('Hai declinato la richiesta.');
+  const words = text || data.note?.trim() || declineReasonSentence(data.reason);
+  return words || translate('Hai declinato la richiesta.');
 }
 
 function passedWords({ text, data }: ThreadEvent): [title: string, text: string] {

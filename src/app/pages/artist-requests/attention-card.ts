@@ -1,6 +1,7 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { Button } from '../../ui/button.ts';
 import { Card } from '../../ui/card.ts';
+import { uniqueId } from '../../ui/unique-id.ts';
 import type { AttentionCardView } from './attention-cards.ts';
 
 const TAG_CLASSES = {
@@ -18,7 +19,7 @@ const TAG_CLASSES = {
     @let view = card();
     <vl-card tone="hot" [selected]="view.accent" [offEdge]="variant() === 'studio' ? 'soft' : 'transparent'">
       <p [class]="tagClass()">{{ view.tag }}</p>
-      <div class="title" role="heading" [attr.aria-level]="level()">{{ view.title }}</div>
+      <div class="title" role="heading" [id]="titleId" [attr.aria-level]="level()">{{ view.title }}</div>
       @if (view.sub) {
         <p class="sub">{{ view.sub }}</p>
       }
@@ -27,13 +28,21 @@ const TAG_CLASSES = {
           type="button"
           class="primary"
           vl-button="primary-s"
+          [attr.aria-describedby]="titleId"
           [disabled]="busy()"
           (click)="primary.emit()"
         >
           {{ view.cta }}
         </button>
         @if (variant() === 'artist' && view.alt) {
-          <button type="button" class="alt" vl-button="secondary-s" [disabled]="busy()" (click)="alt.emit()">
+          <button
+            type="button"
+            class="alt"
+            vl-button="secondary-s"
+            [attr.aria-describedby]="titleId"
+            [disabled]="busy()"
+            (click)="alt.emit()"
+          >
             {{ view.alt }}
           </button>
         }
@@ -52,5 +61,6 @@ export class AttentionCard {
   readonly primary = output();
   readonly alt = output();
 
+  protected readonly titleId = uniqueId('attention');
   protected readonly tagClass = computed(() => `vl-tag ${TAG_CLASSES[this.card().tone]}`);
 }

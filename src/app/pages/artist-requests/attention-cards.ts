@@ -42,8 +42,17 @@ export const STUDIO_ATTENTION_CTA: Readonly<Record<StudioAttentionCard['kind'], 
 };
 
 export const ITALIAN_NUMBER_WORDS = [
-  ...['Zero', 'Una', 'Due', 'Tre', 'Quattro', 'Cinque'],
-  ...['Sei', 'Sette', 'Otto', 'Nove', 'Dieci'],
+  'Zero',
+  'Una',
+  'Due',
+  'Tre',
+  'Quattro',
+  'Cinque',
+  'Sei',
+  'Sette',
+  'Otto',
+  'Nove',
+  'Dieci',
 ] as const;
 
 const NO_TEXTS: CardTexts = { tag: '', title: '', sub: '' };
@@ -53,7 +62,9 @@ const NO_TEXTS: CardTexts = { tag: '', title: '', sub: '' };
 export function artistAttentionView(card: ArtistAttentionCard): AttentionCardView {
   const { id, tone, accent, kind, primary, alt } = card;
   return {
-    ...{ id, tone, accent },
+    id,
+    tone,
+    accent,
     ...artistCardTexts(card),
     cta: attentionActionLabel(primary, kind),
     alt: alt && attentionActionLabel(alt, kind),
@@ -202,7 +213,9 @@ export function studioAttentionView(
   const { id, tone, accent, kind, data } = card;
   const when = studioWhenText(data.startsAt, data.endsAt, zone, today);
   return {
-    ...{ id, tone, accent },
+    id,
+    tone,
+    accent,
     ...studioCardTexts(card, when),
     cta: translate(STUDIO_ATTENTION_CTA[kind] ?? STUDIO_ATTENTION_CTA.GUEST_ARRIVING),
     alt: null,

@@ -4,11 +4,27 @@ import { fakeProject } from '../client-brief/fake-project.ts';
 /** A new request that says next to nothing, for tests. */
 export function fakeRequest(changes: Partial<ArtistRequest> = {}): ArtistRequest {
   return {
-    ...{ id: 'r1', state: 'NEW', tab: 'nuove', micro: null, fit: 80, title: null, zones: [], styles: [] },
-    ...{ sizeCm: null, budget: null, timeWindow: null, proposal: null, infoRequest: null, deposit: null },
+    id: 'r1',
+    state: 'NEW',
+    tab: 'nuove',
+    micro: null,
+    fit: 80,
+    title: null,
+    zones: [],
+    styles: [],
+    sizeCm: null,
+    budget: null,
+    timeWindow: null,
+    proposal: null,
+    infoRequest: null,
+    deposit: null,
     client: { firstName: 'Marta', lastInitial: 'R', city: 'Monza', distanceKm: null },
-    ...{ decline: null, receivedAt: '2026-05-04T08:00:00.000Z', respondedAt: null, bookedAt: null },
-    ...{ chosenSlotAt: null, firstSessionAt: null },
+    decline: null,
+    receivedAt: '2026-05-04T08:00:00.000Z',
+    respondedAt: null,
+    bookedAt: null,
+    chosenSlotAt: null,
+    firstSessionAt: null,
     ...changes,
   };
 }
@@ -16,22 +32,39 @@ export function fakeRequest(changes: Partial<ArtistRequest> = {}): ArtistRequest
 export function fakeRequestDetail(changes: Partial<ArtistRequestDetail> = {}): ArtistRequestDetail {
   return {
     ...fakeRequest(),
-    ...{ fitLabel: 'BUONO', checks: [], strongSignal: null, notAcceptingMatch: null, radiusKm: null },
-    ...{ conceptText: null, notes: null, references: [], brief: fakeProject(), contactVisible: false },
-    ...{ contact: null, clientPreference: null, answer: null, thread: { unread: 0 } },
+    fitLabel: 'BUONO',
+    checks: [],
+    strongSignal: null,
+    notAcceptingMatch: null,
+    radiusKm: null,
+    conceptText: null,
+    notes: null,
+    references: [],
+    brief: fakeProject(),
+    contactVisible: false,
+    contact: null,
+    clientPreference: null,
+    answer: null,
+    thread: { unread: 0 },
     ...changes,
   };
 }
 
 /** 350 € for two sessions, with three dates to choose from. */
 export const PROPOSAL: SentProposal = {
-  ...{ priceCents: 35_000, estimatedHours: 3, sessions: 2, note: null },
+  priceCents: 35_000,
+  estimatedHours: 3,
+  sessions: 2,
+  note: null,
   slots: [12, 13, 14].map((day) => ({ startsAt: `2026-05-${day}T12:30:00.000Z`, durationMin: 180 })),
   slotCount: 3,
   sentAt: '2026-05-03T10:00:00.000Z',
 };
 
 export const DECLINE: NonNullable<ArtistRequest['decline']> = {
-  ...{ byClient: false, passedTo: null, reason: 'BOOKS_FULL', note: null },
+  byClient: false,
+  passedTo: null,
+  reason: 'BOOKS_FULL',
+  note: null,
   at: '2026-05-04T10:00:00.000Z',
 };

@@ -4,7 +4,7 @@ import { travelRadiusLabel } from '../../domain/brief-labels.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { mailLink } from '../../domain/mail-link.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
-import { DOT_SEPARATOR, formatShortName, joinParts } from '../../domain/short-texts.ts';
+import { DOT_SEPARATOR, formatShortName, joinParts, quoted } from '../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../domain/stored-names.ts';
 import { translate } from '../../domain/translate.ts';
 import { receivedAgoText, requestBudgetText, timingPhrase } from './request-phrases.ts';
@@ -62,7 +62,7 @@ export function quoteText(text: string | null | undefined): string | null {
     .replace(/^[«"“]+/, '')
     .replace(/[»"”]+$/, '')
     .trim();
-  return bare ? `«${bare}»` : null;
+  return bare ? quoted(bare) : null;
 }
 
 export interface ReferenceThumb {

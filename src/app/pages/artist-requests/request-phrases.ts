@@ -5,7 +5,6 @@ import { daysBetweenInstants, formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { formatMoneyRange } from '../../domain/money.ts';
 import { relativeTimeFormat } from '../../domain/platform-formats.ts';
-import { declineReasonLabel, QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
 import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
 
 export const ASK_PRESET_PHRASES: Readonly<Record<AskPreset, string>> = {
@@ -51,12 +50,6 @@ export function declineReasonPhrase(reason: DeclineReason | null): string {
 
 function phraseOf<Id extends string>(phrases: Readonly<Record<Id, string>>, id: Id | null): string {
   return id && phrases[id] ? translate(phrases[id]) : '';
-}
-
-/** The Italian label, in the words of the sheet where the artist picked the reason. */
-export function requestDeclineReasonLabel(reason: string | null | undefined): string | null {
-  if (!reason) return null;
-  return QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason);
 }
 
 export function requestBudgetText(budget: ArtistRequest['budget']): string {

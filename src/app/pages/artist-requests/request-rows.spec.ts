@@ -42,8 +42,11 @@ describe('a row', () => {
     [
       'chosen, waiting for the deposit',
       {
-        ...{ tab: 'in-corso', micro: 'DATE_CHOSEN', deposit: { amountCents: 10_000, state: 'DUE' } },
-        ...{ chosenSlotAt: '2026-05-12T12:00:00.000Z', bookedAt: '2026-05-05T08:00:00.000Z' },
+        tab: 'in-corso',
+        micro: 'DATE_CHOSEN',
+        deposit: { amountCents: 10_000, state: 'DUE' },
+        chosenSlotAt: '2026-05-12T12:00:00.000Z',
+        bookedAt: '2026-05-05T08:00:00.000Z',
       },
       'budget da valutare · 12 mag, caparra 100 €',
       'Marta R. · Monza · attesa caparra · data scelta oggi',
@@ -57,7 +60,8 @@ describe('a row', () => {
     [
       'booked',
       {
-        ...{ tab: 'prenotate', firstSessionAt: '2026-05-12T12:00:00.000Z' },
+        tab: 'prenotate',
+        firstSessionAt: '2026-05-12T12:00:00.000Z',
         deposit: { amountCents: 10_000, state: 'PAID_VERIFIED' },
       },
       'budget da valutare · prima seduta 12 mag',

@@ -24,7 +24,9 @@ it.each<[Partial<ArtistRequest>, string, string]>([
   ],
   [
     {
-      ...{ tab: 'in-corso', micro: 'DATE_CHOSEN', chosenSlotAt: SLOT_AT },
+      tab: 'in-corso',
+      micro: 'DATE_CHOSEN',
+      chosenSlotAt: SLOT_AT,
       deposit: { amountCents: 10_000, state: 'DUE' },
     },
     'ATTESA CAPARRA',

@@ -4,7 +4,7 @@ import { formatShortWeekdayDate } from '../../domain/dates.ts';
 import { formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { capitalizeFirst, joinParts } from '../../domain/short-texts.ts';
+import { capitalizeFirst, joinParts, quoted } from '../../domain/short-texts.ts';
 import { formatTime } from '../../domain/times.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { askPresetPhrase, declineReasonPhrase } from './request-phrases.ts';
@@ -123,13 +123,13 @@ function closedPanel({ decline, respondedAt }: ArtistRequest, ago: Ago): Request
   const at = decline?.at ?? respondedAt;
   const declined = at ? translate('declinata {ago}', { ago: ago(at) }) : translate('declinata');
   const said = joinParts(capitalizeFirst(declined), declineReasonPhrase(decline?.reason ?? null));
-  const text = decline?.note ? `${said}. «${decline.note}»` : `${said}.`;
+  const text = decline?.note ? `${said}. ${quoted(decline.note)}` : `${said}.`;
   return { tag: translate('DECLINATA'), tone: 'grey', text };
 }
 
 /** "Lun 3 mag · 14:30" */
 function slotWhenText(instant: Instant, zone: string): string {
-  return joinParts(formatShortWeekdayDate(instant, zone), formatTime(instant, zone));
+  return joinParts(formatShortWeekdayDate(instant, zone, true), formatTime(instant, zone));
 }
 
 export interface RequestActions {

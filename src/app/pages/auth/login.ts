@@ -180,10 +180,10 @@ export class LoginPage {
   private async enter(draft: AuthDraft): Promise<void> {
     const isNew = draft.mode === 'signup';
     const body = registerBody(draft);
-    const user = await (isNew ? this.auth.register(body) : this.auth.login(body.email, body.password));
+    await (isNew ? this.auth.register(body) : this.auth.login(body.email, body.password));
 
+    // Without a choice on this page, the root component settles the language with the account.
     if (this.langPicked) this.language.setLocale(this.language.locale());
-    else this.language.adoptFromAccount(user.locale);
     this.email.set('');
     const newArtist = isNew && draft.isArtist;
     const landing = await this.auth.landingUrl({ ritorno: this.ritorno(), newArtist });

@@ -129,7 +129,7 @@ export function authProblemForStatus(
   if (status !== 400) return problemAt(null, 'generic');
 
   if (code && Object.hasOwn(PROBLEM_BY_CODE, code)) return PROBLEM_BY_CODE[code];
-  if (/email/i.test(serverText)) return problemAt('email', 'email');
+  if (/mail/i.test(serverText)) return problemAt('email', 'email');
   if (/nome|name/i.test(serverText)) return problemAt('name', 'name');
   return problemAt('password', isNew ? 'weak' : 'credentials');
 }

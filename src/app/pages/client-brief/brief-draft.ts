@@ -3,7 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import type { Project, ProjectReference, ReferenceKind } from '../../../../contract/projects.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
 import type { ProjectsApi } from '../../core/api/projects-api.ts';
-import { httpStatus } from '../../core/http.ts';
+import { httpStatus, isMissingError } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { withExistingTattoo, withoutDesign, withoutReference } from './answer-changes.ts';
 import { Autosave } from './autosave.ts';
@@ -94,8 +94,14 @@ export class BriefDraft {
     const draft = new BriefDraft(
       services,
       {
-        ...{ ...emptyDraft(), token, entry, step, answers: answersFromProject(project) },
-        ...{ target: target && targetArtistOf(target), studio, source },
+        ...emptyDraft(),
+        token,
+        entry,
+        step,
+        answers: answersFromProject(project),
+        target: target && targetArtistOf(target),
+        studio,
+        source,
       },
       { saveState: 'saved' },
     );
@@ -342,7 +348,7 @@ export class BriefDraft {
       if (project.status === 'DRAFT') return;
       this.services.device.release(token);
     } catch (error) {
-      if (!isProjectGone(error)) return;
+      if (!isMissingError(error)) return;
       this.services.device.forget(token);
     }
     this.leaveProject();
@@ -356,11 +362,6 @@ export class BriefDraft {
   private update(changes: Partial<BriefDraftState>): void {
     this.current.update((state) => ({ ...state, ...changes }));
   }
-}
-
-/** There is no such project, or it belongs to another account. */
-export function isProjectGone(error: unknown): boolean {
-  return [403, 404].includes(httpStatus(error) ?? 0);
 }
 
 function isLocal({ id }: ProjectReference): boolean {

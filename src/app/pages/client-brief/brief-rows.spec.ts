@@ -10,18 +10,28 @@ const reference = { id: 'r', url: '/r.webp', name: 'r', kind: 'REFERENCE' } as c
 
 it('tells of an empty brief what nobody answered', () => {
   expect(rowsOf({})).toEqual({
-    ...{ ZONA: 'Non specificata', STILE: 'Non specificato', BUDGET: 'Da valutare', QUANDO: 'Nessuna fretta' },
+    ZONA: 'Non specificata',
+    STILE: 'Non specificato',
+    BUDGET: 'Da valutare',
+    QUANDO: 'Nessuna fretta',
   });
 });
 
 it('tells everything that was answered', () => {
   const brief: Partial<Brief> = {
     zones: [zone('avambraccio-sx', 'Avambraccio sx'), zone('caviglia-dx', 'Caviglia dx')],
-    ...{ sizeScope: 'SEPARATE', sizeByZone: { 'avambraccio-sx': 12, 'caviglia-dx': 5 } },
+    sizeScope: 'SEPARATE',
+    sizeByZone: { 'avambraccio-sx': 12, 'caviglia-dx': 5 },
     styles: [{ slug: 'fineline', name: 'Fineline' }],
     moods: [{ slug: 'surreale', name: 'Surreale' }],
-    ...{ budgetBand: 'B300_600', timeWindow: 'WITHIN_3_MONTHS', prefDays: [2, 4], prefTime: 'AFTERNOON' },
-    ...{ radiusKm: 50, conceptText: ' Un lupo ', notes: ' ', hasExistingTattoo: false },
+    budgetBand: 'B300_600',
+    timeWindow: 'WITHIN_3_MONTHS',
+    prefDays: [2, 4],
+    prefTime: 'AFTERNOON',
+    radiusKm: 50,
+    conceptText: ' Un lupo ',
+    notes: ' ',
+    hasExistingTattoo: false,
     references: [reference, { ...reference, kind: 'ZONE_PHOTO' }],
   };
   expect(rowsOf(brief)).toEqual({
@@ -36,7 +46,8 @@ it('tells everything that was answered', () => {
     COPERTURA: 'Nessun tatuaggio nella zona',
   });
   expect(rowsOf({ ...brief, entryMode: 'DIRECT', styleUnsure: true, sizeScope: null })).toMatchObject({
-    ...{ ZONA: 'Avambraccio sx + Caviglia dx', STILE: 'Non specificato' },
+    ZONA: 'Avambraccio sx + Caviglia dx',
+    STILE: 'Non specificato',
   });
   expect(rowsOf({ ...brief, entryMode: 'DIRECT' })).not.toHaveProperty('DISTANZA');
 });

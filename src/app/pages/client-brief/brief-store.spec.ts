@@ -163,7 +163,9 @@ describe('saving', () => {
     expect(store.token()).toBe('t2');
     expect(saves().at(-1)).toMatchObject({ notes: 'ciao' });
     expect(server.bodies[server.calls.indexOf('POST /projects/t2/references')]).toEqual({
-      ...{ url: PICTURE.url, name: PICTURE.name, kind: PICTURE.kind },
+      url: PICTURE.url,
+      name: PICTURE.name,
+      kind: PICTURE.kind,
     });
     expect(store.references()).toEqual([PICTURE]);
   });
@@ -255,6 +257,13 @@ describe('coming back', () => {
     expect([store.answers().notes, store.token(), store.knownTokens()]).toEqual(['x', token, known]);
   });
 
+  it('tells the device that the brief has begun, also offline after a mere look at the steps', async () => {
+    leaveCopy({ step: 3, empty: true, answers: emptyAnswers() });
+    const store = await restored();
+    store.setNotes('x');
+    expect(localCopy()).not.toHaveProperty('empty');
+  });
+
   it('starts empty with a copy of an older version', async () => {
     leaveCopy({ v: 1, answers: { ...emptyAnswers(), notes: 'x' } });
     const store = await restored();
@@ -267,8 +276,15 @@ describe('an entry', () => {
   const NOA = { mode: 'direct', artistSlug: 'noa' } as const;
   const FLASH = { mode: 'flash', flashId: 'f1' } as const;
   const flash = {
-    ...{ id: 'f1', title: 'Luna', status: 'AVAILABLE', requestable: true, priceCents: 12000, sizeCm: 8 },
-    ...{ sizeMaxCm: null, style: { slug: 'fineline', name: 'Fineline' }, artist: ARTIST },
+    id: 'f1',
+    title: 'Luna',
+    status: 'AVAILABLE',
+    requestable: true,
+    priceCents: 12000,
+    sizeCm: 8,
+    sizeMaxCm: null,
+    style: { slug: 'fineline', name: 'Fineline' },
+    artist: ARTIST,
   };
 
   beforeEach(() => {
@@ -508,6 +524,20 @@ describe('results', () => {
     expect(store.matches()).toBeNull();
   });
 
+  it('are those of the client’s newest city, also when an older one answers last', async () => {
+    const slow = later<unknown>();
+    server.on('GET /projects/t1/matches', slow.promise, [fakeMatch('near')]);
+    const store = await restored();
+    store.setTravel(50);
+    const older = store.loadMatches();
+    await wait();
+    TestBed.inject(OriginService).setCity('Parma');
+    await store.loadMatches();
+    slow.resolve([fakeMatch('far')]);
+    await older;
+    expect(store.matches()?.map(({ artist }) => artist.id)).toEqual(['near']);
+  });
+
   it('fail when they would be those of older answers', async () => {
     server.on('PATCH /projects/t1', 500);
     const store = await restored();
@@ -537,7 +567,9 @@ describe('sending', () => {
     await store.send({ name: 'Giulia', email: 'g@example.org', phone: '' });
     expect(server.calls).toEqual(['POST /projects', 'PATCH /projects/t1', 'POST /projects/t1/send']);
     expect(server.bodies.at(-1)).toEqual({
-      ...{ artistIds: ['b', 'a'], contactName: 'Giulia', contactEmail: 'g@example.org' },
+      artistIds: ['b', 'a'],
+      contactName: 'Giulia',
+      contactEmail: 'g@example.org',
     });
     expect(store.lastSent()).toEqual(result);
     expect([store.token(), store.selectedArtistIds(), localCopy()]).toEqual([null, [], null]);

@@ -5,7 +5,7 @@ import type { BudgetBand, PartOfDay, TimeWindow, Weekday } from '../../../../con
 import { MediaApi } from '../../core/api/media-api.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { httpStatus } from '../../core/http.ts';
+import { httpStatus, isMissingError } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
@@ -30,7 +30,7 @@ import {
 } from './answer-changes.ts';
 import { type BriefAnswers, MAX_REFERENCES } from './brief-answers.ts';
 import type { BriefContact } from './brief-contact.ts';
-import { BriefDraft, type DraftServices, isProjectGone } from './brief-draft.ts';
+import { BriefDraft, type DraftServices } from './brief-draft.ts';
 import { missingItems, missingText } from './brief-missing.ts';
 import { stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
 import { type ContextError, sameBriefEntry } from './brief-target.ts';
@@ -410,10 +410,10 @@ export class BriefStore {
     if (loaded && !force && draft.isOriginSaved()) return loaded;
     if (!isBegun(draft.state())) return [];
     const token = await draft.settledToken();
-    const answers = draft.answers();
+    const { answers, originCity } = draft.state();
     const matches = await firstValueFrom(this.projects.matches(token));
-    // An answer that changed meanwhile asks for other artists.
-    if (answers === this.answers()) {
+    // An answer or a city that changed meanwhile asks for other artists.
+    if (answers === this.answers() && originCity === draft.state().originCity) {
       this.matchList.set(matches);
       const found = new Set(matches.map(({ artist }) => artist.id));
       this.selection.update((ids) => ids.filter((id) => found.has(id)));
@@ -505,7 +505,7 @@ export class BriefStore {
       else if (draft.isDirty()) draft.continueIn(project.publicToken);
       else this.replaceDraft(BriefDraft.of(project, this.services, draft.state().step));
     } catch (error) {
-      if (!isProjectGone(error)) return;
+      if (!isMissingError(error)) return;
       this.device.forget(token);
       draft.leaveProject();
     }

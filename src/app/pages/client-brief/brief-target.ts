@@ -42,16 +42,33 @@ export function targetArtistOf(artist: ArtistRecord): TargetArtist {
 export function wantedSource(post: WantedPost): BriefSource {
   const { id, title, styles, sizeMinCm, sizeMaxCm, places, reducedRate, sessions, priceNote } = post;
   return {
-    ...{ kind: 'WANTED', id, title, styles, sizeMinCm, sizeMaxCm, priceCents: null },
-    ...{ places, reducedRate, sessions, priceNote },
+    kind: 'WANTED',
+    id,
+    title,
+    styles,
+    sizeMinCm,
+    sizeMaxCm,
+    priceCents: null,
+    places,
+    reducedRate,
+    sessions,
+    priceNote,
   };
 }
 
 export function flashSource({ id, title, style, sizeCm, sizeMaxCm, priceCents }: Flash): BriefSource {
   return {
-    ...{ kind: 'FLASH', id, title, styles: style ? [style] : [] },
-    ...{ sizeMinCm: sizeCm, sizeMaxCm: sizeMaxCm ?? sizeCm, priceCents },
-    ...{ places: [], reducedRate: false, sessions: null, priceNote: null },
+    kind: 'FLASH',
+    id,
+    title,
+    styles: style ? [style] : [],
+    sizeMinCm: sizeCm,
+    sizeMaxCm: sizeMaxCm ?? sizeCm,
+    priceCents,
+    places: [],
+    reducedRate: false,
+    sessions: null,
+    priceNote: null,
   };
 }
 

@@ -106,9 +106,9 @@ export class DeviceProjects {
 
   /** A draft that isn't begun is marked, since it doesn't make its device the home of a project. */
   keepDraft(copy: BriefLocalCopy): void {
-    const empty = isBegun(copy) ? {} : { empty: true };
-    if (copy.step === 0 && !isBegun(copy)) this.storage.remove(STORAGE_KEYS.projectLocal);
-    else this.storage.setJson(STORAGE_KEYS.projectLocal, { v: LOCAL_COPY_VERSION, ...copy, ...empty });
+    const empty = isBegun(copy) ? undefined : true;
+    if (empty && copy.step === 0) this.storage.remove(STORAGE_KEYS.projectLocal);
+    else this.storage.setJson(STORAGE_KEYS.projectLocal, { v: LOCAL_COPY_VERSION, ...copy, empty });
   }
 
   /** Where the client is at home, when the device knows. */

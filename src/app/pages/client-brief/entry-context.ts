@@ -92,9 +92,13 @@ export class EntryContexts {
       target: targetArtistOf(flash.artist),
       source: flashSource(flash),
       answers: {
-        ...{ styleSlugs: style ? [style.slug] : [], moodSlugs: [], styleUnsure: false },
+        styleSlugs: style ? [style.slug] : [],
+        moodSlugs: [],
+        styleUnsure: false,
+        sizeCm,
+        hasFixedSize: true,
         // One design stays one tattoo, however many zones it crosses.
-        ...{ sizeCm, hasFixedSize: true, sizeScope: 'ONE' },
+        sizeScope: 'ONE',
       },
     };
   }

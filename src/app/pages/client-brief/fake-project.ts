@@ -3,18 +3,33 @@ import type { Match, Project, Proposal, Reply } from '../../../../contract/proje
 /** An empty draft that is open to any artist, for tests. */
 export function fakeProject(changes: Partial<Project> = {}): Project {
   return {
-    ...{
-      publicToken: 't1',
-      status: 'DRAFT',
-      entryMode: 'DISCOVERY',
-      title: null,
-      zones: [],
-      sizeScope: null,
-    },
-    ...{ sizeCm: null, sizeByZone: null, styles: [], styleUnsure: false, moods: [], budgetBand: null },
-    ...{ budget: null, timeWindow: null, prefDays: [], prefTime: null, radiusKm: null },
-    ...{ hasExistingTattoo: null, conceptText: null, notes: null, references: [], target: null },
-    ...{ targetStudio: null, source: null, sent: null, missing: [], contact: null },
+    publicToken: 't1',
+    status: 'DRAFT',
+    entryMode: 'DISCOVERY',
+    title: null,
+    zones: [],
+    sizeScope: null,
+    sizeCm: null,
+    sizeByZone: null,
+    styles: [],
+    styleUnsure: false,
+    moods: [],
+    budgetBand: null,
+    budget: null,
+    timeWindow: null,
+    prefDays: [],
+    prefTime: null,
+    radiusKm: null,
+    hasExistingTattoo: null,
+    conceptText: null,
+    notes: null,
+    references: [],
+    target: null,
+    targetStudio: null,
+    source: null,
+    sent: null,
+    missing: [],
+    contact: null,
     ...changes,
   };
 }
@@ -22,8 +37,14 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
 export function fakeMatch(id: string, changes: Partial<Match> = {}): Match {
   return {
     artist: { id, slug: id, displayName: id, photoUrl: null, booksStatus: 'OPEN' },
-    ...{ score: 80, fitLabel: 'ALTA', distanceKm: 4, next: null, alertActive: false, flashCount: 0 },
-    ...{ reasons: [], checks: [{ code: 'STYLE', ok: true }] },
+    score: 80,
+    fitLabel: 'ALTA',
+    distanceKm: 4,
+    next: null,
+    alertActive: false,
+    flashCount: 0,
+    reasons: [],
+    checks: [{ code: 'STYLE', ok: true }],
     ...changes,
   };
 }
@@ -31,12 +52,23 @@ export function fakeMatch(id: string, changes: Partial<Match> = {}): Match {
 /** What the artist "noa" answered; the state is its id too. */
 export function fakeReply(state: Reply['state'], changes: Partial<Reply> = {}): Reply {
   return {
-    ...{ submissionId: state, state, sentAt: '2026-05-03T10:00:00.000Z', passedFrom: null },
-    ...{ infoRequest: null, proposal: null, changeRequestedAt: null, appointment: null, decline: null },
+    submissionId: state,
+    state,
+    sentAt: '2026-05-03T10:00:00.000Z',
+    passedFrom: null,
+    infoRequest: null,
+    proposal: null,
+    changeRequestedAt: null,
+    appointment: null,
+    decline: null,
     suggestAlternatives: false,
     artist: {
-      ...{ slug: 'noa', displayName: 'Noa Riva', photoUrl: null },
-      ...{ studioName: null, city: null, respondsInDays: null },
+      slug: 'noa',
+      displayName: 'Noa Riva',
+      photoUrl: null,
+      studioName: null,
+      city: null,
+      respondsInDays: null,
     },
     ...changes,
   };
@@ -45,8 +77,15 @@ export function fakeReply(state: Reply['state'], changes: Partial<Reply> = {}): 
 /** 450 € for 3 hours, without dates and without a deposit. */
 export function fakeProposal(changes: Partial<Proposal> = {}): Proposal {
   return {
-    ...{ quoteCents: 45_000, estimatedHours: 3, sessions: 1, note: null, sentAt: null },
-    ...{ slotCount: 0, slots: [], deposit: null, cancellationHours: null },
+    quoteCents: 45_000,
+    estimatedHours: 3,
+    sessions: 1,
+    note: null,
+    sentAt: null,
+    slotCount: 0,
+    slots: [],
+    deposit: null,
+    cancellationHours: null,
     ...changes,
   };
 }

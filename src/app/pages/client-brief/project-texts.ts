@@ -5,8 +5,9 @@ import { formatCm } from '../../domain/measures.ts';
 import { formatMoneyRange } from '../../domain/money.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { joinParts } from '../../domain/short-texts.ts';
-import { midSentenceLabel, type StoredName, zoneLabel } from '../../domain/stored-names.ts';
+import { type StoredName, zoneLabel } from '../../domain/stored-names.ts';
 import { styleDisplayName } from '../../domain/style-names.ts';
+import { currentLocaleTag, isItalianLocale } from '../../domain/translate.ts';
 
 /** What a project and a conversation about it both say of the tattoo. */
 interface TitledProject {
@@ -32,8 +33,15 @@ export function briefHeadLine(project: Project): BriefHeadLine {
   const range = budgetBand === 'UNKNOWN' ? '' : formatMoneyRange(budget?.minCents, budget?.maxCents);
   return {
     head: upperCase(joinParts(zonesText(zones), style)),
-    line: joinParts(briefSizeText(project), range, midSentenceLabel(timeWindowLabel(timeWindow) ?? '')),
+    line: joinParts(briefSizeText(project), range, withinLine(timeWindowLabel(timeWindow))),
   };
+}
+
+/** A label that begins with a small letter, as one part of a line. */
+export function withinLine(label: string | null): string {
+  if (!label) return '';
+  const lower = label.toLocaleLowerCase(currentLocaleTag());
+  return isItalianLocale() ? lower : lower.charAt(0) + label.slice(1);
 }
 
 /** The first pictures of what the client has in mind; the photo of the zone isn't one of them. */

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Deposit, OfferedSlot, ProposalDeposit, Reply } from '../../../../contract/projects.ts';
+import { inLanguage } from '../../domain/in-language.ts';
 import { inCatalogue } from '../../domain/translate.ts';
 import { fakeProject, fakeProposal, fakeReply } from './fake-project.ts';
 import { briefHeadLine, projectTitle } from './project-texts.ts';
@@ -127,7 +128,10 @@ describe('a deposit', () => {
 
   it('is paid on a page only when that is a page of the web', () => {
     const terms = (paymentLink: string | null, amountCents = 10_000): ProposalDeposit => ({
-      ...{ amountCents, paymentLink, methods: ['CASH', 'SATISPAY'], note: ' Entro venerdì. ' },
+      amountCents,
+      paymentLink,
+      methods: ['CASH', 'SATISPAY'],
+      note: ' Entro venerdì. ',
     });
     const howTo = 'Come versarla: Contanti · Satispay. Entro venerdì.';
     expect([
@@ -147,8 +151,12 @@ describe('a deposit', () => {
 
 describe('a project', () => {
   const project = fakeProject({
-    ...{ zones: [zone], styles: [fineline], sizeCm: 12, timeWindow: 'WITHIN_3_MONTHS' },
-    ...{ budgetBand: 'B300_600', budget: { minCents: 30_000, maxCents: 60_000 } },
+    zones: [zone],
+    styles: [fineline],
+    sizeCm: 12,
+    timeWindow: 'WITHIN_3_MONTHS',
+    budgetBand: 'B300_600',
+    budget: { minCents: 30_000, maxCents: 60_000 },
   });
 
   it('is told in two lines, without what the client left open', () => {
@@ -156,6 +164,7 @@ describe('a project', () => {
       head: 'AVAMBRACCIO SX · FINELINE',
       line: '12 cm · 300–600 € · entro 3 mesi',
     });
+    expect(inLanguage('de', () => briefHeadLine(project).line)).toBe('12 cm · 300–600 € · entro 3 mesi');
     expect(briefHeadLine({ ...project, styleUnsure: true, budgetBand: 'UNKNOWN', timeWindow: null })).toEqual(
       {
         head: 'AVAMBRACCIO SX',

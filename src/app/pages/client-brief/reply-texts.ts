@@ -2,7 +2,7 @@
 import type { Place, Reply } from '../../../../contract/projects.ts';
 import { formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
-import { declineReasonLabel, QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
+import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord, joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
@@ -39,14 +39,8 @@ export function placeLine(place: Place | null): string {
 export function declineText(
   decline: { readonly reason?: string | null; readonly note?: string | null } | null,
 ): string {
-  const note = decline?.note?.trim();
-  if (note) return note;
-  const reason = decline?.reason;
-  const label =
-    reason && reason !== 'OTHER'
-      ? (QUICK_DECLINE_REASONS.find(({ id }) => id === reason)?.label ?? declineReasonLabel(reason))
-      : null;
-  return label ? `${translate(label)}.` : translate('Ha declinato il progetto.');
+  const words = decline?.note?.trim() || declineReasonSentence(decline?.reason);
+  return words || translate('Ha declinato il progetto.');
 }
 
 export function withdrawUndoLabel(displayName: string): string {

@@ -111,8 +111,13 @@ describe('pictures', () => {
 describe('the last look', () => {
   it('lists a finished brief', () => {
     const brief = answers({
-      ...{ zoneSlugs: ['avambraccio-sx'], sizeCm: 22, styleSlugs: ['fineline'], moodSlugs: ['dark'] },
-      ...{ budgetBand: 'B300_600', timeWindow: 'WITHIN_3_MONTHS', radiusKm: 50 },
+      zoneSlugs: ['avambraccio-sx'],
+      sizeCm: 22,
+      styleSlugs: ['fineline'],
+      moodSlugs: ['dark'],
+      budgetBand: 'B300_600',
+      timeWindow: 'WITHIN_3_MONTHS',
+      radiusKm: 50,
     });
     expect(briefSummaryRows('discovery', brief, '').map(({ label, value }) => `${label}: ${value}`)).toEqual([
       'ZONA: Avambraccio sx · 22 cm',

@@ -7,8 +7,18 @@ import type { LocateResult, OriginSource } from './origin.ts';
 
 /** What most clients look for, before anything is typed. */
 const LEADING_CITIES = [
-  ...['Roma', 'Milano', 'Napoli', 'Torino', 'Palermo', 'Genova', 'Bologna', 'Firenze', 'Bari'],
-  ...['Catania', 'Venezia', 'Verona'],
+  'Roma',
+  'Milano',
+  'Napoli',
+  'Torino',
+  'Palermo',
+  'Genova',
+  'Bologna',
+  'Firenze',
+  'Bari',
+  'Catania',
+  'Venezia',
+  'Verona',
 ];
 const CITY_CHOICE_MAX = 30;
 

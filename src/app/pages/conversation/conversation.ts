@@ -2,7 +2,7 @@ import { type WritableSignal, computed, signal } from '@angular/core';
 import { type Observable, firstValueFrom } from 'rxjs';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
-import { errorCode, errorText, httpStatus } from '../../core/http.ts';
+import { errorCode, errorText, isMissingError } from '../../core/http.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { makeClientMessageId } from '../client-brief/client-message-id.ts';
 import type { ConversationScroll } from './conversation-scroll.ts';
@@ -96,7 +96,7 @@ export class Conversation {
       this.replaceWith(await firstValueFrom(this.source.thread({})));
       this.status.set('ready');
     } catch (error) {
-      this.loadFatal.set([403, 404].includes(httpStatus(error) ?? 0));
+      this.loadFatal.set(isMissingError(error));
       this.loadError.set(errorText(error, translate(LOAD_FAILED)));
       this.status.set('error');
     }
@@ -121,6 +121,8 @@ export class Conversation {
     this.loadingMore.set(true);
     try {
       const page = await firstValueFrom(this.source.thread({ before: oldest.id }));
+      // Newer ones have taken the place of all that was held: these would leave a hole.
+      if (this.items().at(0)?.id !== oldest.id) return;
       const known = new Set(this.items().map(({ id }) => id));
       const older = page.items.filter(({ id }) => !known.has(id));
       this.keepPlace(() => {

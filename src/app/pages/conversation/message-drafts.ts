@@ -1,18 +1,24 @@
 import { Injectable, type WritableSignal, inject, signal } from '@angular/core';
 import { AuthService } from '../../core/session/auth.ts';
 
-/** What is typed but not sent, so that it is still there when somebody comes back to a conversation. */
+interface MessageDraft {
+  readonly text: WritableSignal<string>;
+  /** Addresses of photos that are uploaded already. */
+  readonly photos: WritableSignal<readonly string[]>;
+}
+
+/** What is written but not sent, so that it is still there when somebody comes back to it. */
 @Injectable({ providedIn: 'root' })
 export class MessageDrafts {
-  private readonly drafts = new Map<string, WritableSignal<string>>();
+  private readonly drafts = new Map<string, MessageDraft>();
 
   constructor() {
     inject(AuthService).events.subscribe(() => this.drafts.clear());
   }
 
-  of(conversation: string): WritableSignal<string> {
-    const draft = this.drafts.get(conversation) ?? signal('');
-    this.drafts.set(conversation, draft);
+  of(key: string): MessageDraft {
+    const draft = this.drafts.get(key) ?? { text: signal(''), photos: signal([]) };
+    this.drafts.set(key, draft);
     return draft;
   }
 }

@@ -17,7 +17,7 @@ export function openConversation(source: () => ConversationSource): Signal<Conve
   const drafts = inject(MessageDrafts);
   const conversation = computed(() => {
     const opened = source();
-    return new Conversation(opened, drafts.of(opened.key), media, scroll);
+    return new Conversation(opened, drafts.of(opened.key).text, media, scroll);
   });
   effect((onCleanup) => {
     const opened = conversation();

@@ -155,7 +155,7 @@ it('retries only what is still in the list', async () => {
 it('leaves a selection alone that began while an earlier one was still being written', async () => {
   const reopened = Promise.withResolvers<unknown>();
   const server = new FakeServer()
-    .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }), TWO_NEW)
+    .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }), TWO_NEW, 0)
     .on('POST /studio/requests/x/reopen', reopened.promise);
   const page = await open(server, 'declinate');
   await page.tap('Seleziona');
@@ -172,7 +172,7 @@ it('leaves a selection alone that began while an earlier one was still being wri
   expect(page.titles()).toEqual(['a', 'b']);
 });
 
-it('deletes for good only what was declined, with a second tap', async () => {
+it('deletes for good only what was declined, with a second tap that is no double one', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }, { id: 'y', state: 'PASSED' }))
     .on('DELETE /studio/requests/x', null);
@@ -187,7 +187,9 @@ it('deletes for good only what was declined, with a second tap', async () => {
   await page.tap('x');
   expect(page.text()).not.toContain('Non si recupera.');
   await page.tap('Elimina per sempre');
+  await page.tap('Sì, eliminala');
   expect(callsOf(server, 'DELETE')).toEqual([]);
+  await page.wait(600);
   await page.tap('Sì, eliminala');
   expect(callsOf(server, 'DELETE')).toEqual(['DELETE /studio/requests/x']);
   expect(page.text()).toContain('Richiesta eliminata');

@@ -16,6 +16,7 @@ import { DividedList } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
+import { ShortOffer } from '../../../ui/short-offer.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -47,12 +48,13 @@ import {
   tabChipLabel,
   tabCount,
 } from '../request-tabs.ts';
-import { ShortOffer } from '../short-offer.ts';
 import { RequestRow } from './request-row.ts';
 import { RowsInReach } from './rows-in-reach.ts';
 
 /** About a screenful. */
 const GROUP_SIZE = 10;
+/** Sooner than this nobody has read a warning: the tap belongs to a double one. */
+const WARNING_MS = 600;
 
 /** What can be taken back after a bulk action, and by which call. */
 interface RequestUndo {
@@ -132,6 +134,7 @@ export class ArtistRequestsPage {
   protected readonly deletable = computed(() => allDeclined(this.page()?.items ?? [], this.selected()));
   /** Deleting for good takes two taps; the first was made. */
   protected readonly armed = signal(false);
+  private armedAt = 0;
   protected readonly deleteLabel = computed(() =>
     this.armed() ? deleteConfirmLabel(this.selected().length) : bulkActionLabel('delete'),
   );
@@ -149,7 +152,7 @@ export class ArtistRequestsPage {
   private selectionTurn = 0;
 
   constructor() {
-    new UndoHistory();
+    new UndoHistory({ mode: { isOn: this.selecting, end: () => this.endSelection() } });
     effect(() => {
       const tab = this.tabParam();
       if (isRequestTab(tab)) this.tab.set(tab);
@@ -201,7 +204,8 @@ export class ArtistRequestsPage {
           const fallback = translate(
             'Non riesco a leggere le richieste. Controlla la connessione e riprova.',
           );
-          this.error.set(errorText(error, fallback));
+          // An action that failed just before says more.
+          this.error.update((shown) => shown ?? errorText(error, fallback));
         },
       });
   }
@@ -282,8 +286,10 @@ export class ArtistRequestsPage {
     if (!this.deletable()) return;
     if (!this.armed()) {
       this.armed.set(true);
+      this.armedAt = Date.now();
       return;
     }
+    if (Date.now() - this.armedAt < WARNING_MS) return;
     this.armed.set(false);
     void this.write({
       action: 'delete',

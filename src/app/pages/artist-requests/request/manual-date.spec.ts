@@ -32,9 +32,15 @@ it.each<[Partial<ManualDate>, ManualDateProblem | null]>([
   expect(manualDateProblem(date, ['2026-05-08T12:00:00.000Z'], NOW)).toBe(problem);
 });
 
-it.each([
-  ...[['9:30', 570] as const, ['09:14', 540] as const, ['09:15', 570] as const, ['14:00:00', 840] as const],
-  ...[['23:50', 1410] as const, ['24:00', null] as const, ['12:60', null] as const, ['', null] as const],
+it.each<[string, number | null]>([
+  ['9:30', 570],
+  ['09:14', 540],
+  ['09:15', 570],
+  ['14:00:00', 840],
+  ['23:50', 1410],
+  ['24:00', null],
+  ['12:60', null],
+  ['', null],
 ])('starts for %j at minute %s', (text, minutes) => expect(parseStartTime(text)).toBe(minutes));
 
 it('proposes the hours as the length, within a day of work', () => {

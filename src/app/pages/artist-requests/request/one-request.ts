@@ -5,7 +5,7 @@ import type { Subscription } from 'rxjs';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { errorText, httpStatus } from '../../../core/http.ts';
+import { errorText, isMissingError } from '../../../core/http.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
@@ -162,7 +162,7 @@ export class OneRequest implements OnInit {
         },
         error: (error: unknown) => {
           if (quiet && this.detail()) return;
-          this.view.set([403, 404].includes(httpStatus(error) ?? 0) ? 'missing' : 'error');
+          this.view.set(isMissingError(error) ? 'missing' : 'error');
         },
       });
   }

@@ -1,8 +1,10 @@
 import {
   Component,
   DestroyRef,
-  type ElementRef,
+  ElementRef,
+  Injector,
   type OnInit,
+  afterNextRender,
   computed,
   inject,
   input,
@@ -83,7 +85,9 @@ export class ProposalForm implements OnInit {
 
   private readonly api = inject(ArtistApi);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
   private readonly priceField = viewChild.required<ElementRef<HTMLInputElement>>('priceField');
+  private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
 
   protected readonly price = signal('');
   protected readonly hoursText = signal('');
@@ -228,6 +232,13 @@ export class ProposalForm implements OnInit {
     this.manualOpen.set(true);
   }
 
+  protected closeManual(): void {
+    this.manualOpen.set(false);
+    afterNextRender(() => this.manualOpener()?.nativeElement.focus({ preventScroll: true }), {
+      injector: this.injector,
+    });
+  }
+
   protected chooseLength(minutes: number): void {
     this.chosenLength.set(minutes);
   }
@@ -237,7 +248,7 @@ export class ProposalForm implements OnInit {
     const { manual, selected } = addManualSlot(this.manual(), this.selected(), slot);
     this.manual.set(manual);
     this.selected.set(selected);
-    this.manualOpen.set(false);
+    this.closeManual();
     this.manualDay.set('');
     this.forgetMissingDates();
   }

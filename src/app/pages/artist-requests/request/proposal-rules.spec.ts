@@ -17,24 +17,43 @@ import {
 
 function window(startsAt: string, changes: Partial<FreeWindow> = {}): FreeWindow {
   return {
-    ...{ startsAt, endsAt: '2026-05-04T12:00:00.000Z', freeMinutes: 240 },
-    ...{ preferred: false, matchesClientPreference: false },
+    startsAt,
+    endsAt: '2026-05-04T12:00:00.000Z',
+    freeMinutes: 240,
+    preferred: false,
+    matchesClientPreference: false,
     ...changes,
   };
 }
 
 describe('price and hours', () => {
-  it.each([
-    ...[['150', 15_000] as const, ['€ 1.200', 120_000] as const, ['1 200', 120_000] as const],
-    ...[['1.005', 100_500] as const, ['1.234,5', 123_450] as const, ['1.23', 123] as const],
-    ...[['12,5', 1250] as const, ['0', 0] as const, ['20000', 2_000_000] as const],
-    ...[['20000,01', null] as const, ['12,345', null] as const, ['1.2.3', null] as const],
-    ...[['-5', null] as const, ['', null] as const, [' € ', null] as const, ['tanto', null] as const],
+  it.each<[string, number | null]>([
+    ['150', 15_000],
+    ['€ 1.200', 120_000],
+    ['1 200', 120_000],
+    ['1.005', 100_500],
+    ['1.234,5', 123_450],
+    ['1.23', 123],
+    ['12,5', 1250],
+    ['0', 0],
+    ['20000', 2_000_000],
+    ['20000,01', null],
+    ['12,345', null],
+    ['1.2.3', null],
+    ['-5', null],
+    ['', null],
+    [' € ', null],
+    ['tanto', null],
   ])('reads the price %j as %j cents', (text, cents) => expect(parsePriceCents(text)).toBe(cents));
 
-  it.each([
-    ...[['7', 7] as const, [' 12 ore', 12] as const, ['250', 200] as const],
-    ...[['', 4] as const, ['0', 4] as const, ['-3', 4] as const, ['tante', 4] as const],
+  it.each<[string, number | null]>([
+    ['7', 7],
+    [' 12 ore', 12],
+    ['250', 200],
+    ['', 4],
+    ['0', 4],
+    ['-3', 4],
+    ['tante', 4],
   ])('reads %j as %i hours', (text, hours) => expect(parseHours(text)).toBe(hours));
 
   it('writes the last proposal back into the fields', () => {

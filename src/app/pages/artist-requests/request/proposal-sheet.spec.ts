@@ -14,7 +14,9 @@ const free = (...days: number[]): FreeWindow[] =>
   days.map((day) => ({
     startsAt: start(day),
     endsAt: `2026-05-${day}T18:00:00.000Z`,
-    ...{ freeMinutes: 600, preferred: false, matchesClientPreference: false },
+    freeMinutes: 600,
+    preferred: false,
+    matchesClientPreference: false,
   }));
 const start = (day: number) => `2026-05-${day}T08:00:00.000Z`;
 
@@ -168,7 +170,9 @@ it('names the date that clashes, by its place among the sorted ones', async () =
   server.on(WINDOWS, free(11, 13));
   await sheet.tap('Manda la proposta');
   expect(sentBody()).toEqual({
-    ...{ priceCents: 35_000, estimatedHours: 4, sessions: 2 },
+    priceCents: 35_000,
+    estimatedHours: 4,
+    sessions: 2,
     slots: [11, 12].map((day) => ({ startsAt: start(day), durationMin: 240 })),
   });
   expect(sheet.text()).toContain('Mar 12 mag · 10:00 – 20:00 non è più libero');

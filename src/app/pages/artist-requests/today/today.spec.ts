@@ -6,15 +6,14 @@ import { FakeServer } from '../../../core/fake-server.ts';
 import { ArtistTodayPage } from './today.ts';
 
 const card = (id: string, changes: Partial<ArtistAttentionCard>): ArtistAttentionCard => ({
-  ...{
-    id,
-    kind: 'REQUEST_NEW',
-    tone: 'lime',
-    accent: false,
-    primary: 'OPEN_REQUEST',
-    alt: 'DECLINE_REQUEST',
-  },
-  ...{ data: { submissionId: id, zones: [`Zona ${id}`] }, ...changes },
+  id,
+  kind: 'REQUEST_NEW',
+  tone: 'lime',
+  accent: false,
+  primary: 'OPEN_REQUEST',
+  alt: 'DECLINE_REQUEST',
+  data: { submissionId: id, zones: [`Zona ${id}`] },
+  ...changes,
 });
 const BOOKS = card('books', { kind: 'BOOKS_CLOSED', primary: 'OPEN_BOOKS', alt: null, data: {} });
 const DAY: ArtistToday = {

@@ -15,6 +15,7 @@ import { EmptyState } from '../../../ui/empty-state.ts';
 import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
+import { ShortOffer } from '../../../ui/short-offer.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
@@ -22,7 +23,6 @@ import { AttentionCard } from '../attention-card.ts';
 import { artistAttentionView } from '../attention-cards.ts';
 import { bulkResultLabel } from '../bulk-actions.ts';
 import { type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
-import { ShortOffer } from '../short-offer.ts';
 import {
   TODAY_EMPTY_TEXT,
   booksOpenUntil,

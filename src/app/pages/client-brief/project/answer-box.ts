@@ -1,4 +1,13 @@
-import { Component, type ElementRef, inject, input, output, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
@@ -9,6 +18,7 @@ import { Button } from '../../../ui/button.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { MessageDrafts } from '../../conversation/message-drafts.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../image-files.ts';
 
 const ANSWER_MAX_PHOTOS = 5;
@@ -28,11 +38,11 @@ export class AnswerBox {
 
   private readonly projects = inject(ProjectsApi);
   private readonly media = inject(MediaApi);
+  private readonly drafts = inject(MessageDrafts);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
 
-  protected readonly text = signal('');
-  protected readonly photos = signal<readonly string[]>([]);
+  protected readonly draft = computed(() => this.drafts.of(`${this.token()}/${this.artistSlug()}/answer`));
   protected readonly uploading = signal(false);
   protected readonly sending = signal(false);
   protected readonly invalid = signal(false);
@@ -40,15 +50,16 @@ export class AnswerBox {
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
 
   protected type(event: Event): void {
-    this.text.set((event.target as HTMLInputElement).value);
-    if (!this.invalid() || !this.text().trim()) return;
+    const text = (event.target as HTMLInputElement).value;
+    this.draft().text.set(text);
+    if (!this.invalid() || !text.trim()) return;
     this.invalid.set(false);
     this.error.set(null);
   }
 
   protected addPhoto(): void {
     if (this.uploading()) return;
-    if (this.photos().length < ANSWER_MAX_PHOTOS) this.picker().nativeElement.click();
+    if (this.draft().photos().length < ANSWER_MAX_PHOTOS) this.picker().nativeElement.click();
     else this.error.set(translate('Puoi allegare al massimo {n} foto.', { n: ANSWER_MAX_PHOTOS }));
   }
 
@@ -57,11 +68,12 @@ export class AnswerBox {
     const file = picker.files?.[0];
     picker.value = '';
     if (!file) return;
+    const { photos } = this.draft();
     this.uploading.set(true);
     this.error.set(null);
     try {
       const { url } = await firstValueFrom(this.media.upload(file, 'attachment'));
-      this.photos.update((photos) => [...photos, url]);
+      photos.update((urls) => [...urls, url]);
     } catch (error) {
       this.error.set(errorText(error, translate('Non siamo riusciti a caricare la foto. Riprova.')));
     } finally {
@@ -70,13 +82,13 @@ export class AnswerBox {
   }
 
   protected removePhoto(index: number): void {
-    this.photos.update((photos) => photos.toSpliced(index, 1));
+    this.draft().photos.update((photos) => photos.toSpliced(index, 1));
     this.error.set(null);
   }
 
   protected async send(): Promise<void> {
     if (this.sending()) return;
-    const text = this.text().trim();
+    const text = this.draft().text().trim();
     if (!text) {
       this.invalid.set(true);
       this.error.set(translate('Scrivi prima la risposta, poi inviala.'));
@@ -84,18 +96,19 @@ export class AnswerBox {
     } else if (this.uploading()) {
       this.error.set(translate('Aspetta che la foto finisca di caricarsi.'));
     } else {
-      await this.sendAnswer(text, [...this.photos()]);
+      await this.sendAnswer(text, [...this.draft().photos()]);
     }
   }
 
   private async sendAnswer(text: string, photos: string[]): Promise<void> {
+    const draft = this.draft();
     this.sending.set(true);
     this.error.set(null);
     try {
       const body = { text, ...(photos.length && { attachmentUrls: photos }) };
       const reply = await firstValueFrom(this.projects.answerQuestion(this.token(), this.artistSlug(), body));
-      this.text.set('');
-      this.photos.set([]);
+      draft.text.set('');
+      draft.photos.set([]);
       this.answered.emit(reply);
     } catch (error) {
       this.error.set(errorText(error, translate('Non siamo riusciti a inviare la risposta. Riprova.')));

@@ -12,8 +12,10 @@ const NOA = '/me/projects/t1/artists/noa';
 const BEA = '/me/projects/t1/artists/bea';
 
 const slot: OfferedSlot = {
-  ...{ id: 'd1', status: 'OFFERED' },
-  ...{ startsAt: '2026-05-08T08:00:00.000Z', endsAt: '2026-05-08T11:00:00.000Z' },
+  id: 'd1',
+  status: 'OFFERED',
+  startsAt: '2026-05-08T08:00:00.000Z',
+  endsAt: '2026-05-08T11:00:00.000Z',
 };
 const terms = (paymentLink: string | null) => ({ amountCents: 10_000, paymentLink, methods: [], note: null });
 const due: Deposit = { state: 'DUE', amountCents: 10_000, remainingCents: 35_000, paymentLink: null };
@@ -197,15 +199,18 @@ it('withdraws at once when the next withdrawal begins', async () => {
   const project = fakeProject({
     status: 'SENT',
     source: {
-      ...{ kind: 'FLASH', id: 'f', title: 'Lupo', styles: [], sizeMinCm: null, sizeMaxCm: null },
-      ...{
-        priceCents: null,
-        places: [],
-        reducedRate: false,
-        sessions: null,
-        priceNote: null,
-        holdUntil: null,
-      },
+      kind: 'FLASH',
+      id: 'f',
+      title: 'Lupo',
+      styles: [],
+      sizeMinCm: null,
+      sizeMaxCm: null,
+      priceCents: null,
+      places: [],
+      reducedRate: false,
+      sessions: null,
+      priceNote: null,
+      holdUntil: null,
     },
   });
   server.on('GET /me/projects/t1', { project, replies: [offer(), bea] });

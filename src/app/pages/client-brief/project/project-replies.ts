@@ -69,7 +69,7 @@ export class ProjectReplies implements OnInit {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   private readonly injector = inject(Injector);
-  private readonly page = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   /** The query with which the next page leads back here. */
   protected readonly origin = computed(() => this.back.from());
 
@@ -265,7 +265,7 @@ export class ProjectReplies implements OnInit {
   private async openDraft(): Promise<void> {
     try {
       const draft = await this.brief.openDraft(this.token());
-      if (!this.page.destroyed) await openWizard(this.brief, this.router, draft, { replaceUrl: true });
+      if (!this.destroyRef.destroyed) await openWizard(this.brief, this.router, draft, { replaceUrl: true });
     } catch {
       this.showLoadError(
         translate('Non siamo riusciti ad aprire la bozza. Controlla la connessione e riprova.'),
@@ -305,7 +305,7 @@ export class ProjectReplies implements OnInit {
   }
 
   private openThread({ artist }: Reply, query = {}): void {
-    if (this.page.destroyed) return;
+    if (this.destroyRef.destroyed) return;
     const queryParams = { ...this.origin(), ...query };
     void this.router.navigate(['/app/progetti', this.token(), artist.slug], { queryParams });
   }

@@ -25,7 +25,7 @@ export class SentBrief {
 
   private readonly brief = inject(BriefStore);
   private readonly router = inject(Router);
-  private readonly destroyed = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
 
   protected readonly refs = computed(() =>
     referenceUrls(this.project()).map((src, index) => ({
@@ -49,7 +49,7 @@ export class SentBrief {
     this.copyError.set('');
     try {
       const draft = await this.brief.duplicate(this.project().publicToken);
-      if (this.destroyed.destroyed) return;
+      if (this.destroyRef.destroyed) return;
       this.open.set(false);
       await openWizard(this.brief, this.router, draft);
     } catch (error) {

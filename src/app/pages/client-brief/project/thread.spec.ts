@@ -150,6 +150,15 @@ it('leaves no hole when more has come than one page holds', async () => {
   server.on(READ, thread('Noa', ['6', '7', '8'], { hasMore: true }));
   await page.tap('Messaggi precedenti');
   expect(page.rows()).toEqual(['#6', '#7', '#8', '#9']);
+
+  const older = Promise.withResolvers<Thread>();
+  server.on(READ, older.promise, thread('Noa', ['20', '21'], { hasMore: true }));
+  await page.tap('Messaggi precedenti');
+  await page.wait(15_000);
+  older.resolve(thread('Noa', ['4', '5']));
+  await page.wait();
+  expect(page.rows()).toEqual(['#20', '#21']);
+  expect(page.text()).toContain('Messaggi precedenti');
 });
 
 it('sends a failed message again as the same one', async () => {

@@ -20,7 +20,11 @@ it('puts first what waits for the client, and last what is settled', () => {
     sent('waiting too', fakeReply('DECLINED')),
   ];
   expect(projectCards(projects, NOW).map(({ token }) => token)).toEqual([
-    ...['action', 'waiting', 'waiting too', 'draft', 'booked'],
+    'action',
+    'waiting',
+    'waiting too',
+    'draft',
+    'booked',
   ]);
 });
 
@@ -34,7 +38,10 @@ it.each([
 ])('sums up its replies (%#)', (replies, status, statusDone, badge, accent) => {
   const [card] = projectCards([sent('t', ...replies)], NOW) as SentCard[];
   expect([card.status, card.statusDone, card.badge.label, card.accent]).toEqual([
-    ...[status, statusDone, badge, accent],
+    status,
+    statusDone,
+    badge,
+    accent,
   ]);
 });
 

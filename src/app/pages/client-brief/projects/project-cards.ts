@@ -6,7 +6,7 @@ import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
 import { formatDaysAgo } from '../../../domain/days-ago.ts';
 import { formatCm } from '../../../domain/measures.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
-import { joinParts } from '../../../domain/short-texts.ts';
+import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
 import { projectCardTitle } from '../project-card-title.ts';
@@ -169,7 +169,7 @@ function replyDetail(reply: Reply, now: Instant, zone: string): string {
     case 'PROPOSAL':
       return offerLine(proposal);
     case 'INFO_REQUESTED':
-      return question ? `«${question}»` : '';
+      return question ? quoted(question) : '';
     case 'DECLINED':
       return declineCardText(decline);
     case 'WAITING':

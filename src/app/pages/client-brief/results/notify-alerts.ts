@@ -1,14 +1,13 @@
-import { DestroyRef, inject, Injectable, signal } from '@angular/core';
+import { inject, Injectable, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { errorText } from '../../../core/http.ts';
 import { PushService } from '../../../core/native/push.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { translate } from '../../../domain/translate.ts';
+import { ShortOffer } from '../../../ui/short-offer.ts';
 import { ALERT_FAILED_TEXT, type NotifyTarget } from './books-notify-sheet.ts';
 import { notifyUndoLabel } from './results.ts';
-
-const NOTIFY_UNDO_MS = 10_000;
 
 /** An alert older than this was there before the tap. */
 const ALERT_EXISTED_MS = 60_000;
@@ -33,7 +32,6 @@ export class NotifyAlerts {
   private readonly api = inject(DiscoverApi);
   private readonly auth = inject(AuthService);
   private readonly push = inject(PushService);
-  private timer?: ReturnType<typeof setTimeout>;
 
   /** The artists who got one here. */
   readonly alerted = signal<ReadonlySet<string>>(new Set());
@@ -42,11 +40,7 @@ export class NotifyAlerts {
   /** The artist for whom a visitor without an account is asked for an address. */
   readonly asking = signal<NotifyTarget | null>(null);
   readonly error = signal<NotifyError | null>(null);
-  readonly undoable = signal<NotifyUndo | null>(null);
-
-  constructor() {
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
-  }
+  readonly undoable = new ShortOffer<NotifyUndo>();
 
   async notify(artist: NotifyTarget): Promise<void> {
     if (this.busy() !== null) return;
@@ -59,7 +53,7 @@ export class NotifyAlerts {
     try {
       const { id, createdAt } = await firstValueFrom(this.api.notifyWhenBooksOpen(artist.id));
       this.mark(artist.id);
-      this.offerUndo({
+      this.undoable.show({
         label: notifyUndoLabel(artist.name),
         alertId: id,
         artistId: artist.id,
@@ -81,11 +75,8 @@ export class NotifyAlerts {
     this.alerted.set(alerted);
   }
 
-  async undo(): Promise<void> {
-    const taken = this.undoable();
+  async undo(taken = this.undoable.take()): Promise<void> {
     if (!taken) return;
-    clearTimeout(this.timer);
-    this.undoable.set(null);
     this.mark(taken.artistId, false);
     try {
       if (taken.existed) await firstValueFrom(this.api.setAlertActive(taken.alertId, false));
@@ -93,20 +84,11 @@ export class NotifyAlerts {
     } catch (error) {
       this.mark(taken.artistId);
       const text = errorText(error, translate('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.'));
-      this.error.set({ artistId: taken.artistId, text, retry: () => this.undoAgain(taken) });
+      const retry = () => {
+        this.error.set(null);
+        void this.undo(taken);
+      };
+      this.error.set({ artistId: taken.artistId, text, retry });
     }
-  }
-
-  private undoAgain(taken: NotifyUndo): void {
-    this.error.set(null);
-    this.undoable.set(taken);
-    void this.undo();
-  }
-
-  /** An earlier alert that could still be taken back stays. */
-  private offerUndo(undo: NotifyUndo): void {
-    clearTimeout(this.timer);
-    this.undoable.set(undo);
-    this.timer = setTimeout(() => this.undoable.set(null), NOTIFY_UNDO_MS);
   }
 }

@@ -50,7 +50,10 @@ describe('filters', () => {
 describe('an artist', () => {
   it('can be waited for while the books aren’t open', () => {
     expect([null, 'OPEN', 'SOON', 'CLOSED'].map((books) => notifyState(books as never, false))).toEqual([
-      ...['none', 'none', 'off', 'off'],
+      'none',
+      'none',
+      'off',
+      'off',
     ]);
     expect(resultView(closed, new Set(['closed'])).notify).toBe('on');
     expect(resultView({ ...closed, alertActive: true }, new Set()).notify).toBe('on');
@@ -69,8 +72,12 @@ describe('an artist', () => {
 it('writes the brief in one line', () => {
   const answers = {
     ...emptyAnswers(),
-    ...{ zoneSlugs: ['avambraccio-sx'], sizeCm: 22, styleUnsure: true },
-    ...{ budgetBand: 'UNKNOWN' as const, timeWindow: 'WITHIN_3_MONTHS' as const, radiusKm: 50 as const },
+    zoneSlugs: ['avambraccio-sx'],
+    sizeCm: 22,
+    styleUnsure: true,
+    budgetBand: 'UNKNOWN' as const,
+    timeWindow: 'WITHIN_3_MONTHS' as const,
+    radiusKm: 50 as const,
   };
   expect(briefLine(answers)).toBe('Avambraccio sx · 22 cm · stile da definire · entro 3 mesi · fino a 50 km');
 });

@@ -14,8 +14,9 @@ import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import type { CompatibilityLevel } from '../../../domain/fit.ts';
 import { formatKmUpper } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { currentLocaleTag, isItalianLocale, msg, translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import type { BriefAnswers } from '../brief-answers.ts';
+import { withinLine } from '../project-texts.ts';
 import { sizesText } from '../summary-rows.ts';
 
 /** Whether the client can ask to hear when the books open, or has done so. */
@@ -153,12 +154,6 @@ export function briefLine(answers: BriefAnswers): string {
     withinLine(timeWindowLabel(timeWindow)),
     withinLine(travelRadiusLabel(radiusKm)),
   );
-}
-
-function withinLine(label: string | null): string {
-  if (!label) return '';
-  const lower = label.toLocaleLowerCase(currentLocaleTag());
-  return isItalianLocale() ? lower : lower.charAt(0) + label.slice(1);
 }
 
 export function sendCtaLabel(count: number): string {

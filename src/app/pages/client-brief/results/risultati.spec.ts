@@ -5,6 +5,7 @@ import type { User } from '../../../../../contract/auth.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { STORAGE_KEYS } from '../../../core/storage.ts';
+import { OriginService } from '../../client-discovery/origin.ts';
 import { emptyAnswers } from '../brief-answers.ts';
 import { fakeMatch, fakeProject } from '../fake-project.ts';
 import { RisultatiPage } from './risultati.ts';
@@ -18,6 +19,7 @@ let server: FakeServer;
 beforeEach(() => {
   server = new FakeServer()
     .on('GET /projects/t1', fakeProject({ radiusKm: 50 }))
+    .on('PATCH /projects/t1', fakeProject({ radiusKm: 50 }))
     .on('GET /projects/t1/matches', matches)
     .on('POST /me/projects/claim', { claimed: 0 });
   localStorage.clear();
@@ -79,7 +81,9 @@ describe('choosing and sending', () => {
     await page.type('email', 'g@example.org');
     await page.tap('Invia a 3 artisti');
     expect(server.bodies[server.calls.indexOf('POST /projects/t1/send')]).toEqual({
-      ...{ artistIds: ['Noa', 'Elia', 'Sara'], contactName: 'Giulia', contactEmail: 'g@example.org' },
+      artistIds: ['Noa', 'Elia', 'Sara'],
+      contactName: 'Giulia',
+      contactEmail: 'g@example.org',
     });
     expect(TestBed.inject(Router).url).toBe('/app/progetti/inviato?progetto=t1');
   });
@@ -135,6 +139,21 @@ it('asks for a brief when there is none, or one that is meant for somebody', asy
   const copy = { v: 2, entry, answers: { ...emptyAnswers(), notes: 'x' } };
   localStorage.setItem(STORAGE_KEYS.projectLocal, JSON.stringify(copy));
   expect((await open()).text()).toContain('Prima serve un brief');
+});
+
+it('shows who is near the newest city, also when an older one answers last', async () => {
+  const older = Promise.withResolvers<unknown>();
+  const page = await open();
+  server.on('GET /projects/t1/matches', older.promise, [fakeMatch('Vicina')]);
+  const asked = server.calls.length;
+  const origin = TestBed.inject(OriginService);
+  origin.setCity('Parma');
+  await vi.waitFor(() => expect(server.calls.slice(asked)).toContain('GET /projects/t1/matches'));
+  origin.setCity('Bari');
+  await vi.waitFor(() => expect(page.text()).toContain('Vicina'));
+  older.resolve([fakeMatch('Lontano')]);
+  await page.tap('Vicina', 'checkbox');
+  expect(page.text()).not.toContain('Lontano');
 });
 
 it('offers to try again when the results don’t come', async () => {

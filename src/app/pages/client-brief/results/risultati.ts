@@ -4,7 +4,6 @@ import { firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { encodeSegment } from '../../../core/http.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { Button } from '../../../ui/button.ts';
@@ -76,6 +75,7 @@ export class RisultatiPage {
   });
 
   protected readonly state = signal<ResultsState>('loading');
+  private loads = 0;
   private readonly matches = signal<readonly Match[]>([]);
   private readonly filters = signal<ReadonlySet<ResultFilter>>(new Set());
   protected readonly why = signal<Match | null>(null);
@@ -119,7 +119,9 @@ export class RisultatiPage {
     });
   }
 
+  /** Only the newest load counts: an older one is for the city where the client was before. */
   protected async load(force = false): Promise<void> {
+    const load = ++this.loads;
     this.state.set('loading');
     await this.store.restore();
     if (this.store.mode() !== 'discovery' || !this.store.isBegun()) {
@@ -127,10 +129,12 @@ export class RisultatiPage {
       return;
     }
     try {
-      this.matches.set(await this.store.loadMatches(force));
+      const matches = await this.store.loadMatches(force);
+      if (load !== this.loads) return;
+      this.matches.set(matches);
       this.state.set('ready');
     } catch {
-      this.state.set('error');
+      if (load === this.loads) this.state.set('error');
     }
   }
 
@@ -175,7 +179,7 @@ export class RisultatiPage {
       return;
     }
     this.sentTo.set(selection);
-    await this.back.jump(`/app/progetti/inviato?progetto=${encodeSegment(token)}`, { replaceUrl: true });
+    await this.back.jump(`/app/progetti/inviato?progetto=${encodeURIComponent(token)}`, { replaceUrl: true });
   }
 
   protected fixBrief(): void {

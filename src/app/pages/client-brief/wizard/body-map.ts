@@ -10,6 +10,7 @@ import {
   output,
   viewChild,
 } from '@angular/core';
+import { smoothly } from '../../../core/scroll.ts';
 import type { BodyRegion } from '../../../domain/body-map.ts';
 import type { BodyViewId } from '../../../domain/body-regions.ts';
 import { zoneSlugLabel } from '../../../domain/brief-labels.ts';
@@ -91,7 +92,7 @@ export class BodyMap {
     this.state.update(toggleAllZones);
     this.afterChange(() => {
       this.reveal(this.state().allZones ? this.zoneList() : this.stage());
-      this.listSwitch().nativeElement.focus({ preventScroll: true });
+      this.focusListSwitch();
     });
   }
 
@@ -100,10 +101,21 @@ export class BodyMap {
     this.pick.emit({ zone, region });
   }
 
+  protected onRemove(zone: string): void {
+    this.remove.emit(zone);
+    this.afterChange(() => {
+      if (!this.picks().length) this.focusListSwitch();
+    });
+  }
+
   protected onClear(): void {
     this.state.update(closeMapRegion);
     this.clear.emit();
-    this.afterChange(() => this.listSwitch().nativeElement.focus({ preventScroll: true }));
+    this.afterChange(() => this.focusListSwitch());
+  }
+
+  private focusListSwitch(): void {
+    this.listSwitch().nativeElement.focus({ preventScroll: true });
   }
 
   private afterChange(act: () => void): void {
@@ -112,7 +124,6 @@ export class BodyMap {
 
   /** A phone's screen has no room for the figure and the list together. */
   private reveal(part: ElementRef<HTMLElement> | undefined): void {
-    const still = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
-    part?.nativeElement.scrollIntoView({ block: 'nearest', behavior: still ? 'auto' : 'smooth' });
+    part?.nativeElement.scrollIntoView({ block: 'nearest', behavior: smoothly() });
   }
 }

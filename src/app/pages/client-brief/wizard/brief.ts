@@ -94,8 +94,10 @@ export class BriefPage {
   private readonly scroll = inject(ScrollService);
   private readonly heading = viewChild<ElementRef<HTMLElement>>('heading');
   private readonly undo = new UndoHistory({
-    current: () => String(this.store.step()),
-    show: (step) => this.show(Number(step)),
+    steps: {
+      current: () => String(this.store.step()),
+      show: (step) => this.show(Number(step)),
+    },
   });
 
   private readonly requested = computed(() =>
@@ -207,12 +209,11 @@ export class BriefPage {
 
   protected async send(contact: Partial<BriefContact>): Promise<void> {
     this.sendError.set('');
-    const given = Object.fromEntries(Object.entries(contact).filter(([, text]) => text));
     try {
       if (sendRoute(this.store.mode()) === 'studio') {
-        await this.store.sendToStudio({ ...given, memberId: this.membro() });
+        await this.store.sendToStudio({ ...contact, memberId: this.membro() });
       } else {
-        await this.store.send(given);
+        await this.store.send(contact);
       }
     } catch (error) {
       const fallback = translate('Il brief non è partito: controlla la connessione e riprova.');

@@ -1,4 +1,4 @@
-/** Slugs that come in from clients, and the records that go out for them. */
+/** Zones, styles and moods: the slugs that come in from clients, and the records that go out for them. */
 import type { Named, ZoneRef } from '../../contract/shared.ts';
 import { zoneBySlug } from '../../src/app/domain/body-map.ts';
 import { LEGACY_STYLE_MAP } from '../../src/app/domain/legacy-styles.ts';

@@ -1,5 +1,6 @@
 import { DestroyRef, inject, signal } from '@angular/core';
-import { UNDO_MS } from '../client-brief/held-back.ts';
+
+export const UNDO_MS = 10_000;
 
 /**
  * Something that stands in the bar at the bottom for a moment, such as the offer to take back what was just
