@@ -4,10 +4,12 @@ import { expect, test } from './journey.ts';
 
 const focused = (page: Page) => page.locator(':focus');
 
-/** Presses Tab until the button has the focus: whoever has no mouse gets there like this. */
+/** Presses Tab from the top until the button has the focus: whoever has no mouse gets there like this. */
 async function tabTo(page: Page, name: string): Promise<void> {
   const button = page.getByRole('button', { name, exact: true });
-  await button.waitFor();
+  // The server's markup loses this mark as the page wakes up. A sample bar may take the focus then.
+  await expect(page.locator('[ngh]')).toHaveCount(0);
+  await page.getByRole('link', { name: 'Vai al contenuto' }).focus();
   for (let presses = 0; presses < 80; presses++) {
     await page.keyboard.press('Tab');
     if (await button.evaluate((element) => element === document.activeElement)) return;
