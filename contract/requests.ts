@@ -74,6 +74,8 @@ export const ArtistRequest = Type.Object({
   }),
   /** The last one. */
   proposal: Nullable(SentProposal),
+  /** The client wants another proposal since then. */
+  changeRequestedAt: Nullable(Instant),
   infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
   /** Of the chosen date. */
   deposit: Nullable(Type.Object({ amountCents: Cents, state: DepositState })),

@@ -87,6 +87,7 @@ function toRequest(reading: ExchangeReading, fit: number, passedTo: string | nul
       distanceKm: cityDistanceKm(project.originCitySlug, artist.citySlug),
     },
     proposal: toSentProposal(reading),
+    changeRequestedAt: submission.changeRequestedAt,
     infoRequest: submission.askedAt
       ? { preset: submission.questionPreset, askedAt: submission.askedAt }
       : null,

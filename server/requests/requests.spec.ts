@@ -110,7 +110,7 @@ describe('a project and its artist', () => {
     expect(offer).toMatchObject({ quoteCents: 35_000, slotCount: 2, deposit: { amountCents: 10_000 } });
 
     await guest.post(`${reply}/change-request`);
-    expect((await detail()).thread.unread).toBe(2);
+    expect(await detail()).toMatchObject({ changeRequestedAt: expect.any(String), thread: { unread: 2 } });
 
     const accept = { slotId: offer?.slots[0].id };
     const accepted = (await guest.post(`${reply}/accept`, accept)).json();

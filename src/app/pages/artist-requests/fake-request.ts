@@ -16,6 +16,7 @@ export function fakeRequest(changes: Partial<ArtistRequest> = {}): ArtistRequest
     budget: null,
     timeWindow: null,
     proposal: null,
+    changeRequestedAt: null,
     infoRequest: null,
     deposit: null,
     client: { firstName: 'Marta', lastInitial: 'R', city: 'Monza', distanceKm: null },

@@ -23,6 +23,17 @@ describe('a row', () => {
       'Marta R. · Monza · proposta inviata · in attesa da 2 giorni',
     ],
     [
+      'offered, but the client wants something else',
+      {
+        tab: 'in-corso',
+        micro: 'PROPOSAL_SENT',
+        proposal: PROPOSAL,
+        changeRequestedAt: '2026-05-05T08:00:00.000Z',
+      },
+      'budget da valutare · tre date proposte',
+      'Marta R. · Monza · modifica richiesta · in attesa da 2 giorni',
+    ],
+    [
       'offered with one date',
       {
         tab: 'in-corso',

@@ -68,10 +68,10 @@ function clientText({ client }: ArtistRequest): string {
   return joinParts(formatShortName(client), city, isAway ? formatDistance(distanceKm) : '');
 }
 
-function microTag({ micro, deposit }: ArtistRequest): string {
+function microTag({ micro, deposit, changeRequestedAt }: ArtistRequest): string {
   switch (micro) {
     case 'PROPOSAL_SENT':
-      return translate('proposta inviata');
+      return changeRequestedAt ? translate('modifica richiesta') : translate('proposta inviata');
     case 'INFO_REQUESTED':
       return translate('info richieste');
     case 'DATE_CHOSEN':

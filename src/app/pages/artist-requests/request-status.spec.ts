@@ -13,6 +13,11 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'Inviata 2 giorni fa: 350 € · 2 sedute · 3 date. Ora sceglie il cliente.',
   ],
   [
+    { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: PROPOSAL, changeRequestedAt: NOW },
+    'MODIFICA RICHIESTA',
+    'Il cliente chiede di cambiare la proposta.',
+  ],
+  [
     { tab: 'in-corso', proposal: { ...PROPOSAL, priceCents: null, sessions: null, slots: [], sentAt: null } },
     'PROPOSTA INVIATA',
     'Inviata. Ora sceglie il cliente.',

@@ -60,6 +60,10 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
           text: `${chosen} ${translate('Confermi tu l’appuntamento dal calendario.')}`,
         };
   }
+  if (request.changeRequestedAt) {
+    const text = `${translate('Il cliente chiede di cambiare la proposta')}.`;
+    return { tag: translate('MODIFICA RICHIESTA'), tone: 'amber', text };
+  }
   return { tag: translate('PROPOSTA INVIATA'), tone: 'lime', text: proposalText(request, ago) };
 }
 
