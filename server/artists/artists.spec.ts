@@ -36,6 +36,8 @@ describe('books', () => {
     expect(await setBooks({ status: 'CLOSED' })).toMatchObject({ status: 'CLOSED' });
     expect(await stored()).toMatchObject({ booksClosedBy: 'ARTIST', booksClosedAt: expect.any(String) });
     expect(await setBooks({ nextOpeningAt: fromNow(DAY) })).toMatchObject({ status: 'SOON' });
+    expect(await setBooks({ status: 'OPEN' })).toMatchObject({ status: 'OPEN', until, nextOpeningAt: null });
+    expect((await stored()).booksClosedBy).toBeNull();
   });
 
   it('open again after their end, which followers hear of', async () => {

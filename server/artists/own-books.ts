@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { booksStatus } from './books.ts';
@@ -43,7 +43,9 @@ function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPat
   const wasOpen = booksStatus(before) === 'OPEN';
   if (status === 'OPEN') {
     changes.nextOpeningAt ??= null;
-    if (!wasOpen) changes.booksUntil ??= null;
+    changes.booksClosedBy = null;
+    // An end that has passed would keep them closed.
+    if (before.booksUntil && isPast(before.booksUntil)) changes.booksUntil ??= null;
   }
   const isOpen = booksStatus({ ...before, ...changes }) === 'OPEN';
   if (wasOpen && !isOpen) Object.assign(changes, { booksClosedAt: fromNow(), booksClosedBy: 'ARTIST' });
