@@ -1,14 +1,33 @@
+import { readdirSync } from 'node:fs';
 import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import tseslint from 'typescript-eslint';
 
 /** Which rooms a room may not import from: imports point one way. */
 const rooms = [
-  { files: ['src/app/domain/**/*.ts'], closed: ['core', 'ui', 'pages'], also: ['@angular/*'] },
-  { files: ['src/app/ui/**/*.ts'], closed: ['core', 'pages'] },
-  { files: ['src/app/core/**/*.ts'], closed: ['pages'], except: ['src/app/core/routes.ts'] },
+  { files: ['src/app/domain/**/*.ts'], closed: ['core', 'ui', 'pages', 'server'], also: ['@angular/*'] },
+  { files: ['src/app/ui/**/*.ts'], closed: ['core', 'pages', 'server'] },
+  { files: ['src/app/core/**/*.ts'], closed: ['pages', 'server'], except: ['src/app/core/routes.ts'] },
+  { files: ['src/app/pages/**/*.ts'], closed: ['server'] },
   { files: ['server/**/*.ts'], closed: ['core', 'ui', 'pages'], also: ['@angular/*'] },
-  { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain'], also: ['@angular/*'] },
+  { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain', 'server'], also: ['@angular/*'] },
+];
+
+/** Every folder of pages: what stands directly in it is open to the others, its own folders are not. */
+const areas = readdirSync(new URL('src/app/pages', import.meta.url), { withFileTypes: true })
+  .filter((entry) => entry.isDirectory())
+  .map(({ name }) => name);
+
+const appPatterns = [
+  {
+    regex: '^(\\.\\./)+contract/(?!limits\\.ts)',
+    allowTypeImports: true,
+    message: 'The app takes only types from the contract: schemas would travel to every browser.',
+  },
+  {
+    regex: `^(\\.\\./)+(${areas.join('|')})/.+/`,
+    message: 'The folders of another area are its own business.',
+  },
 ];
 
 export default defineConfig(
@@ -56,6 +75,7 @@ export default defineConfig(
               regex: `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
               message: 'Imports point one way: pages, core, ui, domain.',
             },
+            ...(files[0].startsWith('src/') ? appPatterns : []),
           ],
         },
       ],

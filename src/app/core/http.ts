@@ -1,4 +1,5 @@
 import { HttpErrorResponse, HttpParams } from '@angular/common/http';
+import type { ErrorHandler } from '@angular/core';
 import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
 import { currentLocale, msg, translate } from '../domain/translate.ts';
 
@@ -91,6 +92,16 @@ export function errorText(error: unknown, fallback = translate(SOMETHING_FAILED)
   const shown = messages.map((message) => translate(message));
   const isForeign = currentLocale() !== 'it' && shown.some((text, index) => text === messages[index]);
   return shown.length === 0 || isForeign ? fallback : shown.join(' ');
+}
+
+/**
+ * How a failure reads at any later moment, so that it follows the language. What isn't the failure of a request is a
+ * fault of the page: it goes where faults are reported, and no connection gets the blame.
+ */
+export function wordedFailure(error: unknown, fallback: string, faults: ErrorHandler): () => string {
+  if (httpStatus(error) !== null) return () => errorText(error, translate(fallback));
+  faults.handleError(error);
+  return () => errorText(error);
 }
 
 function serverMessages(body: unknown): string[] {

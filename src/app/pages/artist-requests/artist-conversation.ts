@@ -3,7 +3,7 @@ import type { Thread, ThreadItem } from '../../../../contract/threads.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
-import { projectTitle } from '../client-brief/project-texts.ts';
+import { projectTitle } from '../../domain/project-texts.ts';
 import { SHARED_EVENTS } from '../conversation/shared-events.ts';
 import {
   type ThreadEvent,

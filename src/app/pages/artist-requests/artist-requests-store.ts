@@ -3,6 +3,7 @@ import { type Observable, catchError, map, of, shareReplay } from 'rxjs';
 import type { Colleague, RequestCounts, RequestList, RequestTab } from '../../../../contract/requests.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { AuthService } from '../../core/session/auth.ts';
+import { shiftTabCounts } from './request-tabs.ts';
 
 /** Keeps the artist's lists from one visit to the next, so that they stand there at once while fresh ones load. */
 @Injectable({ providedIn: 'root' })
@@ -27,6 +28,17 @@ export class ArtistRequestsStore {
   /** After a request went from one tab to another. The counts stay until the next list brings new ones. */
   invalidate(): void {
     this.pages.set({});
+  }
+
+  /** Requests went to another tab, or off the list: they leave the list that is shown at once. */
+  moved(ids: readonly string[], to: RequestTab | null): void {
+    const tab = this.lastTab();
+    const list = this.pages()[tab];
+    this.invalidate();
+    if (!list) return;
+    const items = list.items.filter(({ id }) => !ids.includes(id));
+    const counts = shiftTabCounts(list.counts, tab, to, list.items.length - items.length);
+    this.remember(tab, { items, counts });
   }
 
   /** To whom a request can be passed on. Asked for once; nobody when it can't be read just now. */

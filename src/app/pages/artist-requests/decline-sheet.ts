@@ -1,6 +1,5 @@
 import {
   Component,
-  DestroyRef,
   booleanAttribute,
   computed,
   effect,
@@ -10,13 +9,12 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Observable } from 'rxjs';
 import type { Colleague } from '../../../../contract/requests.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { errorText } from '../../core/http.ts';
-import { translate } from '../../domain/translate.ts';
+import { Sending } from '../../core/sending.ts';
+import { msg } from '../../domain/translate.ts';
 import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -33,7 +31,7 @@ import {
   passLeadText,
   passNote,
 } from './decline-rules.ts';
-import { SendButton } from './send-button.ts';
+import { SendButton } from '../../ui/send-button.ts';
 
 export interface DeclineOutcome {
   readonly kind: 'declined' | 'passed';
@@ -75,7 +73,6 @@ export class DeclineSheet {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
-  private readonly destroyRef = inject(DestroyRef);
 
   protected readonly reasons = declineReasonOptions();
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
@@ -84,8 +81,7 @@ export class DeclineSheet {
   protected readonly passOn = signal(false);
   protected readonly passTo = signal<string | null>(null);
   protected readonly colleagues = signal<readonly Colleague[]>([]);
-  protected readonly busy = signal(false);
-  protected readonly error = signal<string | null>(null);
+  protected readonly sending = new Sending();
 
   private readonly single = computed(() => this.requestIds().length === 1);
   protected readonly showPass = computed(
@@ -109,32 +105,23 @@ export class DeclineSheet {
   }
 
   protected close(): void {
-    if (!this.busy()) this.closed.emit();
+    if (!this.sending.busy()) this.closed.emit();
   }
 
   protected submit(): void {
     const ids = [...this.requestIds()];
-    if (this.busy() || !ids.length) return;
-    this.busy.set(true);
-    this.error.set(null);
-
+    if (!ids.length) return;
     const reason = this.reason();
     const note = (reason === 'OTHER' && this.note().trim()) || null;
     const colleague = this.passing() ? this.chosen() : null;
     const call = colleague ? this.pass(ids[0], colleague) : this.decline(ids, reason, note);
-    call.pipe(takeUntilDestroyed(this.destroyRef)).subscribe({
-      next: () => {
-        this.busy.set(false);
-        const kind = colleague ? 'passed' : 'declined';
-        this.done.emit({ kind, ids, reason, note, passedTo: colleague?.name ?? null });
-      },
-      error: (error: unknown) => {
-        this.busy.set(false);
-        const fallback = colleague
-          ? translate('Non siamo riusciti a passarla. Controlla la connessione e riprova.')
-          : translate('Non siamo riusciti a declinarla. Controlla la connessione e riprova.');
-        this.error.set(errorText(error, fallback));
-      },
+    const kind = colleague ? 'passed' : 'declined';
+    this.sending.send(call, {
+      fallback: colleague
+        ? msg('Non siamo riusciti a passarla. Controlla la connessione e riprova.')
+        : msg('Non siamo riusciti a declinarla. Controlla la connessione e riprova.'),
+      stored: () => this.store.moved(ids, 'declinate'),
+      done: () => this.done.emit({ kind, ids, reason, note, passedTo: colleague?.name ?? null }),
     });
   }
 
@@ -156,12 +143,8 @@ export class DeclineSheet {
     this.suggest.set(true);
     this.passOn.set(false);
     this.passTo.set(null);
-    this.error.set(null);
-    this.busy.set(false);
+    this.sending.reset();
     if (!this.single() || !this.passable()) return;
-    this.store
-      .colleagues()
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe((colleagues) => this.colleagues.set(colleagues));
+    this.store.colleagues().subscribe((colleagues) => this.colleagues.set(colleagues));
   }
 }

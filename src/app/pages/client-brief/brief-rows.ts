@@ -11,7 +11,7 @@ import { moodLabel, styleLabel } from '../../domain/stored-names.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { KeyValueRow } from '../../ui/key-values.ts';
 import { answersFromProject } from './brief-answers.ts';
-import { zonesText } from './project-texts.ts';
+import { zonesText } from '../../domain/project-texts.ts';
 import { picturesText, sizesText } from './summary-rows.ts';
 
 /** A sent brief in full, as the client, the artist and the studio read it. */

@@ -4,7 +4,7 @@ import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../.
 import type { MediaApi } from '../../core/api/media-api.ts';
 import { errorCode, errorText, isMissingError } from '../../core/http.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { makeClientMessageId } from '../client-brief/client-message-id.ts';
+import { makeClientMessageId } from './client-message-id.ts';
 import type { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';
 import { type TimelineContext, type TimelineEntry, pendingMessageEntry } from './timeline.ts';

@@ -6,8 +6,8 @@ import { joinParts } from '../../domain/short-texts.ts';
 import { midSentenceLabel } from '../../domain/stored-names.ts';
 import { styleDisplayName } from '../../domain/style-names.ts';
 import { isItalianLocale, translate } from '../../domain/translate.ts';
-import { zonesText } from '../client-brief/project-texts.ts';
-import { estimatedHoursText, sessionsText } from '../client-brief/proposal-texts.ts';
+import { zonesText } from '../../domain/project-texts.ts';
+import { estimatedHoursText, sessionsText } from '../../domain/proposal-texts.ts';
 import type { TimelineContext, TimelineSide } from './timeline.ts';
 
 /** What client and artist read in the same words. */

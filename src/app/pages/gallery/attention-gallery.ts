@@ -1,12 +1,12 @@
 import { Component, computed, signal } from '@angular/core';
 import type { ArtistAttentionCard } from '../../../../contract/requests.ts';
 import type { StudioAttentionCard } from '../../../../contract/studios.ts';
-import { AttentionCard } from '../artist-requests/attention-card.ts';
+import { AttentionCard } from '../../ui/attention-card.ts';
 import {
   artistAttentionView,
   type AttentionCardView,
   studioAttentionView,
-} from '../artist-requests/attention-cards.ts';
+} from '../../domain/attention-cards.ts';
 import { CLIENT, CLIENT_FIRST_NAME, FULL_NAME_ARTIST } from './sample-names.ts';
 
 const BUSY_MS = 1200;

@@ -1,26 +1,16 @@
-import {
-  Component,
-  DestroyRef,
-  booleanAttribute,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Component, booleanAttribute, effect, inject, input, output, signal, untracked } from '@angular/core';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import type { AskPreset } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { errorText } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
 import { ASK_PRESETS, askPresetText } from '../../../domain/request-answers.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg } from '../../../domain/translate.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
+import { SendButton } from '../../../ui/send-button.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { SendButton } from '../send-button.ts';
+import { ArtistRequestsStore } from '../artist-requests-store.ts';
 
 const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
 
@@ -52,8 +42,8 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
           ></textarea>
           <vl-send-button
             [failure]="'La domanda non è partita' | tr"
-            [error]="error()"
-            [busy]="busy()"
+            [error]="sending.error()"
+            [busy]="sending.busy()"
             (send)="send()"
           >
             {{ 'Invia la domanda' | tr }}
@@ -77,13 +67,12 @@ export class AskSheet {
   readonly closed = output();
 
   private readonly api = inject(ArtistApi);
-  private readonly destroyRef = inject(DestroyRef);
+  private readonly store = inject(ArtistRequestsStore);
 
   protected readonly presets = ASK_PRESETS;
   protected readonly preset = signal(DEFAULT_ASK_PRESET);
   protected readonly text = signal('');
-  protected readonly busy = signal(false);
-  protected readonly error = signal<string | null>(null);
+  protected readonly sending = new Sending();
   /** There was nothing to send. */
   protected readonly empty = signal(false);
 
@@ -103,47 +92,35 @@ export class AskSheet {
   }
 
   protected close(): void {
-    if (!this.busy()) this.closed.emit();
+    if (!this.sending.busy()) this.closed.emit();
   }
 
   protected send(): void {
     const id = this.request()?.id;
-    if (!id || this.busy()) return;
+    if (!id || this.sending.busy()) return;
     const question = this.text().trim();
     this.empty.set(!question);
     if (!question) {
-      this.error.set(translate('Scrivi la domanda: il cliente la riceve così com’è.'));
+      this.sending.refuse(msg('Scrivi la domanda: il cliente la riceve così com’è.'));
       return;
     }
-    this.busy.set(true);
-    this.error.set(null);
-    this.api
-      .askDetail(id, { question, preset: this.preset() })
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe({
-        next: (detail) => {
-          this.busy.set(false);
-          this.sent.emit(detail);
-        },
-        error: (error: unknown) => {
-          this.busy.set(false);
-          const fallback = translate('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
-          this.error.set(errorText(error, fallback));
-        },
-      });
+    this.sending.send(this.api.askDetail(id, { question, preset: this.preset() }), {
+      fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
+      stored: () => this.store.invalidate(),
+      done: (detail) => this.sent.emit(detail),
+    });
   }
 
   private write(text: string): void {
     this.text.set(text);
     if (!this.empty()) return;
     this.empty.set(false);
-    this.error.set(null);
+    this.sending.forgive();
   }
 
   private startAfresh(): void {
     this.choose(DEFAULT_ASK_PRESET);
     this.empty.set(false);
-    this.error.set(null);
-    this.busy.set(false);
+    this.sending.reset();
   }
 }

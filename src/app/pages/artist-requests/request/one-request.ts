@@ -1,16 +1,15 @@
-import { Component, DestroyRef, type OnInit, computed, inject, input, signal } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import type { Subscription } from 'rxjs';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { errorText, isMissingError } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
+import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { artistFitReasons, fitLevelLabel } from '../../../domain/fit.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
 import { Button } from '../../../ui/button.ts';
@@ -83,23 +82,24 @@ interface ShownPhotos {
   templateUrl: './one-request.html',
   styleUrl: './one-request.css',
 })
-export class OneRequest implements OnInit {
+export class OneRequest {
   readonly id = input.required<string>();
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
   private readonly back = inject(BackNavigationService);
   private readonly scroll = inject(ScrollService);
-  private readonly destroyRef = inject(DestroyRef);
   /** The query with which the next page leads back here. */
   protected readonly origin = computed(() => this.back.from());
 
-  protected readonly view = signal<'loading' | 'ready' | 'missing' | 'error'>('loading');
-  protected readonly detail = signal<ArtistRequestDetail | null>(null);
+  protected readonly request = new Reading(
+    () => this.api.request(this.id()),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly detail = this.request.value;
   protected readonly sheet = signal<'si' | 'chiedi' | 'no' | 'brief' | null>(null);
   protected readonly viewer = signal<ShownPhotos | null>(null);
-  protected readonly reopening = signal(false);
-  protected readonly actionError = signal<string | null>(null);
+  protected readonly reopening = new Sending();
 
   protected readonly tz = DEFAULT_TIME_ZONE;
   /** The request in words. */
@@ -138,37 +138,12 @@ export class OneRequest implements OnInit {
     return request !== null && isPassable(request.state);
   });
 
-  private detailLoad?: Subscription;
-
   constructor() {
     new UndoHistory();
   }
 
-  ngOnInit(): void {
-    this.load();
-  }
-
-  /** Quietly, what is shown stays until something newer can take its place. */
-  protected load(quiet = false): void {
-    if (!quiet) this.view.set('loading');
-    this.detailLoad?.unsubscribe();
-    this.detailLoad = this.api
-      .request(this.id())
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe({
-        next: (detail) => {
-          this.detail.set(detail);
-          this.view.set('ready');
-        },
-        error: (error: unknown) => {
-          if (quiet && this.detail()) return;
-          this.view.set(isMissingError(error) ? 'missing' : 'error');
-        },
-      });
-  }
-
   protected openSheet(sheet: 'si' | 'chiedi' | 'no' | 'brief'): void {
-    this.actionError.set(null);
+    this.reopening.forgive();
     this.sheet.set(sheet);
   }
 
@@ -186,42 +161,27 @@ export class OneRequest implements OnInit {
     this.viewer.update((viewer) => viewer && { ...viewer, index });
   }
 
-  /** What the server answered to the artist's own doing is the newest there is. */
   protected take(detail: ArtistRequestDetail): void {
-    this.detailLoad?.unsubscribe();
-    this.detail.set(detail);
+    this.request.set(detail);
     this.finishAnswer();
   }
 
   protected onDeclined(): void {
+    this.request.refresh();
     this.finishAnswer();
-    this.load(true);
   }
 
   /** Where the request stands now is told at the top. */
   private finishAnswer(): void {
     this.sheet.set(null);
-    this.store.invalidate();
     this.scroll.resetScroll();
   }
 
   protected reopen(): void {
-    if (this.reopening()) return;
-    this.reopening.set(true);
-    this.actionError.set(null);
-    this.api
-      .reopenRequest(this.id())
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe({
-        next: (detail) => {
-          this.reopening.set(false);
-          this.take(detail);
-        },
-        error: (error: unknown) => {
-          this.reopening.set(false);
-          const fallback = translate('Non siamo riusciti a riaprirla. Controlla la connessione e riprova.');
-          this.actionError.set(errorText(error, fallback));
-        },
-      });
+    this.reopening.send(this.api.reopenRequest(this.id()), {
+      fallback: msg('Non siamo riusciti a riaprirla. Controlla la connessione e riprova.'),
+      stored: () => this.store.invalidate(),
+      done: (detail) => this.take(detail),
+    });
   }
 }

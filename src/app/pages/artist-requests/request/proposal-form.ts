@@ -6,31 +6,35 @@ import {
   type OnInit,
   afterNextRender,
   computed,
+  effect,
   inject,
   input,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import type { Subscription } from 'rxjs';
+import type { Observable } from 'rxjs';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { type CalendarConflictError, calendarConflictError, errorText } from '../../../core/http.ts';
+import { type CalendarConflictError, calendarConflictError } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Seg } from '../../../ui/seg.ts';
+import { SendButton } from '../../../ui/send-button.ts';
 import { SlotOption } from '../../../ui/slot-option.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
-import { SendButton } from '../send-button.ts';
+import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { ManualDateForm } from './manual-date-form.ts';
 import { addManualSlot, manualLengthFromHours, manualSlotLabel } from './manual-date.ts';
 import {
@@ -84,7 +88,7 @@ export class ProposalForm implements OnInit {
   readonly sent = output<ArtistRequestDetail>();
 
   private readonly api = inject(ArtistApi);
-  private readonly destroyRef = inject(DestroyRef);
+  private readonly store = inject(ArtistRequestsStore);
   private readonly injector = inject(Injector);
   private readonly priceField = viewChild.required<ElementRef<HTMLInputElement>>('priceField');
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
@@ -95,9 +99,11 @@ export class ProposalForm implements OnInit {
   protected readonly sessions = signal<Sessions>(2);
   protected readonly note = signal('');
 
-  protected readonly windowsState = signal<'loading' | 'ready' | 'error'>('loading');
-  private readonly windows = signal<readonly FreeWindow[]>([]);
-  private readonly visible = computed(() => visibleWindows(this.windows(), this.hours()));
+  protected readonly windows = new Reading(
+    () => untracked(() => this.readWindows()),
+    msg('Non riesco a leggere il calendario.'),
+  );
+  private readonly visible = computed(() => visibleWindows(this.windows.value() ?? [], this.hours()));
   private readonly manual = signal<readonly ProposalSlot[]>([]);
   /** Starts of the picked dates, the oldest pick first. */
   private readonly selected = signal<readonly string[]>([]);
@@ -120,8 +126,8 @@ export class ProposalForm implements OnInit {
   );
 
   protected readonly problem = signal<ProposalProblem | null>(null);
-  protected readonly error = signal<string | null>(null);
-  readonly busy = signal(false);
+  protected readonly sending = new Sending();
+  readonly busy = this.sending.busy;
 
   protected readonly sessionOptions = computed(() =>
     SESSION_OPTIONS.map(({ value, label }) => ({ value, label: translate(label) })),
@@ -154,11 +160,13 @@ export class ProposalForm implements OnInit {
   private touchedSlots = false;
   /** The hours for which windows were asked for last. */
   private loadedFor = 0;
-  private windowsLoad?: Subscription;
   private reload?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    this.destroyRef.onDestroy(() => clearTimeout(this.reload));
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.reload));
+    effect(() => {
+      if (this.windows.value()) untracked(() => this.suggestDates());
+    });
   }
 
   ngOnInit(): void {
@@ -167,7 +175,6 @@ export class ProposalForm implements OnInit {
     this.hoursText.set(hoursText(proposal?.estimatedHours));
     this.sessions.set(proposal?.sessions || 2);
     this.note.set(proposal?.note ?? '');
-    this.loadWindows();
   }
 
   // What is typed
@@ -181,7 +188,7 @@ export class ProposalForm implements OnInit {
     this.hoursText.set((event.target as HTMLInputElement).value);
     if (this.hours() === this.loadedFor) return;
     clearTimeout(this.reload);
-    this.reload = setTimeout(() => this.loadWindows(), HOURS_RELOAD_DELAY_MS);
+    this.reload = setTimeout(() => this.windows.load(), HOURS_RELOAD_DELAY_MS);
   }
 
   protected tidyHours(): void {
@@ -194,27 +201,17 @@ export class ProposalForm implements OnInit {
 
   // Dates
 
-  protected loadWindows(): void {
+  private readWindows(): Observable<FreeWindow[]> {
     const hours = this.hours();
     this.loadedFor = hours;
-    this.windowsState.set('loading');
-    this.windowsLoad?.unsubscribe();
-    this.windowsLoad = this.api
-      .proposalWindows({
-        durationMin: hours * 60,
-        take: PROPOSAL_WINDOWS_TAKE,
-        submissionId: this.request().id,
-      })
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe({
-        next: (windows) => this.takeWindows(windows),
-        error: () => this.windowsState.set('error'),
-      });
+    return this.api.proposalWindows({
+      durationMin: hours * 60,
+      take: PROPOSAL_WINDOWS_TAKE,
+      submissionId: this.request().id,
+    });
   }
 
-  private takeWindows(windows: readonly FreeWindow[]): void {
-    this.windows.set(windows);
-    this.windowsState.set('ready');
+  private suggestDates(): void {
     this.selected.set(this.touchedSlots ? this.offered() : preselectWindows(this.visible()));
     if (this.selected().length) this.forgetMissingDates();
     // Whoever is still typing the hours goes on doing so.
@@ -256,18 +253,17 @@ export class ProposalForm implements OnInit {
   private forgetMissingDates(): void {
     if (this.problem() !== 'SLOTS') return;
     this.problem.set(null);
-    this.error.set(null);
+    this.sending.forgive();
   }
 
   // Sending
 
   protected send(): void {
-    if (this.busy()) return;
     const priceCents = parsePriceCents(this.price());
     const starts = this.offered().toSorted();
     const problem = proposalProblem(priceCents, starts);
     this.problem.set(problem);
-    this.error.set(problem && translate(PROPOSAL_PROBLEM_TEXTS[problem]));
+    if (problem) this.sending.refuse(PROPOSAL_PROBLEM_TEXTS[problem]);
     if (problem === 'PRICE') this.priceField().nativeElement.focus();
     if (problem || priceCents === null) return;
 
@@ -279,42 +275,33 @@ export class ProposalForm implements OnInit {
       slots: proposalSlots(starts, this.hours(), this.manual()),
       ...(note && { note }),
     };
-    this.busy.set(true);
-    this.api
-      .sendProposal(this.request().id, body)
-      .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe({
-        next: (detail) => {
-          this.busy.set(false);
-          this.sent.emit(detail);
-        },
-        error: (error: unknown) => {
-          this.busy.set(false);
-          const clash = calendarConflictError(error);
-          if (clash) this.showClash(clash, starts);
-          else {
-            const fallback = translate('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
-            this.error.set(errorText(error, fallback));
-          }
-        },
-      });
+    this.sending.send(this.api.sendProposal(this.request().id, body), {
+      fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
+      stored: () => this.store.invalidate(),
+      done: (detail) => this.sent.emit(detail),
+      failed: (error) => {
+        const clash = calendarConflictError(error);
+        return clash ? this.takeClash(clash, starts) : undefined;
+      },
+    });
   }
 
   /** The calendar has changed since the windows were read. `sent` holds the starts as they were sent. */
-  private showClash({ slotIndex }: CalendarConflictError, sent: readonly string[]): void {
-    this.error.set(this.clashText(sent[slotIndex ?? -1]));
+  private takeClash({ slotIndex }: CalendarConflictError, sent: readonly string[]): () => string {
+    const start = sent[slotIndex ?? -1];
+    const window = this.windows.value()?.find(({ startsAt }) => startsAt === start);
+    const slot = this.manual().find(({ startsAt }) => startsAt === start);
     this.touchedSlots = true;
-    this.loadWindows();
+    this.windows.load();
+    return () => this.clashText(window, slot);
   }
 
-  private clashText(start: string | undefined): string {
-    const window = this.windows().find(({ startsAt }) => startsAt === start);
+  private clashText(window: FreeWindow | undefined, slot: ProposalSlot | undefined): string {
     if (window) {
       return translate('{when} non è più libero: scegli un’altra data.', {
         when: windowLabel(window, this.tz()),
       });
     }
-    const slot = this.manual().find(({ startsAt }) => startsAt === start);
     if (!slot) return translate('Una delle date non è più libera: scegline un’altra.');
     return translate('{when} si sovrappone a un impegno del tuo calendario: scegli un’altra ora.', {
       when: manualSlotLabel(slot, this.tz()),

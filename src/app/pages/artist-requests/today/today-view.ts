@@ -3,7 +3,7 @@ import type { ArtistAction, ArtistAttentionCard, ArtistToday } from '../../../..
 import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates.ts';
 import { addDaysToKey, dateKeyToInstant, type DateKey, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
-import { attentionCount } from '../attention-cards.ts';
+import { attentionCount } from '../../../domain/attention-cards.ts';
 
 export const BOOKS_OPEN_DAYS = 30;
 export const TODAY_EMPTY_TEXT = msg(

@@ -19,7 +19,7 @@ import { Spinner } from '../../../ui/spinner.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { MessageDrafts } from '../../conversation/message-drafts.ts';
-import { ACCEPTED_IMAGE_TYPES } from '../image-files.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 
 const ANSWER_MAX_PHOTOS = 5;
 

@@ -17,7 +17,7 @@ import {
   hasDeposit,
   offeredSlots,
   slotOption,
-} from '../proposal-texts.ts';
+} from '../../../domain/proposal-texts.ts';
 import { artistWhoLine } from '../reply-texts.ts';
 
 export type ProposalStep = 'date' | 'confirm';

@@ -21,7 +21,7 @@ import {
   paymentPage,
   proposalFigures,
   slotChipLabel,
-} from '../proposal-texts.ts';
+} from '../../../domain/proposal-texts.ts';
 import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
 import {
   WITHDRAWN_TEXT,

@@ -11,7 +11,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { briefRows } from '../brief-rows.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
-import { briefHeadLine, referenceUrls } from '../project-texts.ts';
+import { briefHeadLine, referenceUrls } from '../../../domain/project-texts.ts';
 
 /** What the client asked for: in short on a card, in full in a sheet, from which a copy can be made. */
 @Component({

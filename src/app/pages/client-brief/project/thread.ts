@@ -7,7 +7,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
 import { CLOSED_TEXT, type ConversationSource } from '../../conversation/conversation.ts';
 import { openConversation } from '../../conversation/open-conversation.ts';
-import { projectTitle } from '../project-texts.ts';
+import { projectTitle } from '../../../domain/project-texts.ts';
 import { buildTimeline } from './client-timeline.ts';
 
 const THREAD_QUICK_REPLIES: readonly string[] = [

@@ -14,7 +14,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { BriefStore } from '../brief-store.ts';
-import { HeldBack } from '../held-back.ts';
+import { HeldBack } from '../../../core/held-back.ts';
 import { openWizard } from '../open-wizard.ts';
 import { SAVE_OFFLINE_TEXT } from '../wizard-texts.ts';
 import { ProjectCardView } from './project-card.ts';

@@ -10,7 +10,7 @@ import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
 import { projectCardTitle } from '../project-card-title.ts';
-import { estimatedHoursText } from '../proposal-texts.ts';
+import { estimatedHoursText } from '../../../domain/proposal-texts.ts';
 import { declineText } from '../reply-texts.ts';
 
 export interface DraftCard {

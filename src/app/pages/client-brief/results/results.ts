@@ -16,7 +16,7 @@ import { formatKmUpper } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { BriefAnswers } from '../brief-answers.ts';
-import { withinLine } from '../project-texts.ts';
+import { withinLine } from '../../../domain/project-texts.ts';
 import { sizesText } from '../summary-rows.ts';
 
 /** Whether the client can ask to hear when the books open, or has done so. */

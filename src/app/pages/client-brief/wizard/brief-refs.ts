@@ -16,7 +16,7 @@ import {
   NOT_AN_IMAGE_TEXT,
   UPLOAD_FAILED_TEXT,
   isAcceptedImage,
-} from '../image-files.ts';
+} from '../../../domain/image-files.ts';
 import { grownReferenceSlots, referenceGrid } from '../reference-grid.ts';
 
 /** The place of a reference picture, or the one for the photo of the zone. */

@@ -1,14 +1,14 @@
 /** Words for the things that need an artist or a studio now. Which ones there are is the server's decision. */
-import type { ArtistAction, ArtistAttentionCard } from '../../../../contract/requests.ts';
-import type { AttentionTone } from '../../../../contract/shared.ts';
-import type { StudioAttentionCard } from '../../../../contract/studios.ts';
-import { formatPrepositionDate, formatWeekdayDay } from '../../domain/dates.ts';
-import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
-import { formatFitTag } from '../../domain/fit.ts';
-import { capitalizeFirst, formatShortName, joinParts } from '../../domain/short-texts.ts';
-import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/stored-names.ts';
-import { formatTime } from '../../domain/times.ts';
-import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+import type { ArtistAction, ArtistAttentionCard } from '../../../contract/requests.ts';
+import type { AttentionTone } from '../../../contract/shared.ts';
+import type { StudioAttentionCard } from '../../../contract/studios.ts';
+import { formatPrepositionDate, formatWeekdayDay } from './dates.ts';
+import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from './day-keys.ts';
+import { formatFitTag } from './fit.ts';
+import { capitalizeFirst, formatShortName, joinParts } from './short-texts.ts';
+import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
+import { formatTime } from './times.ts';
+import { isItalianLocale, msg, translate } from './translate.ts';
 
 export interface AttentionCardView {
   readonly id: string;

@@ -1,8 +1,8 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
-import { Button } from '../../ui/button.ts';
-import { Card } from '../../ui/card.ts';
-import { uniqueId } from '../../ui/unique-id.ts';
-import type { AttentionCardView } from './attention-cards.ts';
+import { Button } from './button.ts';
+import { Card } from './card.ts';
+import { uniqueId } from './unique-id.ts';
+import type { AttentionCardView } from '../domain/attention-cards.ts';
 
 const TAG_CLASSES = {
   amber: 'vl-tag--warn',

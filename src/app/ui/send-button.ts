@@ -1,7 +1,7 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
-import { Button } from '../../ui/button.ts';
-import { Callout } from '../../ui/callout.ts';
-import { Spinner } from '../../ui/spinner.ts';
+import { Button } from './button.ts';
+import { Callout } from './callout.ts';
+import { Spinner } from './spinner.ts';
 
 /** Sends what a sheet holds; above it stands why that didn't work. */
 @Component({

@@ -1,14 +1,14 @@
 /** What a proposal offers: price, hours, dates, deposit and terms. */
-import type { Deposit, OfferedSlot, Proposal, ProposalDeposit } from '../../../../contract/projects.ts';
-import { formatDayMonth, formatWeekdayDate } from '../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
-import { formatDecimal, formatHoursOrDays } from '../../domain/measures.ts';
-import { formatMoney } from '../../domain/money.ts';
-import { PAYMENT_METHOD_LABELS } from '../../domain/payment-methods.ts';
-import { DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
-import { formatTimeRange } from '../../domain/times.ts';
-import { translate } from '../../domain/translate.ts';
-import { webLink } from '../../domain/web-link.ts';
+import type { Deposit, OfferedSlot, Proposal, ProposalDeposit } from '../../../contract/projects.ts';
+import { formatDayMonth, formatWeekdayDate } from './dates.ts';
+import { DEFAULT_TIME_ZONE } from './day-keys.ts';
+import { formatDecimal, formatHoursOrDays } from './measures.ts';
+import { formatMoney } from './money.ts';
+import { PAYMENT_METHOD_LABELS } from './payment-methods.ts';
+import { DOT_SEPARATOR, joinParts } from './short-texts.ts';
+import { formatTimeRange } from './times.ts';
+import { translate } from './translate.ts';
+import { webLink } from './web-link.ts';
 
 export interface ProposalFigures {
   readonly price: string | null;

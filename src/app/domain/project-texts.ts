@@ -1,13 +1,13 @@
-import type { Brief, Project } from '../../../../contract/projects.ts';
-import type { Named } from '../../../../contract/shared.ts';
-import { timeWindowLabel } from '../../domain/brief-labels.ts';
-import { formatCm } from '../../domain/measures.ts';
-import { formatMoneyRange } from '../../domain/money.ts';
-import { upperCase } from '../../domain/platform-formats.ts';
-import { joinParts } from '../../domain/short-texts.ts';
-import { type StoredName, zoneLabel } from '../../domain/stored-names.ts';
-import { styleDisplayName } from '../../domain/style-names.ts';
-import { currentLocaleTag, isItalianLocale } from '../../domain/translate.ts';
+import type { Brief, Project } from '../../../contract/projects.ts';
+import type { Named } from '../../../contract/shared.ts';
+import { timeWindowLabel } from './brief-labels.ts';
+import { formatCm } from './measures.ts';
+import { formatMoneyRange } from './money.ts';
+import { upperCase } from './platform-formats.ts';
+import { joinParts } from './short-texts.ts';
+import { type StoredName, zoneLabel } from './stored-names.ts';
+import { styleDisplayName } from './style-names.ts';
+import { currentLocaleTag, isItalianLocale } from './translate.ts';
 
 /** What a project and a conversation about it both say of the tattoo. */
 interface TitledProject {

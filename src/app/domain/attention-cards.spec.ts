@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import type { ArtistAttentionCard } from '../../../../contract/requests.ts';
-import type { StudioAttentionCard } from '../../../../contract/studios.ts';
-import { inCatalogue } from '../../domain/translate.ts';
+import type { ArtistAttentionCard } from '../../../contract/requests.ts';
+import type { StudioAttentionCard } from '../../../contract/studios.ts';
+import { inCatalogue } from './translate.ts';
 import { artistAttentionView, studioAttentionView } from './attention-cards.ts';
 
 const client = { firstName: 'Marta', lastInitial: 'R' };

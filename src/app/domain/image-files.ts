@@ -1,4 +1,4 @@
-import { msg } from '../../domain/translate.ts';
+import { msg } from './translate.ts';
 
 const ACCEPTED_IMAGE_LIST: readonly string[] = ['image/png', 'image/jpeg', 'image/webp', 'image/avif'];
 

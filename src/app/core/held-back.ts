@@ -1,5 +1,5 @@
 import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
-import { UNDO_MS } from '../../ui/short-offer.ts';
+import { UNDO_MS } from '../ui/short-offer.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction {

@@ -1,0 +1,124 @@
+import { HttpErrorResponse } from '@angular/common/http';
+import { Component, ErrorHandler, inject, input } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Subject, throwError } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { showCatalogue } from './locale.ts';
+import { Outdated } from './outdated.ts';
+import { Reading } from './reading.ts';
+import { Sending } from './sending.ts';
+
+const refused = (status: number, code?: string) =>
+  new HttpErrorResponse({ status, error: code ? { code, statusCode: status, message: code } : null });
+
+/** What was asked for, the newest last: each is answered when the test says so. */
+let asked: { id: string; answer: Subject<string> }[] = [];
+const faults = vi.fn();
+
+@Component({ template: '{{ record.state() }} {{ record.value() }} {{ record.error() }}' })
+class RecordPage {
+  readonly id = input('a');
+  readonly record = new Reading(() => {
+    const answer = new Subject<string>();
+    asked.push({ id: this.id(), answer });
+    return answer;
+  }, 'Controlla la connessione e riprova.');
+  readonly sending = new Sending();
+  readonly outdated = inject(Outdated);
+}
+
+beforeEach(() => {
+  asked = [];
+  faults.mockClear();
+  TestBed.configureTestingModule({
+    providers: [{ provide: ErrorHandler, useValue: { handleError: faults } }],
+  });
+});
+afterEach(() => showCatalogue('it'));
+
+function open() {
+  const page = TestBed.createComponent(RecordPage);
+  page.detectChanges();
+  const text = () => {
+    page.detectChanges();
+    return (page.nativeElement as HTMLElement).textContent?.trim().replace(/\s+/g, ' ');
+  };
+  return { page, text, ...page.componentInstance };
+}
+
+it('shows only what belongs to the address, whichever answer comes last', () => {
+  const { page, text } = open();
+  asked[0].answer.next('Anna');
+  expect(text()).toBe('ready Anna');
+  page.componentRef.setInput('id', 'b');
+  expect(text()).toBe('loading');
+  asked[0].answer.next('Anna');
+  expect(text()).toBe('loading');
+  asked[1].answer.next('Bruno');
+  expect(text()).toBe('ready Bruno');
+  expect(asked.map(({ id }) => id)).toEqual(['a', 'b']);
+});
+
+it('keeps what is shown when a quiet refresh fails, and says why there is nothing otherwise', () => {
+  const { record, outdated, text } = open();
+  asked[0].answer.error(refused(404));
+  expect(text()).toContain('missing');
+  record.load();
+  asked[1].answer.next('Anna');
+  record.refresh();
+  asked[2].answer.error(refused(0));
+  expect(text()).toBe('ready Anna');
+  outdated.next();
+  record.set('Anna B.');
+  asked[3].answer.next('Anna');
+  expect(text()).toBe('ready Anna B.');
+
+  record.load();
+  asked[4].answer.error(refused(0));
+  expect(text()).toBe('error Anna B. Controlla la connessione e riprova.');
+  showCatalogue(
+    'en',
+    new Map([['Controlla la connessione e riprova.', 'Check your connection and try again.']]),
+  );
+  expect(text()).toContain('Check your connection and try again.');
+});
+
+it('gives no connection the blame for a fault of the page', () => {
+  const { text } = open();
+  const fault = new TypeError('undefined is not an object');
+  asked[0].answer.error(fault);
+  expect(text()).toBe('error Qualcosa non ha funzionato. Riprova.');
+  expect(faults).toHaveBeenCalledWith(fault);
+});
+
+it('sends one thing at a time and goes on after the page is left', () => {
+  const { page, sending } = open();
+  const told: string[] = [];
+  const [first, second] = [new Subject<string>(), new Subject<string>()];
+  const options = (name: string) => ({
+    fallback: 'Non è andata.',
+    stored: () => told.push(`${name} stored`),
+    done: () => told.push(`${name} done`),
+  });
+  sending.send(first, options('first'));
+  sending.send(second, options('second'));
+  expect([sending.busy(), second.observed]).toEqual([true, false]);
+
+  sending.reset();
+  sending.send(second, options('second'));
+  first.next('');
+  expect([sending.busy(), told]).toEqual([true, ['first stored']]);
+  page.destroy();
+  second.next('');
+  expect(told).toEqual(['first stored', 'second stored']);
+});
+
+it('reads what is shown again when something was refused because it had changed', () => {
+  const { sending } = open();
+  asked[0].answer.next('Anna');
+  sending.send(
+    throwError(() => refused(409, 'STATE_CHANGED')),
+    { fallback: 'Non è andata.' },
+  );
+  expect([sending.busy(), sending.error(), asked.length]).toEqual([false, 'STATE_CHANGED', 2]);
+});

@@ -1,0 +1,89 @@
+import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { type ObservableInput, type Subscription, from } from 'rxjs';
+import { isMissingError, wordedFailure } from './http.ts';
+import { Outdated } from './outdated.ts';
+
+type ReadingState = 'loading' | 'ready' | 'missing' | 'error';
+
+/**
+ * What a page shows of the server. `request` is asked again whenever a signal that it reads has changed, and only
+ * the newest answer counts; null asks for nothing. Created while its page is being created.
+ */
+export class Reading<T> {
+  private readonly request: () => ObservableInput<T> | null;
+  private readonly fallback: string;
+  private readonly errors = inject(ErrorHandler);
+  private readonly held = signal<T | null>(null);
+  private readonly stage = signal<ReadingState>('loading');
+  private readonly asking = signal(false);
+  private readonly failure = signal<(() => string) | null>(null);
+  private running?: Subscription;
+
+  /** Null until it is there. */
+  readonly value = this.held.asReadonly();
+  /** `missing`: there is no such record, or it isn't for this person. */
+  readonly state = this.stage.asReadonly();
+  /** Also while what is shown is being renewed. */
+  readonly busy = this.asking.asReadonly();
+  /** Why it isn't there, in the language that is shown now. */
+  readonly error = computed(() => this.failure()?.() ?? null);
+
+  /** `fallback` is what the person reads when reading fails and the server gives no reason. */
+  constructor(request: () => ObservableInput<T> | null, fallback: string) {
+    this.request = request;
+    this.fallback = fallback;
+    inject(DestroyRef).onDestroy(() => this.running?.unsubscribe());
+    inject(Outdated)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.refresh());
+    effect(() => {
+      const source = request();
+      untracked(() => {
+        this.held.set(null);
+        this.ask(source);
+      });
+    });
+  }
+
+  /** Asks again, and says so. */
+  load(): void {
+    this.ask(untracked(this.request));
+  }
+
+  /** Asks again while what is shown stays, also when that fails. */
+  refresh(): void {
+    this.ask(untracked(this.request), this.stage() === 'ready');
+  }
+
+  /** Takes a newer record than any that was asked for: the answer to what the page has just sent. */
+  set(value: T): void {
+    this.running?.unsubscribe();
+    this.asking.set(false);
+    this.held.set(value);
+    this.stage.set('ready');
+  }
+
+  update(change: (value: T) => T): void {
+    const value = this.held();
+    if (value !== null) this.held.set(change(value));
+  }
+
+  private ask(source: ObservableInput<T> | null, quiet = false): void {
+    this.running?.unsubscribe();
+    if (!quiet) this.stage.set('loading');
+    this.failure.set(null);
+    this.asking.set(source !== null);
+    if (source === null) return;
+    this.running = from(source).subscribe({
+      next: (value) => this.set(value),
+      error: (error: unknown) => {
+        this.asking.set(false);
+        const words = wordedFailure(error, this.fallback, this.errors);
+        if (quiet) return;
+        this.failure.set(words);
+        this.stage.set(isMissingError(error) ? 'missing' : 'error');
+      },
+    });
+  }
+}

@@ -1,0 +1,82 @@
+import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
+import { type ObservableInput, from } from 'rxjs';
+import { translate } from '../domain/translate.ts';
+import { errorCode, wordedFailure } from './http.ts';
+import { Outdated } from './outdated.ts';
+
+interface SendOptions<T, What> {
+  /** Which one it is, on a page that can send several things. */
+  readonly what?: What;
+  /** What the person reads when it fails and the server gives no reason. */
+  readonly fallback: string;
+  /** For what other pages hold: runs even when this one has been left meanwhile. */
+  readonly stored?: (answer: T) => void;
+  readonly done?: (answer: T) => void;
+  /** Words of its own for this failure, or none to keep the usual ones. */
+  readonly failed?: (error: unknown) => (() => string) | void;
+}
+
+/**
+ * What a page or a sheet sends: one thing at a time, and why the last one didn't arrive. What has begun is never
+ * cancelled. Created while its page is being created.
+ */
+export class Sending<What = true> {
+  private readonly errors = inject(ErrorHandler);
+  private readonly outdated = inject(Outdated);
+  private readonly running = signal<What | true | null>(null);
+  private readonly failure = signal<(() => string) | null>(null);
+  /** Goes up when the page turns to something else: answers to what was sent before don't concern it. */
+  private turn = 0;
+
+  /** What is being sent. */
+  readonly what = this.running.asReadonly();
+  readonly busy = computed(() => this.running() !== null);
+  /** In the language that is shown now. */
+  readonly error = computed(() => this.failure()?.() ?? null);
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.turn++);
+  }
+
+  /** Does nothing while something else is being sent. */
+  send<T>(request: ObservableInput<T>, options: SendOptions<T, What>): void {
+    if (this.busy()) return;
+    const { what = true, fallback, stored, done, failed } = options;
+    const turn = this.turn;
+    this.running.set(what);
+    this.failure.set(null);
+    from(request).subscribe({
+      next: (answer) => {
+        const isStillHere = turn === this.turn;
+        if (isStillHere) this.running.set(null);
+        stored?.(answer);
+        if (isStillHere) done?.(answer);
+      },
+      error: (error: unknown) => {
+        const words = wordedFailure(error, fallback, this.errors);
+        if (errorCode(error) === 'STATE_CHANGED') this.outdated.next();
+        if (turn !== this.turn) return;
+        this.running.set(null);
+        this.failure.set(words);
+        const own = failed?.(error);
+        if (own) this.failure.set(own);
+      },
+    });
+  }
+
+  /** Says why nothing was sent. */
+  refuse(text: string): void {
+    this.failure.set(() => translate(text));
+  }
+
+  forgive(): void {
+    this.failure.set(null);
+  }
+
+  /** The page turns to something else. What is under way goes on without it. */
+  reset(): void {
+    this.turn++;
+    this.running.set(null);
+    this.failure.set(null);
+  }
+}

@@ -1,0 +1,70 @@
+import { Component, computed, input, linkedSignal, output } from '@angular/core';
+import type { ArtistRequest, RequestTab } from '../../../../../contract/requests.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Spinner } from '../../../ui/spinner.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { Tr } from '../../../ui/tr.ts';
+import {
+  type BulkAction,
+  allDeclined,
+  bulkActionLabel,
+  bulkActionsForTab,
+  deleteConfirmLabel,
+  deleteWarningText,
+  primaryBulkAction,
+  selectionCountLabel,
+} from '../bulk-actions.ts';
+
+/** Sooner than this nobody has read a warning: the tap belongs to a double one. */
+const WARNING_MS = 600;
+
+/** What can be done with the chosen requests, all at once. */
+@Component({
+  selector: 'vl-bulk-bar',
+  imports: [Button, Callout, Spinner, StickyBar, Tr],
+  templateUrl: './bulk-bar.html',
+  styleUrl: './bulk-bar.css',
+})
+export class BulkBar {
+  readonly tab = input.required<RequestTab>();
+  readonly requests = input.required<readonly ArtistRequest[]>();
+  readonly selected = input.required<readonly string[]>();
+  readonly busy = input<BulkAction | true | null>(null);
+  readonly error = input<string | null>(null);
+  readonly run = output<BulkAction>();
+  readonly cancelled = output();
+
+  protected readonly main = computed(() => primaryBulkAction(this.tab()));
+  protected readonly cta = computed(() => bulkActionLabel(this.main()));
+  protected readonly hasExtras = computed(() => bulkActionsForTab(this.tab()).length > 1);
+  protected readonly label = computed(() => {
+    const count = this.selected().length;
+    return count ? selectionCountLabel(count) : translate('Scegli le richieste');
+  });
+
+  protected readonly deletable = computed(() => allDeclined(this.requests(), this.selected()));
+  /** Deleting for good takes two taps: when the first was made, for the requests that were chosen then. */
+  private readonly armedAt = linkedSignal<readonly string[], number | null>({
+    source: this.selected,
+    computation: () => null,
+  });
+  protected readonly warning = computed(() =>
+    this.armedAt() === null ? null : deleteWarningText(this.selected().length),
+  );
+  protected readonly deleteLabel = computed(() =>
+    this.armedAt() === null ? bulkActionLabel('delete') : deleteConfirmLabel(this.selected().length),
+  );
+
+  protected start(action: BulkAction): void {
+    this.armedAt.set(null);
+    this.run.emit(action);
+  }
+
+  protected deleteForGood(): void {
+    const armedAt = this.armedAt();
+    if (armedAt === null) this.armedAt.set(Date.now());
+    else if (Date.now() - armedAt >= WARNING_MS) this.start('delete');
+  }
+}
