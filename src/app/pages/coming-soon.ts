@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 import { HeaderTitleService } from '../core/header-title.ts';
 import { RouteMetaService } from '../core/route-meta.ts';
 import { SeoService } from '../core/seo.ts';
+import { AuthService } from '../core/session/auth.ts';
 import { translate } from '../domain/translate.ts';
 import { Button } from '../ui/button.ts';
 import { SectionTitle } from '../ui/section-title.ts';
@@ -21,7 +22,7 @@ import { Tr } from '../ui/tr.ts';
     <p class="vl-p">{{ 'Stiamo ancora preparando questa pagina.' | tr }}</p>
     @if (!isForArtists()) {
       <a vl-button="primary-m" routerLink="/app/progetti/brief">{{ 'Descrivi il tuo progetto' | tr }}</a>
-    } @else if (route.hasTabs()) {
+    } @else if (!isFirstRun()) {
       <a vl-button="secondary-m" routerLink="/artista/richieste">{{ 'Richieste' | tr }}</a>
     }
   `,
@@ -42,7 +43,12 @@ import { Tr } from '../ui/tr.ts';
 })
 export class ComingSoonPage {
   protected readonly route = inject(RouteMetaService);
-  protected readonly isForArtists = computed(() => ['art', 'std'].includes(this.route.meta().shell));
+  private readonly auth = inject(AuthService);
+  protected readonly isForArtists = computed(
+    () => this.auth.isArtist() && ['art', 'std'].includes(this.route.meta().shell),
+  );
+  /** It has to be gone through before any other page of the area opens. */
+  protected readonly isFirstRun = computed(() => this.route.meta().screen === 'a-benvenuto');
 
   constructor() {
     inject(HeaderTitleService).setHeadingLevel('div');

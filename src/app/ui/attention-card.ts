@@ -17,12 +17,19 @@ const TAG_CLASSES = {
   imports: [Button, Card],
   template: `
     @let view = card();
-    <vl-card tone="hot" [selected]="view.accent" [offEdge]="variant() === 'studio' ? 'soft' : 'transparent'">
-      <p [class]="tagClass()">{{ view.tag }}</p>
-      <div class="title" role="heading" [id]="titleId" [attr.aria-level]="level()">{{ view.title }}</div>
-      @if (view.sub) {
-        <p class="sub">{{ view.sub }}</p>
-      }
+    <vl-card
+      class="vl-sides"
+      tone="hot"
+      [selected]="view.accent"
+      [offEdge]="variant() === 'studio' ? 'soft' : 'transparent'"
+    >
+      <div>
+        <p [class]="tagClass()">{{ view.tag }}</p>
+        <div class="title" role="heading" [id]="titleId" [attr.aria-level]="level()">{{ view.title }}</div>
+        @if (view.sub) {
+          <p class="sub">{{ view.sub }}</p>
+        }
+      </div>
       <div class="actions">
         <button
           type="button"

@@ -9,7 +9,7 @@ import { Card } from './card.ts';
   imports: [BooksBadge, Card],
   template: `
     @if (variant() === 'card') {
-      <vl-card tone="lime">
+      <vl-card [tone]="books().status === 'OPEN' ? 'lime' : 'surface'">
         <div class="row">
           <vl-books-badge [status]="books().status" />
           @if (books().note; as note) {

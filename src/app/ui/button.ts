@@ -36,6 +36,9 @@ export type ButtonKind =
   | 'link'
   | 'back-link';
 
+/** Only words, without a ground or an edge. */
+const BARE_KINDS: readonly ButtonKind[] = ['text', 'link', 'back-link'];
+
 /** Off, or the least width in px of a button that takes the free space of its row. */
 type Grow = number | null;
 
@@ -78,6 +81,7 @@ export class Button {
     const kind = this.kind();
     return [
       `vl-btn p-${kind}`,
+      !BARE_KINDS.includes(kind) && 'vl-lit',
       this.block() && 'is-block',
       this.fit() && 'is-fit',
       this.grow() !== null && 'is-grow',

@@ -10,7 +10,7 @@ const ROOMY_TONES: readonly CardTone[] = ['surface', 'outlined', 'hot'];
   selector: 'vl-card, button[vl-card], a[vl-card]',
   template: '<ng-content />',
   styleUrl: './card.css',
-  host: { '[class]': 'hostClass()' },
+  host: { class: 'vl-lit', '[class]': 'hostClass()' },
 })
 export class Card {
   readonly tone = input<CardTone>('surface');

@@ -44,7 +44,7 @@ const REMOVABLES: readonly ChipKind[] = ['filter-set', 'pick', 'pick-lime'];
   `,
   styleUrl: './chip.css',
   host: {
-    class: 'vl-chip vl-touch',
+    class: 'vl-chip vl-touch vl-lit',
     '[class]': 'hostClass()',
     '[attr.role]': "radio() ? 'radio' : null",
     '[attr.aria-checked]': 'radio() ? selected() : null',

@@ -19,6 +19,7 @@ export type ChoiceCardKind = 'nav' | 'toggle' | 'featured' | 'lime';
   `,
   styleUrl: './choice-card.css',
   host: {
+    class: 'vl-lit',
     '[class]': "'k-' + kind()",
     '[class.is-on]': "kind() === 'toggle' && selected()",
     '[attr.aria-pressed]': "kind() === 'toggle' ? selected() : null",

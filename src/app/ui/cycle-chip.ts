@@ -28,7 +28,7 @@ import { numberOr } from './input-values.ts';
       .mark {
         margin-left: 7px;
         color: var(--vl-lime);
-        font-size: var(--vl-size-tag);
+        font-size: var(--vl-size-caps);
         font-weight: 600;
         letter-spacing: 0.06em;
       }
@@ -48,7 +48,7 @@ import { numberOr } from './input-values.ts';
   `,
   host: {
     type: 'button',
-    class: 'vl-touch',
+    class: 'vl-touch vl-lit',
     '[class]': "'r' + rank()",
     '[attr.aria-pressed]': 'rank() > 0',
     '(click)': 'hapticTap()',

@@ -44,6 +44,7 @@ import { HAPTIC_TAP } from './haptic-tap.ts';
   `,
   host: {
     type: 'button',
+    class: 'vl-lit',
     role: 'radio',
     '[attr.aria-checked]': 'selected()',
     '[class.is-on]': 'selected()',

@@ -19,7 +19,7 @@ export class DividedList {}
   selector: 'button[vl-divided-row], a[vl-divided-row], div[vl-divided-row]',
   template: `<ng-content />`,
   styleUrl: './divided-row.css',
-  host: { '[class]': '"p-" + pad() + " l-" + line() + " e-" + edge()' },
+  host: { class: 'vl-row', '[class]': '"p-" + pad() + " l-" + line() + " e-" + edge()' },
 })
 export class DividedRow {
   readonly pad = input<'14x2' | '15x2' | '19x2'>('14x2');

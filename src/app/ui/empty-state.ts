@@ -6,6 +6,9 @@ export type EmptyStateVariant = 'full' | 'inline' | 'search' | 'text' | 'text-sm
 @Component({
   selector: 'vl-empty-state',
   template: `
+    @if (drawing(); as picture) {
+      <img class="vl-melts" alt="" decoding="async" [src]="picture" />
+    }
     @if (variant() === 'full') {
       @if (heading(); as title) {
         <h2 class="vl-title-sheet">{{ title }}</h2>
@@ -17,10 +20,12 @@ export type EmptyStateVariant = 'full' | 'inline' | 'search' | 'text' | 'text-sm
     <div class="action"><ng-content select="[empty-action]" /></div>
   `,
   styleUrl: './empty-state.css',
-  host: { '[class]': "'v-' + variant()" },
+  host: { '[class]': "'v-' + variant()", '[class.has-drawing]': 'drawing()' },
 })
 export class EmptyState {
   readonly variant = input<EmptyStateVariant>('full');
   readonly heading = input<string>();
   readonly text = input('');
+  /** The address of a drawing above the words. It only decorates. */
+  readonly drawing = input<string>();
 }

@@ -45,19 +45,13 @@ const TYPING: Readonly<Partial<Record<FieldContent, Typing>>> = {
       (input)="write($event)"
     />
     @if (error(); as text) {
-      <p role="alert" [id]="errorId">{{ text }}</p>
+      <p class="vl-problem" role="alert" [id]="errorId">{{ text }}</p>
     }
   `,
   styles: `
     @layer vl-ui {
       :host {
         display: block;
-      }
-      p {
-        margin-top: 6px;
-        color: var(--vl-danger);
-        font-size: var(--vl-size-label);
-        line-height: 1.4;
       }
     }
   `,

@@ -15,6 +15,7 @@ import { joinParts } from '../domain/short-texts.ts';
         font-size: var(--vl-size-fine);
         font-weight: 500;
         line-height: 1.4;
+        text-wrap: balance;
       }
       :host([hidden]) {
         display: none;

@@ -19,6 +19,8 @@ import { PhotoFrame } from './photo-frame.ts';
       <vl-photo
         fallback="banner"
         sizes="(min-width: 600px) 270px, 50vw"
+        [class.is-reserved]="flash().status === 'RESERVED'"
+        [class.is-sold]="flash().status === 'SOLD'"
         [src]="flash().imageUrl"
         [fallbackSeed]="flash().seed"
         [eager]="eager()"

@@ -41,6 +41,7 @@ import { PhotoFrame } from './photo-frame.ts';
           thumb
           fallback="banner"
           [src]="flash().imageUrl"
+          [class.is-gone]="flash().status === 'SOLD' || flash().status === 'ARCHIVED'"
           [fallbackSeed]="flash().seed"
           [eager]="eager()"
         />
@@ -53,7 +54,7 @@ import { PhotoFrame } from './photo-frame.ts';
           }
         </span>
         <span class="title">{{ flash().title }}</span>
-        <span class="small">{{ flash().price }}</span>
+        <span class="small price">{{ flash().price }}</span>
       </span>
     </ng-template>
   `,

@@ -11,7 +11,7 @@ export type IconButtonKind = 'sq' | 'sq44' | 'sq-outline' | 'attach' | 'send' | 
   template: `<span [attr.aria-hidden]="kind() === 'pw' ? null : 'true'">{{ sign() }}</span>`,
   styleUrl: './icon-button.css',
   host: {
-    class: 'vl-touch',
+    class: 'vl-touch vl-lit',
     '[class]': "'k-' + kind()",
     '[class.is-idle]': 'idle()',
     '[attr.aria-label]': 'name() || null',

@@ -1,19 +1,24 @@
 import { Component } from '@angular/core';
 
-/** The quiet disc above the heading of a result. */
+/** The brand's mark on a quiet disc, above the heading of a result. */
 @Component({
   selector: 'vl-icon-disc',
-  template: '',
+  template: '<img src="/brand/vellora-mark-skull.png" width="120" height="137" alt="" decoding="async" />',
   styles: `
     @layer vl-ui {
       :host {
-        display: block;
-        width: 56px;
-        height: 56px;
+        display: grid;
+        place-items: center;
+        width: 64px;
+        height: 64px;
         margin: 0 auto 18px;
         border: 1px solid var(--vl-lime-edge);
         border-radius: 50%;
         background: var(--vl-lime-deep);
+      }
+      img {
+        width: auto;
+        height: 32px;
       }
     }
   `,

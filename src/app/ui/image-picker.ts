@@ -38,6 +38,8 @@ export class ImagePicker {
   readonly subLabel = input<string>();
   readonly hint = input(true, { transform: booleanAttribute });
   readonly eager = input(false, { transform: booleanAttribute });
+  /** What must stay in sight when the frame cuts the picture. */
+  readonly position = input<string>();
   readonly replaceLabel = input<string>();
   readonly removeLabel = input<string>();
   readonly busyLabel = input<string>();

@@ -17,7 +17,7 @@ export interface KeyValueRow {
         gap: 10px;
         align-items: baseline;
         justify-content: space-between;
-        line-height: 24px;
+        line-height: 1.75;
       }
       .label {
         color: var(--vl-muted);

@@ -79,7 +79,7 @@ import { kindOr } from './input-values.ts';
   `,
   host: {
     type: 'button',
-    class: 'vl-touch',
+    class: 'vl-touch vl-lit',
     '[class]': "kind() === 'city' ? 'k-city' : 'k-sort'",
     '[class.is-on]': 'selected()',
     '[attr.aria-pressed]': 'selected()',

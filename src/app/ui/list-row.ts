@@ -34,6 +34,7 @@ export class ListGroup {}
   `,
   styleUrl: './list-row.css',
   host: {
+    class: 'vl-lit',
     '[class]': '"p-" + pad()',
     '[class.is-danger]': 'danger()',
     '[class.is-truncated]': 'truncate()',

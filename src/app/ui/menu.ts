@@ -50,7 +50,12 @@ export class Menu {}
       }
     }
   `,
-  host: { role: 'menuitem', '[attr.type]': "isButton ? 'button' : null", '[class.is-danger]': 'danger()' },
+  host: {
+    class: 'vl-lit',
+    role: 'menuitem',
+    '[attr.type]': "isButton ? 'button' : null",
+    '[class.is-danger]': 'danger()',
+  },
 })
 export class MenuItem {
   readonly danger = input(false, { transform: booleanAttribute });

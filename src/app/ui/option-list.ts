@@ -61,6 +61,7 @@ export class OptionList extends RadioGroup {
   `,
   host: {
     type: 'button',
+    class: 'vl-lit',
     '[class]': "action() ? 'k-action' : selected() ? 'k-row is-on' : 'k-row'",
     '[attr.role]': "radio() ? 'radio' : null",
     '[attr.aria-checked]': 'radio() ? selected() : null',

@@ -16,7 +16,7 @@ export type OptionKind = 'rect' | 'rect-fixed' | 'preset' | 'strip' | 'view' | '
   styleUrl: './option.css',
   host: {
     type: 'button',
-    class: 'vl-touch',
+    class: 'vl-touch vl-lit',
     '[class]': 'hostClass()',
     '[attr.role]': "radio() ? 'radio' : null",
     '[attr.aria-checked]': 'radio() ? selected() : null',

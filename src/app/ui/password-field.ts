@@ -43,10 +43,10 @@ import { uniqueId } from './unique-id.ts';
         display: block;
       }
       input {
-        padding-right: 76px;
+        padding-right: calc(20px + 3.5rem);
       }
       input:lang(it) {
-        padding-right: 52px;
+        padding-right: calc(8px + 3rem);
       }
     }
   `,

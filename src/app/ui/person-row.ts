@@ -14,7 +14,7 @@ import { Component, input } from '@angular/core';
     <ng-content select="[row-trail]" />
   `,
   styleUrl: './row-card.css',
-  host: { class: 'v-person' },
+  host: { class: 'vl-lit v-person' },
 })
 export class PersonRowWidget {
   readonly name = input('');

@@ -29,6 +29,12 @@ describe('a photo', () => {
     [{ src: '/img/kitsune.webp', thumb: true }, '/img/kitsune-160.webp', null],
     [{ fallbackSeed: 'abc', fallback: 'studio', thumb: true }, '/img/studio-sofa-160.webp', null],
     [{ fallbackSeed: 'abc', styles: 'Lettering', thumb: true }, '/img/lettering-chest-160.webp', null],
+    [
+      { fallbackSeed: 'dotwork', fallback: 'style' },
+      '/img/style-dotwork.webp',
+      '/img/style-dotwork-320.webp 320w, /img/style-dotwork.webp 640w',
+    ],
+    [{ fallbackSeed: 'abc', fallback: 'style', thumb: true }, '/img/sleeve-japanese-bw-160.webp', null],
   ])('with %j shows %s', async (inputs, src, srcset) => {
     const photo = await render(Photo, inputs);
     expect([photo.src(), photo.picture()?.getAttribute('srcset')]).toEqual([src, srcset]);

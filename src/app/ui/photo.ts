@@ -3,8 +3,11 @@ import { PictureFailure, workingAddress } from './picture-failure.ts';
 import {
   bannerPhotoKey,
   fallbackPhotoKey,
+  roseKey,
+  type RoseKey,
   stockFocus,
   stockImageUrl,
+  type StockKey,
   stockKeyOf,
   stockSrcset,
   stockThumbUrl,
@@ -12,7 +15,8 @@ import {
   type StyleText,
 } from './stock-pictures.ts';
 
-export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'none';
+/** For `style` the seed is the slug of a style, whose rose is shown where there is one. */
+export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'style' | 'none';
 
 /** A picture that fills its box. Without one, or when it fails, a stock drawing of the record takes its place. */
 @Component({
@@ -28,7 +32,7 @@ export type PhotoFallback = 'photo' | 'banner' | 'studio' | 'none';
         [attr.srcset]="srcset()"
         [attr.src]="address"
         [attr.alt]="alt()"
-        [class.is-stock]="key()"
+        [class.is-stock]="isStandIn()"
         [class.is-dim]="dim()"
         [style.object-position]="focus()"
         (vlPictureFailed)="working.set(undefined)"
@@ -64,8 +68,9 @@ export class Photo {
   });
 
   protected readonly focus = computed(() => this.position() ?? stockFocus(this.key()));
+  protected readonly isStandIn = computed(() => !this.working() && this.fallback() !== 'style');
 
-  private fallbackKey() {
+  private fallbackKey(): StockKey | RoseKey | undefined {
     const seed = this.fallbackSeed();
     switch (this.fallback()) {
       case 'none':
@@ -74,6 +79,8 @@ export class Photo {
         return bannerPhotoKey(seed);
       case 'studio':
         return studioPhotoKey(seed);
+      case 'style':
+        return roseKey(seed) ?? fallbackPhotoKey(seed, this.styles());
       default:
         return fallbackPhotoKey(seed, this.styles());
     }

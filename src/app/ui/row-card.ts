@@ -15,7 +15,7 @@ import { Component, input } from '@angular/core';
     <ng-content select="[row-trail]" />
   `,
   styleUrl: './row-card.css',
-  host: { '[class]': '"v-" + variant()' },
+  host: { class: 'vl-lit', '[class]': '"v-" + variant()' },
 })
 export class RowCard {
   readonly heading = input('');

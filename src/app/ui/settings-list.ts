@@ -60,12 +60,25 @@ export interface SettingsSection {
   styles: `
     @layer vl-widget {
       :host {
+        container-type: inline-size;
         display: flex;
         flex-direction: column;
         gap: var(--vl-gap-section);
       }
       vl-section-title {
         margin-bottom: 12px;
+      }
+      /* With room, the names stand in a column of their own. */
+      @container (min-width: 600px) {
+        section {
+          display: grid;
+          grid-template-columns: 160px minmax(0, 1fr);
+          gap: 24px;
+        }
+        vl-section-title {
+          align-self: start;
+          margin: 18px 0 0;
+        }
       }
     }
   `,

@@ -127,6 +127,31 @@ export const BOOKS_STATE_HELP: Readonly<Partial<Record<string, string>>> = {
   },
 };
 
+/** The row with what its switch, segment or stepper was set to. Other kinds show only what the page says. */
+export function touchedRow(row: SettingRow, change: SettingRowChange): SettingRow {
+  if (row.id !== change.id) return row;
+  switch (change.kind) {
+    case 'toggle':
+      return row.kind === 'toggle' || row.kind === 'timing' ? { ...row, on: change.value } : row;
+    case 'big':
+    case 'timing':
+    case 'seg':
+      return row.kind === change.kind ? { ...row, value: change.value } : row;
+    case 'money':
+      return row.kind === 'money' ? { ...row, value: change.value } : row;
+    case 'req':
+      return row.kind === 'req' ? { ...row, required: change.value } : row;
+    case 'day': {
+      const { day: id, value: on } = change;
+      return row.kind === 'days'
+        ? { ...row, days: row.days.map((day) => (day.id === id ? { ...day, on } : day)) }
+        : row;
+    }
+    default:
+      return row;
+  }
+}
+
 /** The value of a closed select row. Only the label of an option is put in capitals. */
 export function selectText({ options, value, valueLabel }: SelectRow): string {
   return valueLabel ?? upperCase(options.find((option) => option.value === value)?.label ?? value ?? '');

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { SettingRow, SettingRowChange } from './settings-row-model.ts';
+import { type SettingRow, type SettingRowChange, weekDayRows } from './settings-row-model.ts';
 import { SettingsRows } from './settings-rows.ts';
 
 const HOURS = [
@@ -75,6 +75,28 @@ describe('the rows of a settings page', () => {
     await press('Diminuisci: Caparra');
     await press('Aumenta: Caparra');
     expect(changes).toEqual([{ kind: 'money', id: 'deposit', value: 25 }]);
+  });
+
+  it('put every control back when the page hands over the old values again', async () => {
+    const rows = (): SettingRow[] => [
+      { kind: 'toggle', id: 'on', label: 'Flash', on: false },
+      { kind: 'seg', id: 'seg', label: 'Pausa', options: HOURS, value: '24' },
+      { kind: 'money', id: 'money', label: 'Caparra', value: 100 },
+      { kind: 'req', id: 'req', label: 'Idea', required: true },
+      { kind: 'days', id: 'days', label: 'Giorni', days: weekDayRows([1], '10:00', '18:00') },
+    ];
+    const { host, set, press } = await render(rows());
+    const state = () =>
+      [...host.querySelectorAll('[aria-checked]'), ...host.querySelectorAll('.value')].map(
+        (control) => control.getAttribute('aria-checked') ?? control.textContent,
+      );
+    const before = state();
+
+    host.querySelector<HTMLElement>('[role="switch"]')?.click();
+    for (const name of ['48 ore', 'Aumenta: Caparra', 'Facolt.', 'Martedì']) await press(name);
+    expect(state().filter((value, index) => value !== before[index])).toHaveLength(7);
+    await set('rows', rows());
+    expect(state()).toEqual(before);
   });
 
   it('tell what to add, take away, edit and connect', async () => {

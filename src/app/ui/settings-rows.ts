@@ -6,6 +6,7 @@ import {
   ElementRef,
   inject,
   input,
+  linkedSignal,
   model,
   output,
 } from '@angular/core';
@@ -23,6 +24,7 @@ import {
   type SettingRow,
   type SettingRowChange,
   type SettingRowError,
+  touchedRow,
 } from './settings-row-model.ts';
 import { depositText, Stepper } from './stepper.ts';
 import { SectionTitle } from './section-title.ts';
@@ -62,6 +64,8 @@ export class SettingsRows {
   readonly rowChange = output<SettingRowChange>();
   readonly retry = output();
 
+  /** A control shows what it was set to until the page hands over rows again: then they alone count. */
+  protected readonly shown = linkedSignal(() => this.rows());
   protected readonly prefix = uniqueId('sett');
   protected readonly requiredOptions = computed<SegOption<boolean>[]>(() => [
     { value: true, label: translate('Obbl.') },
@@ -93,14 +97,19 @@ export class SettingsRows {
     // the chosen option goes away with its list, and the focus would go with it
     header.focus();
     this.expanded.set(null);
-    this.rowChange.emit({ kind: 'select', id, value });
+    this.change({ kind: 'select', id, value });
+  }
+
+  protected change(change: SettingRowChange): void {
+    this.shown.update((rows) => rows.map((row) => touchedRow(row, change)));
+    this.rowChange.emit(change);
   }
 
   protected pick(kind: 'big' | 'timing' | 'seg', id: string, value: string | null): void {
-    if (value !== null) this.rowChange.emit({ kind, id, value });
+    if (value !== null) this.change({ kind, id, value });
   }
 
   protected require(id: string, value: boolean | null): void {
-    if (value !== null) this.rowChange.emit({ kind: 'req', id, value });
+    if (value !== null) this.change({ kind: 'req', id, value });
   }
 }

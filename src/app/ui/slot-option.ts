@@ -32,14 +32,13 @@ export type SlotOptionState = 'off' | 'on' | 'pref';
         text-align: start;
       }
       .label {
-        flex: none;
+        flex: 1 0 auto;
         max-width: 100%;
       }
       .hint {
-        flex: 1 0 7em;
-        font-size: calc(10.5rem / 16);
-        line-height: 1.3;
-        text-align: end;
+        font-size: var(--vl-size-caps);
+        letter-spacing: -0.01em;
+        white-space: nowrap;
         opacity: 0.7;
       }
       :host(.s-pref) {
@@ -54,6 +53,7 @@ export type SlotOptionState = 'off' | 'on' | 'pref';
   `,
   host: {
     type: 'button',
+    class: 'vl-lit',
     '[class]': "'s-' + state()",
     '[attr.aria-pressed]': "state() === 'on'",
     '(click)': 'hapticTap()',

@@ -22,6 +22,13 @@ import { Component } from '@angular/core';
           animation-duration: 1.4s;
         }
       }
+      @media (forced-colors: active) {
+        :host {
+          border-color: GrayText;
+          border-top-color: Highlight;
+          forced-color-adjust: none;
+        }
+      }
       @keyframes turn {
         to {
           transform: rotate(1turn);

@@ -45,7 +45,7 @@ import { Tr } from './tr.ts';
       .value {
         margin-top: 4px;
         color: var(--vl-lime);
-        font-size: calc(11rem / 16);
+        font-size: var(--vl-size-tag);
         font-variant-numeric: tabular-nums;
         font-weight: 600;
         letter-spacing: 0.04em;

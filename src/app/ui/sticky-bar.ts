@@ -1,6 +1,9 @@
 import { Component, input } from '@angular/core';
 
-/** Holds the main action of a page, or a message composer, at the bottom of what scrolls. */
+/**
+ * Holds the main action of a page or a sheet, or a message composer, at the bottom of what scrolls. Under `fade` and
+ * `sheet` the text above it fades out.
+ */
 @Component({
   selector: 'vl-sticky-bar',
   template: '<ng-content />',
@@ -20,10 +23,26 @@ import { Component, input } from '@angular/core';
         margin-top: 20px;
         border-top: 1px solid var(--vl-line-faint);
       }
-      :host(.v-fade) {
+      :host(.v-fade),
+      :host(.v-sheet) {
+        margin-top: -14px;
         padding-top: 30px;
-        background: linear-gradient(transparent, var(--vl-ground) 30%);
+        background: linear-gradient(transparent, var(--vl-ground) var(--vl-fade, 26px));
         box-shadow: none;
+        pointer-events: none;
+      }
+      /* Over the room that a sheet keeps free at its end. */
+      :host(.v-sheet) {
+        bottom: calc(-1 * var(--vl-sheet-end));
+        padding-bottom: max(14px, var(--vl-safe-bottom));
+        background: linear-gradient(transparent, var(--vl-sheet) 26px);
+      }
+      /* Somebody's own colours take no gradients. */
+      @media (forced-colors: active) {
+        :host(.v-fade),
+        :host(.v-sheet) {
+          background: Canvas;
+        }
       }
       :host(.v-composer) {
         flex: none;
@@ -34,5 +53,5 @@ import { Component, input } from '@angular/core';
   host: { class: 'vl-stays', '[class]': "'v-' + variant()" },
 })
 export class StickyBar {
-  readonly variant = input<'footer' | 'fade' | 'composer'>('footer');
+  readonly variant = input<'footer' | 'fade' | 'composer' | 'sheet'>('footer');
 }

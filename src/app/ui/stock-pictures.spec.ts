@@ -1,12 +1,15 @@
 import { existsSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
+import { STYLE_EXPLANATIONS } from '../domain/style-explanations.ts';
 import {
   bannerPhotoKey,
   fallbackPhotoKey,
+  roseKey,
   seedHash,
   STOCK_IMAGES,
   stockKeyOf,
   stockSrcset,
+  stockThumbUrl,
   studioPhotoKey,
 } from './stock-pictures.ts';
 
@@ -56,12 +59,18 @@ describe('the files of the stock pictures', () => {
     expect(stockKeyOf(path)).toBe(key);
   });
 
-  it('are there in every width that a source list names', () => {
-    const paths = Object.keys(STOCK_IMAGES)
-      .map((name) => stockKeyOf(`/img/${name}.webp`))
-      .flatMap((key) => (key ? stockSrcset(key).split(', ') : []))
-      .map((source) => source.split(' ')[0]);
-    expect(paths).toHaveLength(32);
+  it('are there in every width', () => {
+    const keys = [
+      ...Object.keys(STOCK_IMAGES).map((name) => stockKeyOf(`/img/${name}.webp`)),
+      ...Object.keys(STYLE_EXPLANATIONS).map(roseKey),
+    ].filter((key) => key !== undefined);
+    expect(keys).toHaveLength(16 + 11);
+    const paths = keys.flatMap((key) => [
+      stockThumbUrl(key),
+      ...stockSrcset(key)
+        .split(', ')
+        .map((source) => source.split(' ')[0]),
+    ]);
     expect(paths.filter((path) => !existsSync(`public${path}`))).toEqual([]);
   });
 });

@@ -23,6 +23,25 @@ export const STOCK_IMAGES = {
 
 export type StockKey = keyof typeof STOCK_IMAGES;
 
+/** The styles that clients mix up. The same rose is tattooed in each of them, in files of the same three widths. */
+export const STYLES_WITH_ROSE = [
+  'blackwork',
+  'black-and-grey',
+  'dotwork',
+  'fineline',
+  'traditional',
+  'neo-traditional',
+  'realismo',
+  'illustrativo',
+  'ornamentale',
+  'trash-polka',
+  'acquerello',
+] as const;
+
+export type RoseKey = `style-${(typeof STYLES_WITH_ROSE)[number]}`;
+
+const ROSE_WIDTH = 640;
+
 /** Style names as a record carries them: joined in one text, or as a list. */
 export type StyleText = string | readonly string[] | null | undefined;
 
@@ -73,16 +92,22 @@ const STYLE_FAMILIES: readonly { readonly words: readonly string[]; readonly key
 ];
 const OTHER_STYLES: readonly StockKey[] = ['sleeve-japanese-bw', 'hannya-bw', 'eye-rose-bw'];
 
-export function stockImageUrl(key: StockKey): string {
+export function roseKey(styleSlug: string | null | undefined): RoseKey | undefined {
+  const slug = STYLES_WITH_ROSE.find((known) => known === styleSlug);
+  return slug && `style-${slug}`;
+}
+
+export function stockImageUrl(key: StockKey | RoseKey): string {
   return `/img/${key}.webp`;
 }
 
-export function stockThumbUrl(key: StockKey): string {
+export function stockThumbUrl(key: StockKey | RoseKey): string {
   return `/img/${key}-160.webp`;
 }
 
-export function stockSrcset(key: StockKey): string {
-  return `/img/${key}-320.webp 320w, ${stockImageUrl(key)} ${STOCK_IMAGES[key]}w`;
+export function stockSrcset(key: StockKey | RoseKey): string {
+  const width = key in STOCK_IMAGES ? STOCK_IMAGES[key as StockKey] : ROSE_WIDTH;
+  return `/img/${key}-320.webp 320w, ${stockImageUrl(key)} ${width}w`;
 }
 
 /** The drawing that a path leads to, in any of its widths. */
@@ -92,7 +117,7 @@ export function stockKeyOf(path: string | null | undefined): StockKey | undefine
 }
 
 /** What stays in sight of a picture that its box cuts: the upper middle, or the sign over the shop. */
-export function stockFocus(key: StockKey | undefined): string {
+export function stockFocus(key: StockKey | RoseKey | undefined): string {
   return key === 'studio-vetrina' ? '50% 22%' : '50% 38%';
 }
 

@@ -1,7 +1,7 @@
 import { Component, input } from '@angular/core';
 import { kindOr } from './input-values.ts';
 
-/** The square at the end of a photo grid that adds a picture. */
+/** Adds one more: the square at the end of a photo grid, or (`row`) the first line of a list. */
 @Component({
   selector: 'button[vl-tile-add]',
   template: '<span class="plus" aria-hidden="true">+</span><span><ng-content /></span>',
@@ -27,19 +27,39 @@ import { kindOr } from './input-values.ts';
         font-size: calc(20rem / 16);
         line-height: 1;
       }
-      :host(.t-lime) {
+      :host(.t-lime),
+      :host(.t-row) {
         border-color: var(--vl-lime);
         background: var(--vl-lime-fill);
         color: var(--vl-lime);
-        font-size: calc(11rem / 16);
+      }
+      :host(.t-row) {
+        flex-direction: row;
+        gap: 8px;
+        aspect-ratio: auto;
+        min-height: 56px;
+        border-radius: var(--vl-round-card);
+        font-size: var(--vl-size-lead);
+        font-weight: 600;
+      }
+      :host(.t-row) .plus {
+        font-size: inherit;
+      }
+      :host(:disabled) {
+        border-color: var(--vl-line-faint);
+        background: none;
+        color: var(--vl-dim);
+      }
+      :host(:disabled) .plus {
+        color: inherit;
       }
     }
   `,
-  host: { type: 'button', '[class]': "'t-' + tone()" },
+  host: { type: 'button', class: 'vl-lit', '[class]': "'t-' + tone()" },
 })
 export class TileAdd {
   readonly tone = input('neutral', {
     alias: 'vl-tile-add',
-    transform: kindOr<'neutral' | 'lime'>('neutral'),
+    transform: kindOr<'neutral' | 'lime' | 'row'>('neutral'),
   });
 }

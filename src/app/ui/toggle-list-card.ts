@@ -1,4 +1,4 @@
-import { Component, input, output } from '@angular/core';
+import { Component, input, linkedSignal, output } from '@angular/core';
 import { ListGroup, ListRow } from './list-row.ts';
 import { Toggle, ToggleRow } from './toggle.ts';
 
@@ -23,14 +23,10 @@ export interface ToggleChange {
   imports: [ListGroup, ListRow, Toggle, ToggleRow],
   template: `
     <vl-list-group>
-      @for (item of items(); track item.id) {
+      @for (item of shown(); track item.id) {
         <div vl-list-row pad="13x14" minH="0" [noBorder]="$last || variant() === 'wizard'">
           <vl-toggle-row font="studio" [label]="item.label" [sub]="item.sub" [blocked]="item.blocked">
-            <button
-              vl-toggle
-              [checked]="item.on"
-              (checkedChange)="toggle.emit({ id: item.id, value: $event })"
-            ></button>
+            <button vl-toggle [checked]="item.on" (checkedChange)="flip(item.id, $event)"></button>
           </vl-toggle-row>
         </div>
       }
@@ -59,6 +55,14 @@ export class ToggleListCard {
   readonly items = input.required<readonly ToggleItem[]>();
   readonly variant = input<'settings' | 'wizard'>('settings');
   readonly toggle = output<ToggleChange>();
+
+  /** A switch shows what it was set to until the page hands over items again: then they alone count. */
+  protected readonly shown = linkedSignal(() => this.items());
+
+  protected flip(id: string, value: boolean): void {
+    this.shown.update((items) => setToggleItem(items, id, value));
+    this.toggle.emit({ id, value });
+  }
 }
 
 /** The list with one switch set; every other item stays the same object. */

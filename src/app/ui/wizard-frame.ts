@@ -14,13 +14,14 @@ import { Callout } from './callout.ts';
 import { numberOr } from './input-values.ts';
 import { Progress } from './progress.ts';
 import { SectionTitle } from './section-title.ts';
+import { StickyBar } from './sticky-bar.ts';
 import { Tr } from './tr.ts';
 import { clampStep } from './wizard-steps.ts';
 
 /** Everything around the fields of one step of a guided set-up. The page keeps the step and the answers. */
 @Component({
   selector: 'vl-wizard-frame',
-  imports: [Button, Callout, Progress, SectionTitle, Tr],
+  imports: [Button, Callout, Progress, SectionTitle, StickyBar, Tr],
   template: `
     <vl-progress
       [count]="count()"
@@ -38,7 +39,7 @@ import { clampStep } from './wizard-steps.ts';
       <p class="vl-p-lead">{{ sub() }}</p>
     }
     <div class="body"><ng-content /></div>
-    <div class="actions">
+    <vl-sticky-bar variant="fade">
       @if (error()) {
         <vl-callout alert [heading]="errorTitle() ?? ('Non è stato salvato' | tr)" [attr.id]="errorId()">
           {{ error() }}
@@ -60,7 +61,7 @@ import { clampStep } from './wizard-steps.ts';
           {{ skipLabel() ?? ('Salta per ora' | tr) }}
         </button>
       }
-    </div>
+    </vl-sticky-bar>
   `,
   styleUrl: './wizard-frame.css',
   host: { '[class]': '"v-" + variant()' },

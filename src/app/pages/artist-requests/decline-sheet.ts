@@ -19,7 +19,9 @@ import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { OptionList, OptionRow } from '../../ui/option-list.ts';
+import { SendButton } from '../../ui/send-button.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { StickyBar } from '../../ui/sticky-bar.ts';
 import { TextArea } from '../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -31,7 +33,6 @@ import {
   passLeadText,
   passNote,
 } from './decline-rules.ts';
-import { SendButton } from '../../ui/send-button.ts';
 
 export interface DeclineOutcome {
   readonly kind: 'declined' | 'passed';
@@ -55,6 +56,7 @@ export interface DeclineOutcome {
     Sheet,
     SheetContent,
     SheetTitle,
+    StickyBar,
     TextArea,
     Toggle,
     ToggleRow,

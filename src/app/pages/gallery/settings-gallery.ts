@@ -4,6 +4,7 @@ import {
   BOOKS_STATE_HELP,
   type SettingRow,
   type SettingRowChange,
+  touchedRow,
   weekDayRows,
 } from '../../ui/settings-row-model.ts';
 import { SettingsList, type SettingsSection } from '../../ui/settings-list.ts';
@@ -62,20 +63,12 @@ export class SettingsGallery {
 /** The row as it is after the change; a change that doesn't fit its kind leaves it alone. */
 function changed(row: SettingRow, change: SettingRowChange): SettingRow {
   switch (change.kind) {
-    case 'toggle':
-      return row.kind === 'toggle' || row.kind === 'timing' ? { ...row, on: change.value } : row;
-    case 'timing':
     case 'select':
-    case 'seg':
-      return row.kind === change.kind ? { ...row, value: change.value } : row;
+      return row.kind === 'select' ? { ...row, value: change.value } : row;
     case 'big':
       return row.kind === 'big'
         ? { ...row, value: change.value, sub: BOOKS_STATE_HELP[change.value] ?? row.sub }
         : row;
-    case 'money':
-      return row.kind === 'money' ? { ...row, value: change.value } : row;
-    case 'req':
-      return row.kind === 'req' ? { ...row, required: change.value } : row;
     case 'chip-remove':
       return row.kind === 'chips'
         ? { ...row, items: row.items.filter(({ value }) => value !== change.value) }
@@ -94,7 +87,7 @@ function changed(row: SettingRow, change: SettingRowChange): SettingRow {
     case 'connect':
       return row.kind === 'connect' ? { ...row, linked: !change.linked } : row;
     default:
-      return row;
+      return touchedRow(row, change);
   }
 }
 

@@ -5,7 +5,9 @@ import { ChoiceSamples } from './choice-samples.ts';
 import { ChromeSamples, type SampleSheet } from './chrome-samples.ts';
 import { FeedbackSamples } from './feedback-samples.ts';
 import { FieldSamples } from './field-samples.ts';
+import { LayoutSamples } from './layout-samples.ts';
 import { MediaSamples } from './media-samples.ts';
+import { SiteSamples } from './site-samples.ts';
 import { SurfaceSamples } from './surface-samples.ts';
 import { TextSamples } from './text-samples.ts';
 import { WidgetSamples } from './widget-samples.ts';
@@ -16,7 +18,7 @@ const SHEET_LINKS: Readonly<Record<string, SampleSheet>> = {
   '#sheet-proposta': 'proposta',
 };
 
-/** Every widget in its kinds and states, at the width of a phone. */
+/** Every widget in its kinds and states, at the width of a phone; layouts at the width of the page. */
 @Component({
   selector: 'ui-gallery',
   imports: [
@@ -25,8 +27,10 @@ const SHEET_LINKS: Readonly<Record<string, SampleSheet>> = {
     ChromeSamples,
     FeedbackSamples,
     FieldSamples,
+    LayoutSamples,
     Logo,
     MediaSamples,
+    SiteSamples,
     SurfaceSamples,
     TextSamples,
     WidgetSamples,

@@ -10,6 +10,7 @@ import { UndoHistory } from '../../../core/undo-history.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { artistFitReasons, fitLevelLabel } from '../../../domain/fit.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { Aside } from '../../../ui/aside.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
 import { Button } from '../../../ui/button.ts';
@@ -25,6 +26,7 @@ import { PhotoViewerSheet } from '../../../ui/photo-viewer-sheet.ts';
 import { Photo } from '../../../ui/photo.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Spinner } from '../../../ui/spinner.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { briefRows } from '../../client-brief/brief-rows.ts';
 import { unreadBadgeText } from '../artist-conversation.ts';
@@ -56,6 +58,7 @@ interface ShownPhotos {
 @Component({
   selector: 'vl-one-request',
   imports: [
+    Aside,
     AskSheet,
     BadgeLabel,
     BriefpienoSheet,
@@ -77,10 +80,12 @@ interface ShownPhotos {
     RouterLink,
     SectionTitle,
     Spinner,
+    StickyBar,
     Tr,
   ],
   templateUrl: './one-request.html',
   styleUrl: './one-request.css',
+  host: { class: 'vl-page' },
 })
 export class OneRequest {
   readonly id = input.required<string>();

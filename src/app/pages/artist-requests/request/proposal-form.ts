@@ -31,6 +31,7 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { Seg } from '../../../ui/seg.ts';
 import { SendButton } from '../../../ui/send-button.ts';
 import { SlotOption } from '../../../ui/slot-option.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
@@ -75,6 +76,7 @@ const HOURS_RELOAD_DELAY_MS = 350;
     Seg,
     SendButton,
     SlotOption,
+    StickyBar,
     TextArea,
     TextInput,
     Tr,

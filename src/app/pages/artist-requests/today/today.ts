@@ -56,6 +56,7 @@ interface TodayUndo {
   ],
   templateUrl: './today.html',
   styleUrl: './today.css',
+  host: { class: 'vl-page' },
 })
 export class ArtistTodayPage {
   private readonly api = inject(ArtistApi);

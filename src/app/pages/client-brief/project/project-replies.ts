@@ -21,6 +21,7 @@ import { UndoHistory } from '../../../core/undo-history.ts';
 import { lineupRowFromNext } from '../../../domain/artist-rows.ts';
 import { flashWithdrawnText } from '../../../domain/flash-request-texts.ts';
 import { translate } from '../../../domain/translate.ts';
+import { Aside } from '../../../ui/aside.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
@@ -44,6 +45,7 @@ import { SentBrief } from './sent-brief.ts';
 @Component({
   selector: 'vl-project-replies',
   imports: [
+    Aside,
     Button,
     Callout,
     EmptyState,
@@ -58,6 +60,7 @@ import { SentBrief } from './sent-brief.ts';
   ],
   templateUrl: './project-replies.html',
   styleUrl: './project-replies.css',
+  host: { class: 'vl-page' },
 })
 export class ProjectReplies implements OnInit {
   readonly token = input.required<string>();

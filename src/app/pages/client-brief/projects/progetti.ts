@@ -40,6 +40,7 @@ interface CardError {
   imports: [Button, Callout, EmptyState, Failure, LoadingRow, ProjectCardView, Tr, UndoBar],
   templateUrl: './progetti.html',
   styleUrl: './progetti.css',
+  host: { class: 'vl-page' },
 })
 export class ProgettiPage {
   private readonly store = inject(BriefStore);

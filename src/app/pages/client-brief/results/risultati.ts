@@ -60,6 +60,7 @@ type ResultsState = 'loading' | 'nobrief' | 'error' | 'ready';
   providers: [NotifyAlerts],
   templateUrl: './risultati.html',
   styleUrl: './risultati.css',
+  host: { class: 'vl-page' },
 })
 export class RisultatiPage {
   protected readonly store = inject(BriefStore);

@@ -19,6 +19,7 @@ import { SENT_NEXT_STEPS, sentLine } from './sent-line.ts';
   imports: [Button, Card, Checklist, LoadingRow, SectionTitle, Tr],
   templateUrl: './inviato.html',
   styleUrl: './inviato.css',
+  host: { class: 'vl-page' },
 })
 export class InviatoPage {
   /** The project's public token. */

@@ -77,6 +77,7 @@ import { StylePicker } from './style-picker.ts';
   ],
   templateUrl: './brief.html',
   styleUrl: './brief.css',
+  host: { class: 'vl-page' },
 })
 export class BriefPage {
   readonly artista = input<string>();

@@ -32,7 +32,7 @@ import { styleGallery } from '../style-info.ts';
               (click)="pick.emit(style.slug)"
             >
               <vl-photo-frame ratio="4 / 3">
-                <vl-photo [fallbackSeed]="style.seed" [styles]="style.seed" sizes="220px" />
+                <vl-photo fallback="style" [fallbackSeed]="style.slug" [styles]="style.seed" sizes="220px" />
               </vl-photo-frame>
               <strong>{{ style.name }}</strong>
               <span class="vl-p-help">{{ style.short }}</span>

@@ -36,9 +36,11 @@ import { styleInfoCard } from '../style-info.ts';
                 <vl-photo-frame ratio="1">
                   @if (!loading()) {
                     <vl-photo
-                      sizes="150px"
+                      fallback="style"
+                      sizes="300px"
+                      [class.is-rose]="!shot.src"
                       [src]="shot.src"
-                      [fallbackSeed]="shot.seed"
+                      [fallbackSeed]="style.slug"
                       [styles]="shot.styles"
                       [alt]="'Esempio di {style}' | tr: { style: style.name }"
                     />
@@ -74,6 +76,17 @@ import { styleInfoCard } from '../style-info.ts';
       grid-template-columns: repeat(3, minmax(0, 1fr));
       gap: 8px;
       margin-block: 16px 12px;
+    }
+    /* The same rose from nearer each time: first what it looks like, then how it is made. */
+    .is-rose {
+      transform-origin: 49% 38%;
+    }
+    :nth-child(2) > * > .is-rose {
+      scale: 2;
+    }
+    :nth-child(3) > * > .is-rose {
+      transform-origin: 88% 78%;
+      scale: 2.6;
     }
     .shots button {
       max-width: 100%;

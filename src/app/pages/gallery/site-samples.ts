@@ -1,0 +1,38 @@
+import { Component, signal } from '@angular/core';
+import { Button } from '../../ui/button.ts';
+import { type Question, Questions } from '../../ui/questions.ts';
+
+/** What the pages of the public website are composed of: their stylesheet is `website/site.css`. */
+@Component({
+  selector: 'ui-site-samples',
+  imports: [Button, Questions],
+  template: `
+    <h3 class="poster">
+      <span class="steps-back">Basta preventivi nei DM.</span> <span>Ricevi solo brief completi.</span>
+    </h3>
+    <p class="lede">Zona, misura, stile, budget e periodo: il cliente compila tutto prima di inviare.</p>
+    <div class="beside">
+      <div class="heading">
+        <p class="vl-overline-sm">DOMANDE</p>
+        <h3 class="vl-h1">Prima di iniziare</h3>
+      </div>
+      <vl-questions idPrefix="g-faq" [items]="questions" [(open)]="open" />
+    </div>
+    <div class="closing">
+      <img alt="" loading="lazy" src="/img/flash-hand-with-eye-ornamental-320.webp" />
+      <h3 class="vl-h1">Il tuo prossimo pezzo</h3>
+      <div class="ways">
+        <button type="button" vl-button>Descrivi il tuo progetto</button>
+        <button type="button" vl-button="outline">Sfoglia i tatuatori</button>
+      </div>
+    </div>
+  `,
+  styleUrls: ['../website/site.css', './site-samples.css'],
+})
+export class SiteSamples {
+  protected readonly open = signal<Question['id'] | null>('costo');
+  protected readonly questions: readonly Question[] = [
+    { id: 'costo', q: 'Quanto costa?', a: 'Per chi si tatua è gratis.' },
+    { id: 'account', q: 'Serve un account?', a: 'No: l’accesso si chiede solo quando invii il brief.' },
+  ];
+}

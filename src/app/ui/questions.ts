@@ -1,0 +1,46 @@
+import { Component, input, model } from '@angular/core';
+
+export interface Question {
+  readonly id: string | number;
+  readonly q: string;
+  readonly a: string;
+}
+
+/** Questions with their answers, one of them open at a time. */
+@Component({
+  selector: 'vl-questions',
+  template: `
+    <ul>
+      @for (item of items(); track item.id) {
+        @let questionId = idPrefix() + '-q-' + item.id;
+        @let answerId = idPrefix() + '-a-' + item.id;
+        <li>
+          <h3>
+            <button
+              type="button"
+              class="vl-row"
+              [id]="questionId"
+              [attr.aria-expanded]="item.id === open()"
+              [attr.aria-controls]="answerId"
+              (click)="open.set(item.id === open() ? null : item.id)"
+            >
+              {{ item.q }}
+              <span class="plus" aria-hidden="true">+</span>
+            </button>
+          </h3>
+          <p role="region" [id]="answerId" [attr.aria-labelledby]="questionId" [hidden]="item.id !== open()">
+            {{ item.a }}
+          </p>
+        </li>
+      }
+    </ul>
+  `,
+  styleUrl: './questions.css',
+})
+export class Questions {
+  readonly items = input.required<readonly Question[]>();
+  /** What the ids of questions and answers begin with. */
+  readonly idPrefix = input('faq');
+  /** The id of the question whose answer is shown. */
+  readonly open = model<Question['id'] | null>(null);
+}

@@ -1,0 +1,18 @@
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import { ToggleListCard } from './toggle-list-card.ts';
+
+it('puts a switch back when the page hands over the old value again', async () => {
+  const fixture = TestBed.createComponent(ToggleListCard);
+  const hand = async () => {
+    fixture.componentRef.setInput('items', [{ id: 'guest', label: 'Guest', on: false }]);
+    await fixture.whenStable();
+  };
+  await hand();
+  const control = (fixture.nativeElement as HTMLElement).querySelector('button');
+  control?.click();
+  await fixture.whenStable();
+  expect(control?.ariaChecked).toBe('true');
+  await hand();
+  expect(control?.ariaChecked).toBe('false');
+});
