@@ -21,6 +21,8 @@ interface World {
 }
 
 interface Mailboxes {
+  /** The texts that were mailed to an address so far, oldest first. */
+  mailsTo: (address: string) => string[];
   /** What was mailed to an address so far, oldest first: the link of each mail. */
   mailedLinks: (address: string) => string[];
 }
@@ -47,17 +49,18 @@ export const test = base.extend<Mailboxes, World>({
     { scope: 'worker' },
   ],
   baseURL: async ({ server }, use) => use(server.url),
-  mailedLinks: async ({ dataDir }, use) => use((address) => linksTo(address, join(dataDir, 'mail'))),
+  mailsTo: async ({ dataDir }, use) => use((address) => mailsIn(join(dataDir, 'mail'), address)),
+  mailedLinks: async ({ mailsTo }, use) =>
+    use((address) => mailsTo(address).map((mail) => mail.match(/^http\S+/m)?.[0] ?? '')),
 });
 
-function linksTo(address: string, folder: string): string[] {
+function mailsIn(folder: string, address: string): string[] {
   if (!existsSync(folder)) return [];
   return readdirSync(folder)
     .sort()
     .map((file) => readFileSync(join(folder, file), 'utf8'))
     .filter((mail) => mail.includes(`\nTo: ${address}`))
-    .map((mail) => mail.replace(/=\r?\n/g, '').replaceAll('=3D', '='))
-    .map((mail) => mail.match(/^http\S+/m)?.[0] ?? '');
+    .map((mail) => mail.replace(/=\r?\n/g, '').replaceAll('=3D', '='));
 }
 
 async function freePort(): Promise<number> {

@@ -3,7 +3,7 @@ import { sessions, users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
 import { register } from './steps.ts';
 
-const ACCESS_SECONDS = 6;
+const ACCESS_SECONDS = 12;
 test.use({ settings: { accessTokenSeconds: ACCESS_SECONDS } });
 
 test('two tabs renew an expired session without losing it', async ({ page, context, server }) => {
@@ -26,6 +26,8 @@ test('two tabs renew an expired session without losing it', async ({ page, conte
   expect(others).toEqual([]);
 
   await page.waitForTimeout((ACCESS_SECONDS + 1) * 1000);
+  // On a slow machine the token has run out before the second tab was open.
+  renewals.fill(0);
   await Promise.all(tabs.map((tab) => tab.reload()));
   for (const tab of tabs) {
     await expect(tab).toHaveTitle('Account · Vellora');

@@ -11,12 +11,14 @@ import {
   pageSlugs,
   unclaimedProfiles,
 } from '../database/schema/artists.ts';
+import { openSlots, workWindows } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { sendDue } from '../outbox/send-due.ts';
 import type { Letter } from '../outbox/transport.ts';
 import { openTestApp } from '../testing.ts';
-import { newArtist, newRequest } from '../testing/exchange.ts';
+import { inDays, newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
 import { fireAlerts } from './firing.ts';
 import { alertKey } from './links.ts';
@@ -29,8 +31,8 @@ afterEach(async () => {
   await db.delete(alertRules);
 });
 
-async function newDesign(artistId: string) {
-  const design = { artistId, title: 'Falena', priceCents: 9000, sizeCm: 8 };
+async function newDesign(artistId: string, values: Partial<typeof flashDesigns.$inferInsert> = {}) {
+  const design = { artistId, title: 'Falena', priceCents: 9000, sizeCm: 8, ...values };
   const [{ id }] = await db.insert(flashDesigns).values(design).returning();
   return id;
 }
@@ -140,6 +142,153 @@ describe('a rule', () => {
     const opened = await browser.get(`/alerts/open?${new URLSearchParams({ email: user.email, t })}`);
     expect(opened.headers.location).toContain('/app/avvisi?email=');
     expect(await list()).toBe(2);
+  });
+});
+
+describe('a radar', () => {
+  const RADAR = { kind: 'STYLE_RADAR', styleSlug: 'blackwork', radiusKm: 50, city: 'Milano' };
+  afterEach(async () => {
+    for (const news of [flashDesigns, workWindows, studioGuests]) await db.delete(news);
+  });
+
+  /** Somebody who has had these rules for an hour. */
+  async function watcher(...rules: object[]) {
+    const { browser, user } = await signUp(app);
+    for (const rule of rules) await ask(browser, rule);
+    await db
+      .update(alertRules)
+      .set({ activeSince: fromNow(-HOUR) })
+      .where(eq(alertRules.userId, user.id));
+    const events = async () => (await browser.get('/me/alert-events')).json<AlertEventPage>().items;
+    return { browser, user, events };
+  }
+
+  async function artistIn(citySlug: string, styleSlugs = ['blackwork']) {
+    const artist = await newArtist(db);
+    await db.update(artists).set({ city: citySlug, citySlug, styleSlugs }).where(eq(artists.id, artist.id));
+    return artist;
+  }
+
+  it('tells once of a new design of its style within its reach', async () => {
+    const { browser, user, events } = await watcher(RADAR, { ...RADAR, radiusKm: 100 });
+    const near = await artistIn('monza');
+    await newDesign(near.id, { styleSlug: 'fineline' });
+    await newDesign(near.id, { styleSlug: 'blackwork', createdAt: fromNow(-2 * HOUR) });
+    await newDesign(near.id, { styleSlug: 'blackwork', status: 'SOLD' });
+    await newDesign((await artistIn('roma')).id, { styleSlug: 'blackwork' });
+    await fireAlerts(db);
+    expect(await written()).toEqual([]);
+
+    await newDesign(near.id, { styleSlug: 'blackwork' });
+    await fireAlerts(db);
+    await fireAlerts(db);
+    expect(await written()).toEqual([user.email]);
+    const [event, ...others] = await events();
+    expect(others).toEqual([]);
+    expect(event).toMatchObject({ kind: 'NEW_FLASH', target: { kind: 'FLASH' } });
+    expect(event.data).toEqual({ style: { slug: 'blackwork', name: 'Blackwork' }, km: expect.any(Number) });
+
+    // The mail's way out needs no session, and what it switches off stays silent.
+    const [letter] = await letters();
+    expect(letter).toMatchObject({ to: user.email, subject: 'Nuovo flash blackwork di Nina Ferri' });
+    const { location = '' } = (await guest.get(/\/api(\/alerts\/open\S+)/.exec(letter.text)?.[1] ?? ''))
+      .headers;
+    const [, key] = String(location).split('?');
+    for (const { id } of (await guest.get(`/alerts?${key}`)).json<AlertRule[]>()) {
+      await guest.call('PATCH', `/alerts/${id}?${key}`, { active: false });
+    }
+    expect((await browser.get('/alerts')).json()).toMatchObject([{ active: false }, { active: false }]);
+    await newDesign(near.id, { styleSlug: 'blackwork' });
+    await fireAlerts(db);
+    expect(await events()).toHaveLength(1);
+  });
+
+  it('tells once of a guest spot, whoever announces it', async () => {
+    const ofStyle = await watcher(RADAR, { kind: 'GUEST_SPOT_CITY', city: 'Milano' });
+    const ofCity = await watcher({ kind: 'GUEST_SPOT_CITY', city: 'milan' });
+    const elsewhere = await watcher({ ...RADAR, city: 'Roma' }, { kind: 'GUEST_SPOT_CITY', city: 'Monza' });
+    const dates = { startsAt: inDays(20, 0), endsAt: inDays(23, 0) };
+    const blackwork = await artistIn('palermo');
+    const fineline = await artistIn('palermo', ['fineline']);
+    for (const { id: artistId } of [blackwork, fineline]) {
+      const stay = {
+        artistId,
+        kind: 'GUEST_SPOT',
+        title: 'Da Ago',
+        city: 'Milano',
+        citySlug: 'milano',
+      } as const;
+      await db.insert(workWindows).values({ ...stay, ...dates });
+    }
+    await fireAlerts(db);
+    const place = { city: 'Milano', citySlug: 'milano' };
+    const [studio] = await db
+      .insert(studios)
+      .values({ slug: 'ago', name: 'Ago', published: true, ...place })
+      .returning();
+    const [member] = await db
+      .insert(studioMembers)
+      .values({
+        studioId: studio.id,
+        userId: blackwork.userId,
+        email: 'n@example.org',
+        name: 'Nina',
+        role: 'GUEST',
+        status: 'ACTIVE',
+      })
+      .returning();
+    const guestOfStudio = { studioId: studio.id, memberId: member.id, name: 'Nina' };
+    await db.insert(studioGuests).values([
+      { ...guestOfStudio, ...dates },
+      { ...guestOfStudio, startsAt: inDays(60, 0), endsAt: inDays(61, 0) },
+    ]);
+    await fireAlerts(db);
+
+    expect(await elsewhere.events()).toEqual([]);
+    const told = (await ofCity.events()).map(({ kind, artist, data }) => [
+      kind,
+      artist?.slug,
+      data?.startsAt,
+    ]);
+    expect(told.sort()).toEqual(
+      [
+        ['GUEST_SPOT', blackwork.slug, dates.startsAt],
+        ['GUEST_SPOT', fineline.slug, dates.startsAt],
+        ['GUEST_SPOT', blackwork.slug, inDays(60, 0)],
+      ].sort(),
+    );
+    expect(await ofStyle.events()).toHaveLength(3);
+    expect((await letters()).at(-1)?.text).toContain('Dove: Ago, Milano');
+  });
+
+  it('tells of a freed time where the artist works that day, unless it was taken back at once', async () => {
+    const { events } = await watcher(RADAR);
+    const artist = await artistIn('palermo');
+    const stay = {
+      artistId: artist.id,
+      kind: 'CONVENTION',
+      title: 'Expo',
+      city: 'Monza',
+      citySlug: 'monza',
+    } as const;
+    await db.insert(workWindows).values({ ...stay, startsAt: inDays(5, 0), endsAt: inDays(7, 0) });
+    const slot = (day: number) => ({
+      artistId: artist.id,
+      startsAt: inDays(day, 10),
+      endsAt: inDays(day, 13),
+    });
+    await db
+      .insert(openSlots)
+      .values([
+        slot(6),
+        { ...slot(4), createdAt: fromNow(-5 * MINUTE) },
+        { ...slot(5), createdAt: fromNow(-5 * MINUTE), status: 'CLOSED' },
+      ]);
+    await fireAlerts(db);
+    expect(await events()).toEqual([]);
+    await db.update(openSlots).set({ createdAt: fromNow(-3 * MINUTE) });
+    await fireAlerts(db);
+    expect(await events()).toMatchObject([{ kind: 'SLOT_OPEN', data: { startsAt: inDays(6, 10) } }]);
   });
 });
 

@@ -11,9 +11,7 @@ export function isAlertKey(secret: string, email: string, key: string): boolean 
   return given.length === expected.length && timingSafeEqual(given, expected);
 }
 
-/** Where people end or pause their alerts: accounts in the app, guests through the link that proves them. */
-export function alertsPath(secret: string, guest: string | null): string {
-  return guest
-    ? `/api/alerts/open?${new URLSearchParams({ email: guest, t: alertKey(secret, guest) })}`
-    : '/app/avvisi';
+/** Where people pause or end what they are told of, without signing in. */
+export function alertsPath(secret: string, email: string): string {
+  return `/api/alerts/open?${new URLSearchParams({ email, t: alertKey(secret, email) })}`;
 }

@@ -14,6 +14,7 @@ import { allow } from '../auth/access.ts';
 import { provenNow } from '../auth/accounts.ts';
 import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { emailAddress } from '../email-address.ts';
@@ -44,7 +45,10 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
 
   function ownRules(query: AlertLinkQuery, request: { user: Caller }) {
     const address = addressOf(query);
-    if (address) return eq(alertRules.email, address);
+    if (address) {
+      const account = db.select({ id: users.id }).from(users).where(eq(users.email, address));
+      return or(eq(alertRules.email, address), isAnyOf(alertRules.userId, account));
+    }
     const { user } = request;
     return or(eq(alertRules.userId, user.id), ownAddress(user, alertRules.email));
   }

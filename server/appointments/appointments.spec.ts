@@ -58,7 +58,7 @@ it('gives the calendar file to its owner and to whoever holds the key', async ()
   const path = `/me/appointments/${id}/ics`;
   const file = await guest.get(`${path}?t=${key}`);
   expect(file.headers).toMatchObject({
-    'content-type': 'text/calendar; charset=utf-8',
+    'content-type': 'text/calendar; charset=utf-8; method=PUBLISH',
     'content-disposition': 'attachment; filename="vellora.ics"',
   });
   expect(file.body).toContain(`DTSTART:${inDays(12, 10).replace(/[-:]|\.\d+/g, '')}`);

@@ -1,6 +1,7 @@
 import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../contract/projects.ts';
 import { DeviceTokensQuery, IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
+import { CALENDAR_TYPE } from '../calendar/calendar-file.ts';
 import { askToMove } from '../exchange/appointments.ts';
 import { localeOf } from '../languages.ts';
 import { deviceTokens } from '../projects/mine.ts';
@@ -32,7 +33,7 @@ export const appointmentRoutes: Family = async (app, { db }) => {
       const locale = caller?.locale ?? localeOf(request);
       const file = await appointmentFile(db, params.id, { key: query.t, caller, locale });
       return reply
-        .type('text/calendar; charset=utf-8')
+        .type(CALENDAR_TYPE)
         .header('content-disposition', 'attachment; filename="vellora.ics"')
         .send(file);
     },

@@ -1,18 +1,26 @@
+import ICAL from 'ical.js';
 import { expect, it } from 'vitest';
 import { calendarFile } from './calendar-file.ts';
 
-it('writes appointments as every calendar reads them', () => {
+it('writes appointments as other calendars read them', () => {
   const event = {
     id: 'a1',
     startsAt: '2026-05-04T08:00:00.000Z',
     endsAt: '2026-05-04T11:00:00.000Z',
-    title: 'Lupo; a colori,\nsul braccio',
-    place: `Bottega ${'ò'.repeat(40)}`,
+    title: 'Tatuaggio con "Ago; Nero", \\ a colori',
+    place: `Bottega ${'ò'.repeat(40)}, Milano`,
   };
-  const file = calendarFile([event], '2026-05-01T10:00:00.000Z');
-  expect(file).toContain('\r\nDTSTART:20260504T080000Z\r\nDTEND:20260504T110000Z\r\n');
-  expect(file).toContain('\r\nSUMMARY:Lupo\\; a colori\\,\\nsul braccio\r\n');
+  const file = calendarFile([event, { ...event, id: 'a2', place: null }], '2026-05-01T10:00:00.000Z');
   const lines = file.split('\r\n');
   expect(lines.every((line) => Buffer.byteLength(line) <= 75)).toBe(true);
-  expect(file.replaceAll('\r\n ', '')).toContain(`LOCATION:${event.place}`);
+
+  const calendar = new ICAL.Component(ICAL.parse(file));
+  const [first, second] = calendar.getAllSubcomponents('vevent').map((each) => new ICAL.Event(each));
+  expect(first).toMatchObject({ uid: 'a1@vellora', summary: event.title, location: event.place });
+  expect([first.startDate, first.endDate].map((time) => time.toJSDate().toISOString())).toEqual([
+    event.startsAt,
+    event.endsAt,
+  ]);
+  expect([second.uid, second.location]).toEqual(['a2@vellora', null]);
+  expect(calendar.getFirstPropertyValue('method')).toBe('PUBLISH');
 });

@@ -1,3 +1,4 @@
+import { ICalCalendar, ICalCalendarMethod } from 'ical-generator';
 import type { Instant } from '../../contract/shared.ts';
 import { fromNow, SECOND } from '../clock.ts';
 
@@ -11,53 +12,25 @@ export interface CalendarEvent {
   readonly place: string | null;
 }
 
+export const CALENDAR_TYPE = 'text/calendar; charset=utf-8; method=PUBLISH';
+
 /** An iCalendar file. Times are in UTC: every calendar shows them in its own zone. */
 export function calendarFile(events: readonly CalendarEvent[], now = fromNow()): string {
-  const lines = [
-    'BEGIN:VCALENDAR',
-    'VERSION:2.0',
-    'PRODID:-//Vellora//Vellora//IT',
-    'CALSCALE:GREGORIAN',
-    'METHOD:PUBLISH',
-    ...events.flatMap(({ id, startsAt, endsAt, title, place }) => [
-      'BEGIN:VEVENT',
-      `UID:${id}@vellora`,
-      `DTSTAMP:${compact(now)}`,
+  const calendar = new ICalCalendar({
+    prodId: '//Vellora//Vellora//IT',
+    method: ICalCalendarMethod.PUBLISH,
+    events: events.map(({ id, startsAt, endsAt, title, place }) => ({
+      id: `${id}@vellora`,
+      stamp: now,
       // Calendars keep the version with the highest number.
-      `SEQUENCE:${Math.floor(Date.parse(now) / SECOND) % 2 ** 31}`,
-      `DTSTART:${compact(startsAt)}`,
-      `DTEND:${compact(endsAt)}`,
-      `SUMMARY:${escapeText(title)}`,
-      ...(place ? [`LOCATION:${escapeText(place)}`] : []),
-      'END:VEVENT',
-    ]),
-    'END:VCALENDAR',
-  ];
-  return lines.flatMap(fold).join('\r\n') + '\r\n';
+      sequence: Math.floor(Date.parse(now) / SECOND) % 2 ** 31,
+      start: startsAt,
+      end: endsAt,
+      summary: oneLine(title),
+      location: place && oneLine(place),
+    })),
+  });
+  return `${calendar}\r\n`;
 }
 
-/** "20260504T080000Z" */
-function compact(instant: Instant): string {
-  return instant.replace(/[-:]|\.\d+/g, '');
-}
-
-function escapeText(text: string): string {
-  return text
-    .replace(/[\\;,]/g, '\\$&')
-    .replace(/\r?\n/g, '\\n')
-    .replace(/\p{Cc}/gu, '');
-}
-
-/** A line holds at most 75 bytes; the rest follows on lines that begin with a blank. */
-function fold(line: string): string[] {
-  const folded: string[] = [];
-  let current = '';
-  for (const character of line) {
-    if (Buffer.byteLength(current + character) > 75) {
-      folded.push(current);
-      current = ' ';
-    }
-    current += character;
-  }
-  return [...folded, current];
-}
+const oneLine = (text: string) => text.replace(/\p{Cc}+/gu, ' ');

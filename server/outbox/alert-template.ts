@@ -1,10 +1,31 @@
-import type { Instant } from '../../contract/shared.ts';
-import { formatDateTime } from '../../src/app/domain/dates.ts';
+import type { Instant, Named } from '../../contract/shared.ts';
+import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
+import { formatDateTime, formatDateTimeLong } from '../../src/app/domain/dates.ts';
+import { formatCm } from '../../src/app/domain/measures.ts';
+import { formatMoney } from '../../src/app/domain/money.ts';
+import { joinParts, quoted } from '../../src/app/domain/short-texts.ts';
+import { styleInlineName } from '../../src/app/domain/style-names.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template, type MailContent } from './template.ts';
 
 /** What somebody waited for. An alias: only these can be stored as plain data. */
 type AlertData = { readonly artist: string } & (
+  | {
+      readonly kind: 'NEW_FLASH';
+      readonly title: string;
+      readonly style: Named;
+      readonly priceCents: number;
+      readonly sizeCm: number;
+      readonly city: string | null;
+    }
+  | {
+      readonly kind: 'GUEST_SPOT';
+      readonly slug: string;
+      readonly city: string;
+      readonly venue: string | null;
+      readonly dates: { readonly startsAt: Instant; readonly endsAt: Instant } | null;
+    }
+  | { readonly kind: 'SLOT_OPEN'; readonly slug: string; readonly startsAt: Instant }
   | { readonly kind: 'BOOKS_OPENED'; readonly slug: string; readonly until: Instant | null }
   | { readonly kind: 'FLASH_AVAILABLE'; readonly title: string; readonly designId: string }
   | { readonly kind: 'ARTIST_CLAIMED'; readonly slug: string }
@@ -18,6 +39,32 @@ export const ALERT_TEMPLATE = template(
 function contentOf(data: AlertData): MailContent {
   const { artist } = data;
   switch (data.kind) {
+    case 'NEW_FLASH': {
+      const { title, style, priceCents, sizeCm, city } = data;
+      return {
+        subject: translate('Nuovo flash {style} di {artist}', { style: styleInlineName(style), artist }),
+        lines: [joinParts(quoted(title), formatMoney(priceCents), formatCm(sizeCm)), ...where(city)],
+        action: { label: translate('Guarda il flash'), path: `/app/flash?stile=${style.slug}` },
+      };
+    }
+    case 'GUEST_SPOT': {
+      const { city, venue, dates, slug } = data;
+      const when = dates && formatDateRangeLong(dates.startsAt, dates.endsAt);
+      return {
+        subject: translate('{artist} è in guest a {city}', { artist, city }),
+        lines: [
+          ...(when ? [translate('Quando: {when}', { when })] : []),
+          ...where([venue, city].filter(Boolean).join(', ')),
+        ],
+        action: openPage(slug),
+      };
+    }
+    case 'SLOT_OPEN':
+      return {
+        subject: translate('{artist} ha un posto libero', { artist }),
+        lines: [translate('Quando: {when}', { when: formatDateTimeLong(data.startsAt) })],
+        action: openPage(data.slug),
+      };
     case 'BOOKS_OPENED':
       return {
         subject: translate('{artist} ha aperto i books', { artist }),
@@ -45,3 +92,4 @@ function contentOf(data: AlertData): MailContent {
 }
 
 const openPage = (slug: string) => ({ label: translate('Apri la pagina'), path: `/artisti/${slug}` });
+const where = (place: string | null) => (place ? [translate('Dove: {place}', { place })] : []);

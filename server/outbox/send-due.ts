@@ -2,7 +2,7 @@ import { and, eq, inArray, isNull, lt, lte, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { alertsPath } from '../alerts/links.ts';
-import { calendarFile } from '../calendar/calendar-file.ts';
+import { CALENDAR_TYPE, calendarFile } from '../calendar/calendar-file.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -95,13 +95,13 @@ function write({ template, data, locale }: Row): MailContent {
 }
 
 function letterOf(
-  { id, userId, replyTo, locale }: Row,
+  { id, replyTo, locale }: Row,
   to: string,
   content: MailContent,
   { webOrigin, secret }: Outgoing,
 ): Letter {
   const { endLabel } = content;
-  const end = endLabel ? { label: endLabel, path: alertsPath(secret, userId ? null : to) } : undefined;
+  const end = endLabel ? { label: endLabel, path: alertsPath(secret, to) } : undefined;
   return {
     messageId: `<${id}@${new URL(webOrigin).hostname}>`,
     to,
@@ -109,7 +109,7 @@ function letterOf(
     subject: content.subject,
     ...layOut(content, { webOrigin, locale, end }),
     attachments: content.event && [
-      { filename: 'vellora.ics', content: calendarFile([content.event]), contentType: 'text/calendar' },
+      { filename: 'vellora.ics', content: calendarFile([content.event]), contentType: CALENDAR_TYPE },
     ],
   };
 }

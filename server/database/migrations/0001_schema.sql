@@ -401,7 +401,8 @@ CREATE TABLE studio_guests (
   ends_at timestamptz(3) NOT NULL CHECK (ends_at >= starts_at),
   station_id uuid REFERENCES stations ON DELETE SET NULL,
   works text[] NOT NULL DEFAULT '{}',
-  slots_total integer CHECK (slots_total BETWEEN 1 AND 60)
+  slots_total integer CHECK (slots_total BETWEEN 1 AND 60),
+  created_at timestamptz(3) NOT NULL DEFAULT now()
 );
 CREATE INDEX studio_guests_dates ON studio_guests (studio_id, ends_at);
 
@@ -667,7 +668,6 @@ CREATE TABLE open_slots (
   note text,
   status text NOT NULL DEFAULT 'OPEN' CHECK (status IN ('OPEN', 'FILLED', 'CLOSED')),
   created_at timestamptz(3) NOT NULL DEFAULT now(),
-  alerted_at timestamptz(3),
   CHECK ((kind = 'HOURS') = (window_id IS NOT NULL))
 );
 CREATE UNIQUE INDEX open_slots_once ON open_slots (artist_id, starts_at, ends_at) WHERE kind = 'SLOT' AND status = 'OPEN';

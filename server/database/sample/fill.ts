@@ -6,7 +6,7 @@ import { sendToStudio } from '../../projects/studio-intake.ts';
 import type { Settings } from '../../settings.ts';
 import type { Connection, Database } from '../connect.ts';
 import { outbox, users } from '../schema/accounts.ts';
-import { alertRules } from '../schema/alerts.ts';
+import { alertEvents, alertRules } from '../schema/alerts.ts';
 import { STUDIO_NAME } from './artists.ts';
 import { onDay } from './days.ts';
 import { announce, emailOf, fillCalendars, hangWork, openPages, openStudio } from './marketplace.ts';
@@ -101,6 +101,24 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
       radiusKm: 50,
       city: 'Milano',
       citySlug: 'milano',
+    },
+  ]);
+  await tx.insert(alertEvents).values([
+    {
+      userId: client.id,
+      cause: 'sample:flash',
+      kind: 'NEW_FLASH',
+      artistId: of('Irene Bortolan').id,
+      occurredAt: onDay(-1, 11),
+      targetKind: 'FLASH',
+      data: { style: { slug: 'fineline', name: 'Fineline' } },
+    },
+    {
+      userId: client.id,
+      cause: 'sample:books',
+      kind: 'BOOKS_OPENED',
+      artistId: of('Tommaso Ghelfi').id,
+      occurredAt: onDay(-40, 18),
     },
   ]);
   // Nobody has read the older conversations anew, and nobody is written to.

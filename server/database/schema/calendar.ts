@@ -115,7 +115,6 @@ export const openSlots = pgTable('open_slots', {
   note: text(),
   status: oneOf(OpenSlotStatus.enum).notNull().default('OPEN'),
   createdAt: stamp(),
-  alertedAt: instant(),
 });
 
 export const openSlotClaims = pgTable('open_slot_claims', {

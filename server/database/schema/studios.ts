@@ -91,4 +91,5 @@ export const studioGuests = pgTable('studio_guests', {
   stationId: uuid(),
   works: texts(),
   slotsTotal: integer(),
+  createdAt: stamp(),
 });

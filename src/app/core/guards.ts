@@ -52,7 +52,8 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const auth = inject(AuthService);
   const storage = inject(StorageService);
   const user = await auth.restore();
-  if (user?.artistSlug) return router.parseUrl('/artista');
+  // Artists too must be able to end the alerts that they once asked for as clients.
+  if (user?.artistSlug && !hasAlertLink(route)) return router.parseUrl('/artista');
   const isOpen = user !== null || opensWithoutAccount(dataOf(route).access, route, storage);
   return isOpen || loginRedirect(router, state);
 };
@@ -117,10 +118,16 @@ function opensWithoutAccount(
     case 'projects':
       return deviceHasProjects(storage);
     case 'alertLink':
-      return Boolean(route.queryParamMap.get('email') && route.queryParamMap.get('t'));
+      return hasAlertLink(route);
     case 'account':
       return false;
   }
+}
+
+/** Whether the address is one that the mail of an alert leads to. */
+function hasAlertLink(route: ActivatedRouteSnapshot): boolean {
+  const query = route.queryParamMap;
+  return dataOf(route).access === 'alertLink' && Boolean(query.get('email') && query.get('t'));
 }
 
 /** The sign-in page, which leads back to the refused address. */

@@ -73,6 +73,7 @@ describe('who may enter', () => {
     ['a client, becoming an artist', CLIENT, '/artista/benvenuto', '/artista/benvenuto'],
     ['a client, somebody’s studio', CLIENT, '/studio/s1', '/studio'],
     ['an artist, the client area', ARTIST, '/app/cerca', '/artista'],
+    ['an artist, an alert link', ARTIST, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
     ['an artist, the first steps again', ARTIST, '/artista/benvenuto', '/artista'],
     ['a new artist, past the first steps', NEW_ARTIST, '/artista/calendario', '/artista/benvenuto'],
   ])('leads %s', async (_, user, url, target) => {

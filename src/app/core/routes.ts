@@ -178,7 +178,8 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'appuntamenti',
-    loadComponent: comingSoon,
+    loadComponent: () =>
+      import('../pages/client-account/appointments/appuntamenti.ts').then((m) => m.AppuntamentiPage),
     data: clientRouteData('appuntamenti', 'I miei appuntamenti', 'Agenda', { access: 'account' }),
   },
   {
@@ -213,12 +214,12 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'avvisi',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-account/alerts/avvisi.ts').then((m) => m.AvvisiPage),
     data: clientRouteData('avvisi', 'Avvisi', 'Avvisi', { access: 'alertLink' }),
   },
   {
     path: 'account',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-account/account/account.ts').then((m) => m.AccountPage),
     data: clientRouteData('account', 'Account', undefined, { access: 'account' }),
   },
   { path: 'richieste', pathMatch: 'full', redirectTo: 'progetti' },

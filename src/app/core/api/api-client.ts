@@ -2,7 +2,8 @@ import { HttpClient } from '@angular/common/http';
 import { inject } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { queryParams, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
-import { API_BASE } from '../platform.ts';
+import { API_BASE, PlatformService } from '../platform.ts';
+import { AuthService } from '../session/auth.ts';
 
 /**
  * What the clients of the API share. Nothing is sent until somebody subscribes, each subscription sends anew,
@@ -11,6 +12,8 @@ import { API_BASE } from '../platform.ts';
 export abstract class ApiClient {
   protected readonly http = inject(HttpClient);
   protected readonly apiBase = inject(API_BASE);
+  private readonly platform = inject(PlatformService);
+  private readonly auth = inject(AuthService);
 
   /**
    * Reads what is the same for everybody: the browser takes over the answers with which the server rendered a
@@ -38,5 +41,18 @@ export abstract class ApiClient {
 
   protected delete<T = void>(path: string, query?: QueryRecord): Observable<T> {
     return this.http.delete<T>(this.apiBase + path, { ...WITH_CREDENTIALS, params: queryParams(query) });
+  }
+
+  /** Outlives the page, which is why nobody hears what becomes of it. */
+  protected sendOnUnload(method: string, url: string, body?: object): void {
+    if (this.platform.isServer || typeof fetch !== 'function') return;
+    const type: HeadersInit = body ? { 'Content-Type': 'application/json' } : {};
+    fetch(this.apiBase + url, {
+      method,
+      keepalive: true,
+      credentials: this.platform.isNative() ? 'omit' : 'include',
+      headers: { ...type, ...this.auth.authHeaders() },
+      body: body && JSON.stringify(body),
+    }).catch(() => undefined);
   }
 }

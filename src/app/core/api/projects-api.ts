@@ -1,4 +1,4 @@
-import { inject, Injectable } from '@angular/core';
+import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
 import type {
   AcceptDateBody,
@@ -18,8 +18,6 @@ import type {
   SuggestedArtist,
 } from '../../../../contract/projects.ts';
 import { path } from '../http.ts';
-import { PlatformService } from '../platform.ts';
-import { AuthService } from '../session/auth.ts';
 import { ApiClient } from './api-client.ts';
 
 /** How many projects remembered by a device the server looks at. */
@@ -28,9 +26,6 @@ export const MAX_DEVICE_TOKENS = 50;
 /** A client's projects, from the first answer to the replies of the artists. */
 @Injectable({ providedIn: 'root' })
 export class ProjectsApi extends ApiClient {
-  private readonly platform = inject(PlatformService);
-  private readonly auth = inject(AuthService);
-
   createDraft(body: DraftCreateBody = {}): Observable<Project> {
     return this.post('/projects', body);
   }
@@ -109,18 +104,5 @@ export class ProjectsApi extends ApiClient {
 
   deleteDraftOnUnload(token: string): void {
     this.sendOnUnload('DELETE', path`/projects/${token}`);
-  }
-
-  /** Outlives the page, which is why nobody hears what becomes of it. */
-  private sendOnUnload(method: string, url: string, body?: object): void {
-    if (this.platform.isServer || typeof fetch !== 'function') return;
-    const type: HeadersInit = body ? { 'Content-Type': 'application/json' } : {};
-    fetch(this.apiBase + url, {
-      method,
-      keepalive: true,
-      credentials: this.platform.isNative() ? 'omit' : 'include',
-      headers: { ...type, ...this.auth.authHeaders() },
-      body: body && JSON.stringify(body),
-    }).catch(() => undefined);
   }
 }

@@ -6,11 +6,11 @@ import { errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { splitAtPlaceholder } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
+import { Sentence } from '../../ui/sentence.ts';
 import { Tr } from '../../ui/tr.ts';
 import { confirmOnce, forgetOutcome, isRetryableConfirmFailure } from './confirm-once.ts';
 
@@ -23,7 +23,7 @@ export type ConfirmState =
 /** Where the link leads that was mailed to a new address: opening it moves the account there. */
 @Component({
   selector: 'vl-page-confirm-email',
-  imports: [Button, IconDisc, LoadingRow, RouterLink, Tr],
+  imports: [Button, IconDisc, LoadingRow, RouterLink, Sentence, Tr],
   templateUrl: './confirm-email.html',
   styleUrl: './auth-page.css',
 })
@@ -37,10 +37,6 @@ export class ConfirmEmailPage {
   private readonly key = computed(() => this.token()?.trim() ?? '');
   protected readonly state = signal<ConfirmState>({ kind: 'loading' });
 
-  /** What stands before and after the address. */
-  protected readonly sentence = computed(() =>
-    splitAtPlaceholder(translate('Da ora entri e ti scrivo a {email}.'), 'email'),
-  );
   protected readonly next = computed(() => {
     const user = this.auth.user();
     if (!user) return { link: '/accedi', label: translate('Accedi') };

@@ -9,11 +9,11 @@ import { PlatformService } from '../../core/platform.ts';
 import { ScrollService } from '../../core/scroll.ts';
 import { SeoService } from '../../core/seo.ts';
 import { StepHistory } from '../../core/step-history.ts';
-import { splitAtPlaceholder } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Field } from '../../ui/field.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
+import { Sentence } from '../../ui/sentence.ts';
 import { Spinner } from '../../ui/spinner.ts';
 import { Tr } from '../../ui/tr.ts';
 import { EmailDraftService } from './email-draft.ts';
@@ -31,7 +31,7 @@ import { type AuthProblem, MAX_EMAIL_LENGTH, normalizeEmail } from './sign-in-ru
 /** Mails a link for a new password. Whether the address has an account is never told. */
 @Component({
   selector: 'vl-page-recover',
-  imports: [Button, Field, IconDisc, ProblemNote, Spinner, Tr],
+  imports: [Button, Field, IconDisc, ProblemNote, Sentence, Spinner, Tr],
   templateUrl: './recover.html',
   styleUrl: './auth-page.css',
 })
@@ -53,15 +53,6 @@ export class RecoverPage {
   protected readonly resendProblem = signal<string | null>(null);
 
   protected readonly isEmailWrong = computed(() => this.problem()?.field === 'email');
-  /** What stands before and after the address. */
-  protected readonly sentence = computed(() =>
-    splitAtPlaceholder(
-      translate(
-        "Se esiste un account per {email}, il link è appena partito. Scade fra un'ora e funziona una volta sola.",
-      ),
-      'email',
-    ),
-  );
   protected readonly resentNote = RECOVER_MESSAGES.resent;
   protected readonly maxEmail = MAX_EMAIL_LENGTH;
 

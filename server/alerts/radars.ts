@@ -1,0 +1,179 @@
+/** What is new near the cities that people watch: designs, guest spots and times that an artist gives away. */
+import { and, eq, gt, isNull, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { CITIES } from '../../src/app/domain/cities.ts';
+import { isDesignFree } from '../artists/designs.ts';
+import { stylesOf } from '../catalog/values.ts';
+import { DAY, fromNow, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { alertRules } from '../database/schema/alerts.ts';
+import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { openSlots, workWindows } from '../database/schema/calendar.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { citiesAround } from '../distances.ts';
+import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
+
+/** An artist who thinks better of it in time has told nobody. */
+const SLOT_WAIT = 2 * MINUTE;
+
+const WIDEST_KM = 150;
+const WAYS = JSON.stringify(
+  Object.fromEntries(
+    CITIES.flatMap((from) =>
+      citiesAround(from, WIDEST_KM).map(({ city, km }) => [`${from.slug} ${city.slug}`, km]),
+    ),
+  ),
+);
+
+/** From the watched city to where something is. Null when that is out of every reach. */
+const kmTo = (place: SQLWrapper) =>
+  sql<number>`(${WAYS}::jsonb ->> (${alertRules.citySlug} || ' ' || ${place}))::int`;
+
+const isRadarOn = (styles: SQLWrapper, place: SQLWrapper) =>
+  and(
+    eq(alertRules.kind, 'STYLE_RADAR'),
+    sql`${alertRules.styleSlug} = ANY(${styles})`,
+    sql`${kmTo(place)} <= ${alertRules.radiusKm}`,
+  );
+
+/** It came after the rule, and not so long ago that it is none for a server that was down. */
+const isNews = (since: SQLWrapper) =>
+  sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${fromNow(-DAY)})`;
+
+export async function newDesigns(db: Database): Promise<Fulfilled[]> {
+  const cause = sql<string>`'design:' || ${flashDesigns.id}`;
+  const km = kmTo(artists.citySlug);
+  const rows = await db
+    .select({ rule: alertRules, artist: ARTIST, city: artists.city, design: flashDesigns, km, cause })
+    .from(flashDesigns)
+    .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .innerJoin(alertRules, isRadarOn(sql`ARRAY[${flashDesigns.styleSlug}]`, artists.citySlug))
+    .where(
+      and(
+        isNews(flashDesigns.createdAt),
+        artists.published,
+        artistSettings.acceptsFlash,
+        isDesignFree,
+        isUnheard(db, cause),
+      ),
+    )
+    .orderBy(flashDesigns.createdAt, km)
+    .limit(AT_ONCE);
+  return rows.map(({ rule, artist, city, design, km, cause }) => {
+    const [style] = stylesOf([design.styleSlug ?? '']);
+    const { title, priceCents, sizeCm } = design;
+    return {
+      rule,
+      cause,
+      event: { kind: 'NEW_FLASH', artistId: artist.id, targetKind: 'FLASH', data: { style, km } },
+      mail: { kind: 'NEW_FLASH', artist: artist.name, style, title, priceCents, sizeCm, city },
+    };
+  });
+}
+
+export async function guestSpots(db: Database): Promise<Fulfilled[]> {
+  const stays = announcedStays(db);
+  // Artist and studio may both have written it down.
+  const firstDay = sql`coalesce(to_char(${stays.startsAt} AT TIME ZONE ${artists.timezone}, 'YYYY-MM-DD'), '')`;
+  const cause = sql<string>`concat_ws(':', 'guest', ${artists.id}, ${stays.citySlug}, ${firstDay})`;
+  const isInCity = and(eq(alertRules.kind, 'GUEST_SPOT_CITY'), eq(alertRules.citySlug, stays.citySlug));
+  const rows = await db
+    .select({
+      rule: alertRules,
+      artist: ARTIST,
+      city: stays.city,
+      venue: stays.venue,
+      startsAt: stays.startsAt,
+      endsAt: stays.endsAt,
+      cause,
+    })
+    .from(stays)
+    .innerJoin(artists, eq(artists.id, stays.artistId))
+    .innerJoin(alertRules, or(isInCity, isRadarOn(artists.styleSlugs, stays.citySlug)))
+    .where(
+      and(
+        isNews(stays.announcedAt),
+        artists.published,
+        sql`coalesce(${stays.endsAt} > now(), true)`,
+        isUnheard(db, cause),
+      ),
+    )
+    .limit(AT_ONCE);
+  return rows.map(({ rule, artist, city, venue, startsAt, endsAt, cause }) => {
+    const dates = startsAt && endsAt ? { startsAt, endsAt } : null;
+    return {
+      rule,
+      cause,
+      event: {
+        kind: 'GUEST_SPOT',
+        artistId: artist.id,
+        targetKind: 'GUEST_SPOT',
+        data: { city, ...dates },
+      },
+      mail: { kind: 'GUEST_SPOT', artist: artist.name, slug: artist.slug, city, venue, dates },
+    };
+  });
+}
+
+/** The guest spots that artists announce themselves, and those that a studio announces. */
+function announcedStays(db: Database) {
+  const own = db
+    .select({
+      artistId: workWindows.artistId,
+      city: sql<string>`${workWindows.city}`.as('stay_city'),
+      citySlug: workWindows.citySlug,
+      venue: workWindows.venue,
+      startsAt: workWindows.startsAt,
+      endsAt: workWindows.endsAt,
+      announcedAt: workWindows.createdAt,
+    })
+    .from(workWindows)
+    .where(eq(workWindows.kind, 'GUEST_SPOT'));
+  const invited = db
+    .select({
+      artistId: artists.id,
+      city: sql<string>`${studios.city}`.as('stay_city'),
+      citySlug: studios.citySlug,
+      venue: sql<string | null>`${studios.name}`,
+      startsAt: sql<string | null>`${studioGuests.startsAt}`,
+      endsAt: sql<string | null>`${studioGuests.endsAt}`,
+      announcedAt: sql<string>`greatest(${studioGuests.createdAt}, ${studioMembers.joinedAt})`,
+    })
+    .from(studioGuests)
+    .innerJoin(studios, eq(studios.id, studioGuests.studioId))
+    .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .innerJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(studios.published, isNull(studios.closedAt), eq(studioMembers.status, 'ACTIVE')));
+  return own.unionAll(invited).as('stays');
+}
+
+export async function openTimes(db: Database): Promise<Fulfilled[]> {
+  const cause = sql<string>`'slot:' || ${openSlots.id}`;
+  const away = sql`(SELECT ${workWindows.citySlug} FROM ${workWindows}
+    WHERE ${workWindows.artistId} = ${artists.id}
+      AND ${openSlots.startsAt} BETWEEN ${workWindows.startsAt} AND ${workWindows.endsAt} LIMIT 1)`;
+  const place = sql`coalesce(${away}, ${artists.citySlug})`;
+  const rows = await db
+    .select({ rule: alertRules, artist: ARTIST, startsAt: openSlots.startsAt, cause })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .innerJoin(alertRules, isRadarOn(artists.styleSlugs, place))
+    .where(
+      and(
+        isNews(openSlots.createdAt),
+        lt(openSlots.createdAt, fromNow(-SLOT_WAIT)),
+        gt(openSlots.startsAt, sql`now()`),
+        eq(openSlots.kind, 'SLOT'),
+        eq(openSlots.status, 'OPEN'),
+        artists.published,
+        isUnheard(db, cause),
+      ),
+    )
+    .limit(AT_ONCE);
+  return rows.map(({ rule, artist, startsAt, cause }) => ({
+    rule,
+    cause,
+    event: { kind: 'SLOT_OPEN', artistId: artist.id, data: { startsAt } },
+    mail: { kind: 'SLOT_OPEN', artist: artist.name, slug: artist.slug, startsAt },
+  }));
+}

@@ -1,0 +1,163 @@
+import { Router } from '@angular/router';
+import { TestBed } from '@angular/core/testing';
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { Account } from '../../../../../contract/account.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../page-under-test.ts';
+import { AccountPage } from './account.ts';
+
+const account: Account = {
+  name: 'Marta Rossi',
+  email: 'marta@example.org',
+  pendingEmail: null,
+  hasPassword: true,
+  activeSessions: 4,
+  locale: 'it',
+  notifications: { on: 5, total: 6 },
+};
+const user = { id: 'u', name: 'Marta Rossi', email: account.email, hasPassword: true };
+const wrongPassword = { code: 'WRONG_PASSWORD', statusCode: 401, message: 'La password non è corretta.' };
+
+let server: FakeServer;
+beforeEach(() => {
+  localStorage.clear();
+  server = new FakeServer().on('GET /me/account', account).on('POST /auth/logout', null);
+});
+const open = () => openPage(AccountPage, server, { user });
+type Page = Awaited<ReturnType<typeof open>>;
+const rows = (page: Page) => page.textsOf('vl-settings-list button');
+
+it('shows what the session knows when the account can’t be read', async () => {
+  server.on('GET /me/account', 500, account);
+  const page = await open();
+  expect(rows(page).slice(0, 4)).toEqual([
+    'NomeMarta R.',
+    'Emailmarta@example.org',
+    'PasswordCambia',
+    'Dispositivi',
+  ]);
+  await page.tap('Riprova');
+  expect(rows(page)[3]).toBe('Dispositivi4 attivi');
+});
+
+it('saves a name with single blanks', async () => {
+  server.on('PATCH /me', { ...user, name: 'Anna Maria Neri' });
+  const page = await open();
+  await page.tap('Nome');
+  await page.fill('Nome e cognome', 'A');
+  await page.tap('Salva');
+  expect(page.textsOf('[role=alert]')).toEqual(['Scrivi almeno due lettere.']);
+  await page.fill('Nome e cognome', '  Anna   Maria Neri');
+  expect(page.text()).toContain('lo vedono così: Anna M.');
+  await page.tap('Salva');
+  expect(server.bodies).toContainEqual({ name: 'Anna Maria Neri' });
+  expect(rows(page)[0]).toBe('NomeAnna M.');
+});
+
+it('mails a link to a new address, for whoever knows the password', async () => {
+  server.on('POST /me/email', wrongPassword, { pendingEmail: 'nora@example.org' });
+  const page = await open();
+  await page.tap('Email');
+  const problem = async (address: string) => {
+    await page.fill('Nuova email', address);
+    await page.tap('Mandami il link');
+    return page.textsOf('[role=alert]')[0];
+  };
+  expect(await problem('marta@example')).toBe('Controlla l’indirizzo: manca qualcosa.');
+  expect(await problem(' MARTA@example.org')).toBe('È già la tua email.');
+  expect(await problem('Nora@example.org')).toContain('Scrivi la tua password');
+  await page.fill('La tua password', 'sbagliata');
+  expect(await problem('Nora@example.org')).toBe('La password non è corretta.');
+  await page.tap('Mandami il link');
+  expect(server.bodies.at(-1)).toEqual({ newEmail: 'nora@example.org', password: 'sbagliata' });
+  expect(page.textsOf('vl-sheet [role=status]')[0]).toContain('ho scritto a nora@example.org.');
+  expect(rows(page)[1]).toBe('Emailmarta@example.org');
+});
+
+it.each([
+  [0, 'La prossima volta entra con la nuova password.', '4 attivi'],
+  [1, 'Sei uscito da un altro dispositivo', '3 attivi'],
+  [3, 'Sei uscito da altri 3 dispositivi', '1 attivo'],
+])('tells that a new password signed out %s devices', async (revokedSessions, text, active) => {
+  server.on('POST /me/password', { revokedSessions });
+  const page = await open();
+  await page.tap('Password');
+  await page.fill('Password attuale', 'quella di prima');
+  await page.fill('Nuova password', '7 segni');
+  await page.tap('Salva la password');
+  expect(page.textsOf('[role=alert]')).toEqual(['La nuova password è troppo corta: almeno 8 caratteri.']);
+  await page.fill('Nuova password', ' 8 segni');
+  await page.tap('Salva la password');
+  expect(page.textsOf('vl-sheet [role=status]')[0]).toContain(text);
+  expect(rows(page)[3]).toBe(`Dispositivi${active}`);
+});
+
+it('signs other devices out, one or all', async () => {
+  const device = (id: string, current = false) => ({
+    ...{ id, current, userAgent: `Firefox/1 Linux ${id}`, ipMasked: null },
+    ...{ createdAt: '2026-05-01T10:00:00.000Z', lastUsedAt: null },
+  });
+  server
+    .on('GET /me/sessions', [device('a'), device('b', true), device('c')])
+    .on('DELETE /me/sessions/a', 0, null)
+    .on('POST /me/sessions/revoke-others', null);
+  const page = await open();
+  await page.tap('Dispositivi');
+  expect(page.textsOf('.device span')[0]).toBe('Questo dispositivo');
+  await page.tap('Fai uscire');
+  expect(page.textsOf('[role=alert]')[0]).toContain('Il dispositivo è ancora dentro.');
+  await page.tap('Fai uscire');
+  expect(rows(page)[3]).toBe('Dispositivi2 attivi');
+  await page.tap('Esci dagli altri dispositivi');
+  expect([rows(page)[3], page.find('Esci dagli altri')]).toEqual(['Dispositivi1 attivo', undefined]);
+});
+
+it('saves the whole choice of notifications, and shows what is stored when that fails', async () => {
+  const stored = (...off: string[]) => ({
+    items: [...off.map((key) => ({ key, on: false })), { key: 'LATER', on: true }],
+    on: 6 - off.length,
+    total: 6,
+  });
+  server
+    .on('GET /me/notifications', stored('NEW_MESSAGE', 'NEWS'))
+    .on('PUT /me/notifications', 500, stored('NEWS'));
+  const page = await open();
+  await page.tap('Cosa mi avvisa');
+  expect(rows(page)[6]).toBe('Cosa mi avvisa4 su 6');
+  await page.tap('I miei avvisi');
+  expect(server.bodies.at(-1)).toEqual({ off: ['NEW_MESSAGE', 'ALERT_MATCH', 'NEWS'] });
+  expect(page.textsOf('[role=alert]')[0]).toContain('La scelta non si è salvata.');
+  expect(rows(page)[6]).toBe('Cosa mi avvisa4 su 6');
+  await page.tap('Nuovi messaggi');
+  expect(server.bodies.at(-1)).toEqual({ off: ['NEWS'] });
+  expect([rows(page)[6], page.textsOf('[role=alert]')]).toEqual(['Cosa mi avvisa5 su 6', []]);
+});
+
+describe('deleting the account', () => {
+  it('takes a password, and leaves for good however the sheet is closed', async () => {
+    server.on('DELETE /me', wrongPassword, null);
+    const page = await open();
+    await page.tap('Cancella account');
+    await page.tap('Voglio cancellarmi');
+    await page.tap('Cancella per sempre');
+    expect(server.calls).not.toContain('DELETE /me');
+    await page.fill('La tua password', 'x');
+    await page.tap('Cancella per sempre');
+    expect(page.textsOf('[role=alert]')).toEqual(['La password non è corretta.']);
+    await page.tap('Cancella per sempre');
+    expect(server.bodies.at(-1)).toEqual({ confirm: 'ELIMINA', password: 'x' });
+    await page.tap('Chiudi');
+    expect(TestBed.inject(Router).url).toBe('/');
+    expect(server.calls.at(-1)).toBe('POST /auth/logout');
+  });
+
+  it('takes a word from whoever has no password', async () => {
+    server.on('GET /me/account', { ...account, hasPassword: false }).on('DELETE /me', null);
+    const page = await open();
+    await page.tap('Cancella account');
+    await page.tap('Voglio cancellarmi');
+    await page.fill('ELIMINA', ' elimina ');
+    await page.tap('Cancella per sempre');
+    expect(server.bodies.at(-1)).toEqual({ confirm: 'ELIMINA' });
+  });
+});

@@ -1,0 +1,116 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import type { Account } from '../../../../../contract/account.ts';
+import { AccountApi } from '../../../core/api/account-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { LocaleService } from '../../../core/locale.ts';
+import { Reading } from '../../../core/reading.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import type { LocaleCode } from '../../../domain/locales.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { SettingsList } from '../../../ui/settings-list.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { AccountCitySheet } from '../../client-discovery/account-city-sheet.ts';
+import { OriginService } from '../../client-discovery/origin.ts';
+import { type AccountSheet, accountGroups, accountView } from './account-groups.ts';
+import { AccountDeleteSheet } from './delete-sheet.ts';
+import { AccountEmailSheet } from './email-sheet.ts';
+import { AccountExportSheet } from './export-sheet.ts';
+import { AccountLanguageSheet } from './language-sheet.ts';
+import { AccountNameSheet } from './name-sheet.ts';
+import { AccountNotificationsSheet } from './notifications-sheet.ts';
+import { AccountPasswordSheet } from './password-sheet.ts';
+import { AccountSessionsSheet } from './sessions-sheet.ts';
+
+/** The client's account as a list; each row opens a sheet, and what happens there shows in the list at once. */
+@Component({
+  selector: 'vl-page-client-account',
+  imports: [
+    AccountCitySheet,
+    AccountDeleteSheet,
+    AccountEmailSheet,
+    AccountExportSheet,
+    AccountLanguageSheet,
+    AccountNameSheet,
+    AccountNotificationsSheet,
+    AccountPasswordSheet,
+    AccountSessionsSheet,
+    Button,
+    Failure,
+    RouterLink,
+    SettingsList,
+    Tr,
+  ],
+  templateUrl: './account.html',
+  styleUrl: './account.css',
+})
+export class AccountPage {
+  private readonly api = inject(AccountApi);
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly language = inject(LocaleService);
+  private readonly origin = inject(OriginService);
+
+  protected readonly account = new Reading(
+    () => this.api.account(),
+    msg('Non riesco a caricare tutti i dati dell’account.'),
+  );
+  protected readonly sheet = signal<AccountSheet | null>(null);
+  protected readonly leaving = signal(false);
+
+  private readonly view = computed(() => accountView(this.account.value(), this.auth.user()));
+  protected readonly hasPassword = computed(() => this.view().hasPassword ?? true);
+  protected readonly locale = this.language.locale;
+  protected readonly groups = computed(() =>
+    accountGroups(this.view(), { locale: this.locale(), city: this.origin.located() }),
+  );
+  protected readonly isStudioMember = computed(() => this.auth.role() === 'studio');
+
+  protected open(row: string): void {
+    this.sheet.set(row as AccountSheet);
+  }
+
+  protected close(): void {
+    this.sheet.set(null);
+  }
+
+  protected patch(change: Partial<Account>): void {
+    this.account.update((account) => ({ ...account, ...change }));
+  }
+
+  protected nameSaved(name: string): void {
+    this.patch({ name });
+    this.close();
+    void this.auth.refreshSession();
+  }
+
+  protected passwordChanged(revoked: number): void {
+    const { activeSessions = 1 } = this.account.value() ?? {};
+    this.patch({ hasPassword: true, activeSessions: Math.max(1, activeSessions - revoked) });
+  }
+
+  protected pickLanguage(locale: LocaleCode): void {
+    this.language.setLocale(locale);
+    this.patch({ locale });
+    this.close();
+  }
+
+  protected async deleted(): Promise<void> {
+    this.close();
+    await this.leave();
+  }
+
+  protected async logout(): Promise<void> {
+    if (this.leaving()) return;
+    this.leaving.set(true);
+    await this.leave().finally(() => this.leaving.set(false));
+  }
+
+  /** Nothing leads back into the account from there. */
+  private async leave(): Promise<void> {
+    await this.auth.logout();
+    await this.back.jump('/', { replaceUrl: true });
+  }
+}

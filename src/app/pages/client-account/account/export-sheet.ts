@@ -1,0 +1,89 @@
+import { Component, booleanAttribute, effect, inject, input, output, signal, untracked } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { AccountApi } from '../../../core/api/account-api.ts';
+import { FileSaver } from '../../../core/save-file.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Sentence } from '../../../ui/sentence.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+
+/** Hands over all that is kept about the client, as a file. */
+@Component({
+  selector: 'vl-account-export-sheet',
+  imports: [Button, Sentence, Sheet, SheetContent, SheetTitle, Tr],
+  template: `
+    <vl-sheet [open]="open()" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        <vl-sheet-title>{{ 'Esporta i miei dati' | tr }}</vl-sheet-title>
+        <p class="vl-p-help">
+          {{
+            'Un file con il tuo account, i progetti con i messaggi e le proposte, gli avvisi e le liste d’attesa. Niente password.'
+              | tr
+          }}
+        </p>
+        @if (done(); as file) {
+          <p class="done" role="status">
+            <vl-sentence [text]="'Fatto: il file {file} è pronto.' | tr" [value]="file" />
+          </p>
+        }
+        <div class="fields">
+          @if (sending.error(); as failure) {
+            <p class="error" role="alert">{{ failure }}</p>
+          }
+          <button type="button" vl-button="primary-md" block [disabled]="sending.busy()" (click)="download()">
+            {{
+              sending.busy()
+                ? ('Preparo il file…' | tr)
+                : done()
+                  ? ('Scaricalo di nuovo' | tr)
+                  : ('Scarica il file' | tr)
+            }}
+          </button>
+        </div>
+      </ng-template>
+    </vl-sheet>
+  `,
+  styleUrl: './sheets.css',
+})
+export class AccountExportSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly closed = output();
+
+  private readonly api = inject(AccountApi);
+  private readonly files = inject(FileSaver);
+  protected readonly sending = new Sending();
+  /** The file that was saved last. */
+  protected readonly done = signal<string | null>(null);
+
+  constructor() {
+    effect(() => {
+      if (this.open()) untracked(() => this.startAfresh());
+    });
+  }
+
+  protected download(): void {
+    const saved = async () => {
+      const { blob, filename } = await firstValueFrom(this.api.exportData());
+      const isSaved = await this.files.save(blob, filename).then(
+        () => true,
+        () => false,
+      );
+      return isSaved ? filename : null;
+    };
+    if (this.sending.busy()) return;
+    this.sending.send(saved(), {
+      fallback: msg('Il file non è pronto. Controlla la connessione e riprova.'),
+      done: (filename) => {
+        if (filename) this.done.set(filename);
+        else this.sending.refuse(msg('Il file è pronto ma non si è salvato. Riprova.'));
+      },
+    });
+  }
+
+  private startAfresh(): void {
+    this.done.set(null);
+    this.sending.forgive();
+  }
+}

@@ -1,0 +1,107 @@
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { AccountApi } from '../../../core/api/account-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Sentence } from '../../../ui/sentence.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { accountNameError } from '../account-rules.ts';
+import { accountShortName } from './account-groups.ts';
+
+@Component({
+  selector: 'vl-account-name-sheet',
+  imports: [Button, Sentence, Sheet, SheetContent, SheetTitle, TextInput, Tr],
+  template: `
+    <vl-sheet [open]="open()" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        <vl-sheet-title>{{ 'Il tuo nome' | tr }}</vl-sheet-title>
+        <p class="vl-p-help">
+          @if (preview()) {
+            <vl-sentence
+              [text]="'I tatuatori a cui scrivi lo vedono così: {name}.' | tr"
+              [value]="preview()"
+            />
+          } @else {
+            {{ 'I tatuatori a cui scrivi vedono il nome e l’iniziale del cognome.' | tr }}
+          }
+        </p>
+        <form class="fields" novalidate (submit)="save($event)">
+          <input
+            #field
+            vl-input
+            name="name"
+            autocomplete="name"
+            autocapitalize="words"
+            maxlength="80"
+            [placeholder]="'Nome e cognome' | tr"
+            [attr.aria-label]="'Nome e cognome' | tr"
+            [invalid]="sending.error() !== null"
+            [value]="value()"
+            (input)="type(field.value)"
+          />
+          @if (sending.error(); as failure) {
+            <p class="error" role="alert">{{ failure }}</p>
+          }
+          <button type="submit" vl-button="primary-md" block [disabled]="sending.busy()">
+            {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva' | tr) }}
+          </button>
+        </form>
+      </ng-template>
+    </vl-sheet>
+  `,
+  styleUrl: './sheets.css',
+})
+export class AccountNameSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly name = input<string | null>(null);
+  readonly saved = output<string>();
+  readonly closed = output();
+
+  private readonly api = inject(AccountApi);
+  protected readonly sending = new Sending();
+  protected readonly value = signal('');
+  protected readonly preview = computed(() => accountShortName(this.value()));
+
+  constructor() {
+    effect(() => {
+      if (this.open()) untracked(() => this.startAfresh());
+    });
+  }
+
+  protected type(name: string): void {
+    this.value.set(name);
+    this.sending.forgive();
+  }
+
+  protected save(event: Event): void {
+    event.preventDefault();
+    if (this.sending.busy()) return;
+    const name = this.value().trim().replace(/\s+/g, ' ');
+    const problem = accountNameError(name);
+    if (problem) {
+      this.sending.refuse(problem);
+      return;
+    }
+    this.sending.send(this.api.updateMe({ name }), {
+      fallback: msg('Il nome non si è salvato. Controlla la connessione e riprova.'),
+      done: (user) => this.saved.emit(user.name || name),
+    });
+  }
+
+  private startAfresh(): void {
+    this.value.set(this.name() ?? '');
+    this.sending.forgive();
+  }
+}

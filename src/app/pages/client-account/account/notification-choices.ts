@@ -1,0 +1,47 @@
+/** What the client is written to about. */
+import type {
+  Account,
+  ClientNotificationKind,
+  NotificationSettings,
+} from '../../../../../contract/account.ts';
+import { CLIENT_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts';
+import { msg } from '../../../domain/translate.ts';
+
+export interface NotificationItem {
+  readonly key: ClientNotificationKind;
+  readonly label: string;
+  readonly sub: string;
+  readonly on: boolean;
+}
+
+const CLIENT_NOTIFICATION_TEXTS: Readonly<
+  Record<ClientNotificationKind, Pick<NotificationItem, 'label' | 'sub'>>
+> = {
+  PROPOSAL_RECEIVED: {
+    label: msg('Proposte dei tatuatori'),
+    sub: msg('Quando qualcuno ti propone una data o un prezzo.'),
+  },
+  INFO_REQUESTED: {
+    label: msg('Domande sul tuo brief'),
+    sub: msg('Quando un tatuatore ti chiede un dettaglio.'),
+  },
+  NEW_MESSAGE: { label: msg('Nuovi messaggi'), sub: msg('Le risposte nelle conversazioni.') },
+  APPOINTMENT_REMINDER: {
+    label: msg('Promemoria appuntamenti'),
+    sub: msg('Il giorno prima di ogni appuntamento.'),
+  },
+  ALERT_MATCH: { label: msg('I miei avvisi'), sub: msg('Quando scatta una delle tue regole.') },
+  NEWS: { label: msg('Novità da Vellora'), sub: msg('Poche email, solo quando cambia qualcosa.') },
+};
+
+/** A kind that the server says nothing of is on, except for news. */
+export function notificationItems(settings: NotificationSettings | null): NotificationItem[] {
+  return CLIENT_NOTIFICATION_KINDS.map((key) => {
+    const stored = settings?.items.find((item) => item.key === key);
+    return { key, ...CLIENT_NOTIFICATION_TEXTS[key], on: stored?.on ?? key !== 'NEWS' };
+  });
+}
+
+export function countNotifications(items: readonly NotificationItem[]): Account['notifications'] {
+  return { on: items.filter(({ on }) => on).length, total: items.length };
+}

@@ -1,0 +1,133 @@
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { AccountApi } from '../../../core/api/account-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { PasswordField } from '../../../ui/password-field.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { accountPasswordError } from '../account-rules.ts';
+
+/** Changes the password, or sets the first one of somebody who signs in with Google. */
+@Component({
+  selector: 'vl-account-password-sheet',
+  imports: [Button, PasswordField, Sheet, SheetContent, SheetTitle, Tr],
+  template: `
+    <vl-sheet [open]="open()" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        <vl-sheet-title>
+          {{ hasPassword() ? ('Cambia password' | tr) : ('Imposta una password' | tr) }}
+        </vl-sheet-title>
+        @if (done(); as text) {
+          <p class="done" role="status">{{ text }}</p>
+        } @else {
+          <p class="vl-p-help">
+            {{
+              hasPassword()
+                ? ('Dopo il cambio esci da tutti gli altri dispositivi: lì serve la nuova password.' | tr)
+                : ('Entri con Google. Con una password puoi entrare anche con la tua email.' | tr)
+            }}
+          </p>
+          <form class="fields" novalidate (submit)="save($event)">
+            @if (hasPassword()) {
+              <vl-password-field
+                name="current-password"
+                [placeholder]="'Password attuale' | tr"
+                [(value)]="current"
+                [(visible)]="visible"
+              />
+            }
+            <vl-password-field
+              name="new-password"
+              autocomplete="new-password"
+              [placeholder]="'Nuova password' | tr"
+              [(value)]="next"
+              [(visible)]="visible"
+            />
+            <p class="hint">{{ 'Almeno 8 caratteri.' | tr }}</p>
+            @if (sending.error(); as failure) {
+              <p class="error" role="alert">{{ failure }}</p>
+            }
+            <button type="submit" vl-button="primary-md" block [disabled]="sending.busy()">
+              {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva la password' | tr) }}
+            </button>
+          </form>
+        }
+      </ng-template>
+    </vl-sheet>
+  `,
+  styleUrl: './sheets.css',
+})
+export class AccountPasswordSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly hasPassword = input(true);
+  /** How many other devices were signed out. */
+  readonly changed = output<{ revoked: number }>();
+  readonly closed = output();
+
+  private readonly api = inject(AccountApi);
+  protected readonly sending = new Sending();
+  protected readonly current = signal('');
+  protected readonly next = signal('');
+  protected readonly visible = signal(false);
+  private readonly revoked = signal<number | null>(null);
+  protected readonly done = computed(() => {
+    const n = this.revoked();
+    if (n === null) return '';
+    if (n === 0) return translate('Fatto. La prossima volta entra con la nuova password.');
+    return n === 1
+      ? translate('Fatto. Sei uscito da un altro dispositivo: lì serve la nuova password.')
+      : translate('Fatto. Sei uscito da altri {n} dispositivi: lì serve la nuova password.', { n });
+  });
+
+  constructor() {
+    effect(() => {
+      if (this.open()) untracked(() => this.startAfresh());
+    });
+  }
+
+  protected save(event: Event): void {
+    event.preventDefault();
+    if (this.sending.busy()) return;
+    const newPassword = this.next();
+    const currentPassword = this.hasPassword() ? this.current() : undefined;
+    const problem = passwordProblem(newPassword, currentPassword);
+    if (problem) {
+      this.sending.refuse(problem);
+      return;
+    }
+    const body = { newPassword, ...(currentPassword && { currentPassword }) };
+    this.sending.send(this.api.changePassword(body), {
+      fallback: msg('La password non si è salvata. Controlla la connessione e riprova.'),
+      done: ({ revokedSessions: revoked }) => {
+        this.revoked.set(revoked);
+        this.changed.emit({ revoked });
+      },
+    });
+  }
+
+  private startAfresh(): void {
+    this.current.set('');
+    this.next.set('');
+    this.visible.set(false);
+    this.revoked.set(null);
+    this.sending.forgive();
+  }
+}
+
+function passwordProblem(next: string, current: string | undefined): string | null {
+  if (current === '') return msg('Scrivi la password che usi adesso.');
+  return next.length < 8
+    ? msg('La nuova password è troppo corta: almeno 8 caratteri.')
+    : accountPasswordError(next);
+}

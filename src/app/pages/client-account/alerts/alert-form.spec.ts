@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest';
+import { type AlertForm, alertRequestFromForm, emptyAlertForm, styleChoices } from './alert-form.ts';
+
+it.each<[string, Partial<AlertForm>, object | null]>([
+  ['a style without a city', { styleSlug: 'blackwork', city: 'M' }, null],
+  ['a city without a style', {}, null],
+  [
+    'a style around a city',
+    { styleSlug: 'blackwork', city: ' Milano ' },
+    { kind: 'STYLE_RADAR', styleSlug: 'blackwork', radiusKm: 50, city: 'Milano' },
+  ],
+  ['nobody’s books', { kind: 'ARTIST_BOOKS' }, null],
+  [
+    'an artist’s books',
+    { kind: 'ARTIST_BOOKS', artistSlug: 'nina', styleSlug: 'blackwork' },
+    { kind: 'ARTIST_BOOKS', artistId: 'nina' },
+  ],
+  ['guests in a city', { kind: 'GUEST_SPOT_CITY' }, { kind: 'GUEST_SPOT_CITY', city: 'Bari' }],
+])('%s', (_, change, request) => {
+  expect(alertRequestFromForm({ ...emptyAlertForm('Bari'), ...change })).toEqual(request);
+});
+
+it('shows nine styles first, then all, or what is searched, and always the chosen one', () => {
+  const slugs = (...choice: Parameters<typeof styleChoices>) =>
+    styleChoices(...choice).map(({ slug }) => slug);
+  expect([slugs('', false, null).length, slugs(' ', true, null).length]).toEqual([9, 36]);
+  const last = slugs('', true, null).at(-1) ?? '';
+  expect(slugs('', false, last)).toEqual([last, ...slugs('', false, null)]);
+  expect(slugs('BLÀCKwork', false, last)).toEqual([last, 'blackwork']);
+  expect(slugs('xyz', false, null)).toEqual([]);
+});

@@ -1,0 +1,119 @@
+import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import type { AlertRule } from '../../../../../contract/discovery.ts';
+import { DiscoverApi } from '../../../core/api/discover-api.ts';
+import { HeldBack } from '../../../core/held-back.ts';
+import { httpStatus, wordedFailure } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Wishes } from '../../../core/wishes.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { ruleTitle, withActive } from './rule-texts.ts';
+
+/** What a mailed link carries: it stands for its address, whoever is signed in. */
+export interface AlertLink {
+  readonly email: string;
+  readonly t: string;
+}
+
+interface RuleError {
+  readonly text: () => string;
+  /** Without it another try wouldn't help. */
+  readonly retry?: () => void;
+}
+
+/** The rules of the client, or of the address in a mailed link. Created while their page is being created. */
+export class AlertRules {
+  private readonly api = inject(DiscoverApi);
+  private readonly faults = inject(ErrorHandler);
+  private readonly link: () => AlertLink | null;
+
+  readonly list: Reading<AlertRule[]>;
+  readonly deletion = new HeldBack();
+  readonly error = signal<RuleError | null>(null);
+  private readonly switches = new Wishes<AlertRule>();
+  /** Those that are being deleted, or will be. */
+  private readonly hidden = signal<ReadonlySet<string>>(new Set());
+  private heldBack?: string;
+
+  readonly shown = computed(() =>
+    (this.list.value() ?? [])
+      .filter(({ id }) => !this.hidden().has(id))
+      .map((rule) => this.switches.of(rule.id) ?? rule),
+  );
+
+  constructor(link: () => AlertLink | null) {
+    this.link = link;
+    this.list = new Reading(() => this.api.alerts({ ...link() }), msg('Controlla la connessione e riprova.'));
+  }
+
+  setActive({ id }: AlertRule, active: boolean): void {
+    const rule = this.shown().find((other) => other.id === id);
+    if (!rule || rule.active === active) return;
+    this.error.set(null);
+    const fallback = active
+      ? msg('L’avviso non si è riattivato. Riprova.')
+      : msg('L’avviso non è andato in pausa. Riprova.');
+    const request = this.api.setAlertActive(id, active, { ...this.link() });
+    this.switches.send(id, withActive(rule, active, Date.now()), request, {
+      stored: (stored) => this.put(stored),
+      failed: (error) => {
+        const retry = () => this.setActive(rule, active);
+        const text = wordedFailure(error, fallback, this.faults);
+        this.error.set({ text, ...(httpStatus(error) !== 400 && { retry }) });
+      },
+    });
+  }
+
+  remove(rule: AlertRule): void {
+    const { id } = rule;
+    const link = { ...this.link() };
+    this.deletion.hold({
+      label: translate('Avviso eliminato: {title}', { title: ruleTitle(rule) }),
+      send: () => this.deleteNow(rule, link),
+      sendOnUnload: () => this.api.deleteAlertOnUnload(id, link),
+      undo: () => this.hide(id, false),
+    });
+    this.heldBack = id;
+    this.error.set(null);
+    this.hide(id);
+  }
+
+  /** A new rule, or one that was there and is on again. */
+  add(rule: AlertRule): void {
+    if (this.deletion.pending() && this.heldBack === rule.id) this.deletion.undo();
+    if (this.list.value()) this.put(rule);
+    else this.list.load();
+  }
+
+  private deleteNow(rule: AlertRule, link: Partial<AlertLink>): void {
+    const { id } = rule;
+    this.api.deleteAlert(id, link).subscribe({
+      next: () => {
+        this.list.update((rules) => rules.filter((other) => other.id !== id));
+        this.hide(id, false);
+      },
+      error: (error: unknown) => {
+        this.hide(id, false);
+        const fallback = msg('L’avviso non si è eliminato: è ancora qui. Riprova.');
+        this.error.set({
+          text: wordedFailure(error, fallback, this.faults),
+          retry: () => this.remove(rule),
+        });
+      },
+    });
+  }
+
+  private put(rule: AlertRule): void {
+    this.list.update((rules) =>
+      rules.some(({ id }) => id === rule.id)
+        ? rules.map((other) => (other.id === rule.id ? rule : other))
+        : [...rules, rule],
+    );
+  }
+
+  private hide(id: string, isHidden = true): void {
+    const hidden = new Set(this.hidden());
+    if (isHidden) hidden.add(id);
+    else hidden.delete(id);
+    this.hidden.set(hidden);
+  }
+}

@@ -1,0 +1,137 @@
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import type { AlertRule } from '../../../../../contract/discovery.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { PushService } from '../../../core/native/push.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Seg } from '../../../ui/seg.ts';
+import { Sentence } from '../../../ui/sentence.ts';
+import { Toggle } from '../../../ui/toggle.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { OriginService } from '../../client-discovery/origin.ts';
+import { AlertEvents } from './alert-events.ts';
+import { type AlertLink, AlertRules } from './alert-rules.ts';
+import { AvvisiNewSheet } from './new-sheet.ts';
+import { AvvisiRuleSheet } from './rule-sheet.ts';
+import { ruleStatusLine, ruleTitle } from './rule-texts.ts';
+
+type Tab = 'regole' | 'eventi';
+
+/** What the client wants to be told of, and what has happened. The link of a mail opens the rules of its address. */
+@Component({
+  selector: 'vl-page-client-avvisi',
+  imports: [
+    AlertEvents,
+    AvvisiNewSheet,
+    AvvisiRuleSheet,
+    Button,
+    EmptyState,
+    Failure,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    RouterLink,
+    Seg,
+    Sentence,
+    Toggle,
+    Tr,
+    UndoBar,
+  ],
+  templateUrl: './avvisi.html',
+  styleUrl: './avvisi.css',
+})
+export class AvvisiPage {
+  readonly vista = input<string>();
+  readonly email = input<string>();
+  readonly t = input<string>();
+
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly origin = inject(OriginService);
+  private readonly push = inject(PushService);
+  private readonly router = inject(Router);
+
+  /** Null for somebody who is signed in with that very address. */
+  protected readonly link = computed<AlertLink | null>(() => {
+    const email = this.email()?.trim();
+    const t = this.t()?.trim();
+    const own = this.auth.user()?.email.trim().toLowerCase();
+    return email && t && email.toLowerCase() !== own ? { email, t } : null;
+  });
+  protected readonly linkNote = computed(() => {
+    const me = this.auth.user()?.email;
+    return me
+      ? translate('Gli avvisi di {email}: sei dentro come {me}.', { me })
+      : translate('Gli avvisi di {email}.');
+  });
+  protected readonly signIn = { ritorno: '/app/avvisi' };
+
+  protected readonly tab = computed<Tab>(() => (this.vista() === 'eventi' ? 'eventi' : 'regole'));
+  protected readonly tabs = computed(() => [
+    { value: 'regole' as const, label: translate('Le mie regole') },
+    { value: 'eventi' as const, label: translate('È successo') },
+  ]);
+  /** From its first visit on, the second tab keeps what it has read. */
+  protected readonly hasEvents = linkedSignal<boolean, boolean>({
+    source: () => this.tab() === 'eventi',
+    computation: (isShown, previous) => isShown || (previous?.value ?? false),
+  });
+
+  protected readonly rules = new AlertRules(this.link);
+  protected readonly rows = computed(() =>
+    this.rules.shown().map((rule) => ({ rule, title: ruleTitle(rule), sub: ruleStatusLine(rule) })),
+  );
+  private readonly openId = signal<string | null>(null);
+  protected readonly openRule = computed(
+    () => this.rules.shown().find(({ id }) => id === this.openId()) ?? null,
+  );
+
+  protected readonly isNewOpen = signal(false);
+  /** Where the client looked last, else where the client is. */
+  protected readonly newCity = computed(() => {
+    const last = this.rules.shown().findLast(({ city }) => city?.trim());
+    return (last?.city ?? this.origin.located() ?? '').trim();
+  });
+
+  protected setTab(tab: Tab | null): void {
+    if (!tab || tab === this.tab()) return;
+    void this.router.navigate([], {
+      queryParams: { vista: tab === 'eventi' ? tab : null },
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
+  }
+
+  protected open(rule: AlertRule | null): void {
+    this.openId.set(rule?.id ?? null);
+  }
+
+  protected switchOpen(active: boolean): void {
+    const rule = this.openRule();
+    if (rule) this.rules.setActive(rule, active);
+  }
+
+  protected removeOpen(): void {
+    const rule = this.openRule();
+    this.open(null);
+    if (rule) this.rules.remove(rule);
+  }
+
+  protected openArtist(slug: string): void {
+    this.open(null);
+    void this.router.navigate(['/artisti', slug], { queryParams: this.back.from() });
+  }
+
+  protected created(rule: AlertRule): void {
+    this.isNewOpen.set(false);
+    this.rules.add(rule);
+    void this.push.enable();
+  }
+}

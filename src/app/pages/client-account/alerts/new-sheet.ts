@@ -1,0 +1,176 @@
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { toObservable, toSignal } from '@angular/core/rxjs-interop';
+import { debounceTime, distinctUntilChanged, map } from 'rxjs';
+import type { DirectoryArtist } from '../../../../../contract/directory.ts';
+import type { AlertRule } from '../../../../../contract/discovery.ts';
+import { DiscoverApi } from '../../../core/api/discover-api.ts';
+import { PublicApi } from '../../../core/api/public-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { OptionList, OptionRow } from '../../../ui/option-list.ts';
+import { Sentence } from '../../../ui/sentence.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { OriginService } from '../../client-discovery/origin.ts';
+import {
+  ALERT_KINDS,
+  ALERT_RADII,
+  type AlertForm,
+  alertRequestFromForm,
+  emptyAlertForm,
+  styleChoices,
+} from './alert-form.ts';
+
+const SEARCH_PAUSE_MS = 250;
+const LEAST_LETTERS = 2;
+const MOST_ARTISTS = 6;
+
+const CITY_FIELDS = {
+  STYLE_RADAR: {
+    label: msg('Da dove'),
+    placeholder: msg('La tua città'),
+    hint: msg('La distanza si misura da qui.'),
+  },
+  GUEST_SPOT_CITY: {
+    label: msg('Città'),
+    placeholder: msg('Città'),
+    hint: msg('Ti scrivo quando un tatuatore annuncia un guest spot qui.'),
+  },
+  ARTIST_BOOKS: null,
+};
+
+/** Makes a rule for a style near a city, for an artist's books or for guests in a city. */
+@Component({
+  selector: 'vl-avvisi-new-sheet',
+  imports: [
+    Button,
+    Chip,
+    ChipStrip,
+    LoadingRow,
+    OptionList,
+    OptionRow,
+    Sentence,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    TextInput,
+    Tr,
+  ],
+  templateUrl: './new-sheet.html',
+  styleUrl: './new-sheet.css',
+})
+export class AvvisiNewSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  /** Stands in the field for the city when the sheet opens. */
+  readonly city = input('');
+  readonly created = output<AlertRule>();
+  readonly closed = output();
+
+  private readonly api = inject(DiscoverApi);
+  private readonly directory = inject(PublicApi);
+  protected readonly cities = inject(OriginService).cities;
+  protected readonly cityListId = uniqueId('cities');
+
+  protected readonly kinds = ALERT_KINDS;
+  protected readonly radii = ALERT_RADII;
+  protected readonly draft = signal<AlertForm>(emptyAlertForm(''));
+  protected readonly request = computed(() => alertRequestFromForm(this.draft()));
+  protected readonly sending = new Sending();
+
+  /** Nobody's books are bound to a city. */
+  protected readonly cityField = computed(() => CITY_FIELDS[this.draft().kind]);
+
+  protected readonly styleQ = signal('');
+  protected readonly allStyles = signal(false);
+  protected readonly styles = computed(() =>
+    styleChoices(this.styleQ(), this.allStyles(), this.draft().styleSlug),
+  );
+  protected readonly allStylesLabel = computed(() => {
+    const all = styleChoices('', true, null).length;
+    return this.styleQ().trim() || this.allStyles() ? '' : translate('Tutti gli stili ({n})', { n: all });
+  });
+
+  protected readonly artistQ = signal('');
+  protected readonly artistPicked = signal<DirectoryArtist | null>(null);
+  protected readonly isSearch = computed(() => this.artistQ().trim().length >= LEAST_LETTERS);
+  /** What is searched once the typing pauses. */
+  private readonly searched = toSignal(
+    toObservable(this.artistQ).pipe(
+      map((text) => text.trim()),
+      debounceTime(SEARCH_PAUSE_MS),
+      distinctUntilChanged(),
+    ),
+    { initialValue: '' },
+  );
+  protected readonly artists = new Reading(() => {
+    const q = this.searched();
+    if (q.length < LEAST_LETTERS) return null;
+    return this.directory
+      .directory({ q, availability: 'on_platform', pageSize: MOST_ARTISTS })
+      .pipe(map(({ items }) => items.filter(({ claimed }) => claimed)));
+  }, msg('La ricerca non è partita. Controlla la connessione e riprova.'));
+
+  constructor() {
+    effect(() => {
+      if (this.open()) untracked(() => this.startAfresh());
+    });
+  }
+
+  protected set(change: Partial<AlertForm>): void {
+    this.draft.update((draft) => ({ ...draft, ...change }));
+    this.sending.forgive();
+  }
+
+  protected pickStyle(slug: string): void {
+    this.set({ styleSlug: slug === this.draft().styleSlug ? null : slug });
+  }
+
+  protected pickArtist(artist: DirectoryArtist): void {
+    this.artistPicked.set(artist);
+    this.set({ artistSlug: artist.slug });
+  }
+
+  protected whereOf({ city, studioName }: DirectoryArtist): string {
+    return joinParts(city, studioName);
+  }
+
+  protected close(): void {
+    if (!this.sending.busy()) this.closed.emit();
+  }
+
+  protected create(): void {
+    const request = this.request();
+    if (!request) return;
+    this.sending.send(this.api.createAlert(request), {
+      fallback: msg('L’avviso non è stato creato. Controlla la connessione e riprova.'),
+      done: (rule) => this.created.emit(rule),
+    });
+  }
+
+  private startAfresh(): void {
+    this.draft.set(emptyAlertForm(this.city()));
+    this.styleQ.set('');
+    this.allStyles.set(false);
+    this.artistQ.set('');
+    this.artistPicked.set(null);
+    this.sending.reset();
+  }
+}

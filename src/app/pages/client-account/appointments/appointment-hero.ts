@@ -1,0 +1,47 @@
+import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import type { Appointment } from '../../../../../contract/projects.ts';
+import { formatWeekdayDate } from '../../../domain/dates.ts';
+import { upperCase } from '../../../domain/platform-formats.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { MapPreview } from '../../../ui/map-preview.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { placeLine } from '../../client-brief/reply-texts.ts';
+import {
+  appointmentCountLine,
+  appointmentPendingLine,
+  appointmentTimeLine,
+  cancellationPolicyLine,
+  clientNoteLine,
+  depositLink,
+  mapSearchLink,
+} from './appointment-texts.ts';
+
+/** The next appointment: when, with whom, where, and what is still to do. */
+@Component({
+  selector: 'vl-appointment-hero',
+  imports: [Avatar, Button, Card, MapPreview, Tr],
+  templateUrl: './appointment-hero.html',
+  styleUrl: './appointment-hero.css',
+})
+export class AppointmentHero {
+  readonly appt = input.required<Appointment>();
+  readonly icsHref = input.required<string>();
+  readonly now = input(Date.now());
+  /** The artist knows that the client can't come then. */
+  readonly moveSent = input(false, { transform: booleanAttribute });
+  readonly move = output();
+  readonly ics = output<Event>();
+
+  protected readonly count = computed(() => appointmentCountLine(this.appt(), this.now()));
+  protected readonly date = computed(() => formatWeekdayDate(this.appt().startsAt));
+  protected readonly time = computed(() => appointmentTimeLine(this.appt()));
+  protected readonly artist = computed(() => upperCase(this.appt().artist.displayName));
+  protected readonly place = computed(() => placeLine(this.appt().place));
+  protected readonly map = computed(() => mapSearchLink(this.appt().place));
+  protected readonly note = computed(() => clientNoteLine(this.appt().clientNote));
+  protected readonly pending = computed(() => appointmentPendingLine(this.appt()));
+  protected readonly payLink = computed(() => depositLink(this.appt()));
+  protected readonly policy = computed(() => cancellationPolicyLine(this.appt().cancellationHours));
+}

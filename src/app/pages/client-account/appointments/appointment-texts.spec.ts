@@ -1,0 +1,88 @@
+import { describe, expect, it } from 'vitest';
+import type { Appointment, Place } from '../../../../../contract/projects.ts';
+import {
+  appointmentCountdown,
+  appointmentCountLine,
+  appointmentPendingLine,
+  appointmentRow,
+  appointmentTimeLine,
+  cancellationPolicyLine,
+  depositLink,
+  isPastFreeCancellation,
+  mapSearchLink,
+} from './appointment-texts.ts';
+import { fakeAppointment } from './fake-appointment.ts';
+
+it.each([
+  ['a start late today', '2026-12-14T22:30:00Z', '2026-12-13T23:10:00Z', 'OGGI'],
+  ['a start a few minutes ahead, after midnight', '2026-12-14T23:15:00Z', '2026-12-14T22:50:00Z', 'DOMANI'],
+  ['a start that is over', '2026-12-12T09:00:00Z', '2026-12-14T09:00:00Z', 'OGGI'],
+  ['a start in two weeks', '2026-12-28T09:00:00Z', '2026-12-14T22:00:00Z', 'FRA 14 GIORNI'],
+])('counts the days of Rome to %s', (_, startsAt, now, text) => {
+  expect(appointmentCountdown(startsAt, now)).toBe(text);
+});
+
+describe('a date that the artist has yet to confirm', () => {
+  const due = {
+    state: 'DUE',
+    amountCents: 5000,
+    remainingCents: null,
+    paymentLink: 'https://pay.example/n',
+  } as const;
+  it.each<[string, Partial<Appointment>, string, string | null]>([
+    ['waits for the deposit', { deposit: due }, 'quando riceve la caparra di 50 €.', due.paymentLink],
+    ['has no link to pay', { deposit: { ...due, paymentLink: null } }, 'quando riceve la caparra', null],
+    ['costs nothing', { deposit: { ...due, amountCents: 0 } }, 'deve ancora confermare la data.', null],
+    ['was paid', { deposit: { ...due, state: 'PAID_VERIFIED' } }, 'deve ancora confermare la data.', null],
+  ])('%s', (_, change, line, link) => {
+    const appointment = fakeAppointment({ status: 'PENDING', ...change });
+    expect(appointmentPendingLine(appointment)).toContain(line);
+    expect(depositLink(appointment)).toBe(link);
+    expect(appointmentCountLine(appointment, appointment.startsAt)).toBe('OGGI · DA CONFERMARE');
+  });
+
+  it('says nothing once it is confirmed', () => {
+    expect(appointmentPendingLine(fakeAppointment({ deposit: due }))).toBe('');
+  });
+});
+
+it.each([
+  [48, 'Disdetta gratuita fino a 48 h prima.', [47, 49]],
+  [72, 'Disdetta gratuita fino a 3 giorni prima.', [71, 73]],
+  [36, 'Disdetta gratuita fino a 36 h prima.', [35, 37]],
+])('cancels freely up to %s hours before', (cancellationHours, line, [late, inTime]) => {
+  const appointment = fakeAppointment({ cancellationHours });
+  const before = (hours: number) => Date.parse(appointment.startsAt) - hours * 3_600_000;
+  expect(cancellationPolicyLine(cancellationHours)).toBe(line);
+  expect([late, inTime].map((hours) => isPastFreeCancellation(appointment, before(hours)))).toEqual([
+    true,
+    false,
+  ]);
+  const free = fakeAppointment({ cancellationHours: null });
+  expect([cancellationPolicyLine(0), isPastFreeCancellation(free, before(1))]).toEqual(['', false]);
+});
+
+it.each([
+  ['lupo sul braccio', 180, 'Lupo sul braccio · 3 ore'],
+  ['ritocco', 60, 'Ritocco'],
+  [null, 90, '1,5 ore'],
+  [' ', 60, ''],
+])('names %s of %s minutes in a row', (title, durationMin, what) => {
+  expect(appointmentRow(fakeAppointment({ title, durationMin }))).toMatchObject({ what, when: '14 DIC' });
+});
+
+it('writes hours and length in one line', () => {
+  expect(appointmentTimeLine(fakeAppointment())).toBe('10:00 – 13:00 · 3 ORE');
+});
+
+it.each<[string, Partial<Place> | null, string | null]>([
+  ['the address', { venue: 'Ago', address: 'Via Po 1', city: 'Torino' }, 'Ago, Via Po 1, Torino'],
+  ['the point when there is no address', { venue: 'Ago', address: ' ' }, '45,7.5'],
+  ['the names when there is no point either', { venue: 'Ago', lat: null }, 'Ago, Torino'],
+  ['nothing known', { city: null, lat: null, lng: null }, null],
+  ['no place', null, null],
+])('looks on the map for %s', (_, change, query) => {
+  const place = change && { venue: null, address: null, city: 'Torino', lat: 45, lng: 7.5, ...change };
+  const link = mapSearchLink(place);
+  expect(link && new URL(link).searchParams.get('query')).toBe(query);
+});

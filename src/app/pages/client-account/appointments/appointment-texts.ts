@@ -1,0 +1,104 @@
+/** What an appointment says to the client who has it. */
+import type { Appointment, Place } from '../../../../../contract/projects.ts';
+import { formatDayMonth } from '../../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { upperCase } from '../../../domain/platform-formats.ts';
+import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.ts';
+import { formatTimeRange } from '../../../domain/times.ts';
+import { translate } from '../../../domain/translate.ts';
+import { webLink } from '../../../domain/web-link.ts';
+
+const HOUR_MS = 3_600_000;
+
+export interface AppointmentRow {
+  readonly id: string;
+  readonly who: string;
+  readonly what: string;
+  readonly when: string;
+  readonly photoUrl: string | null;
+}
+
+/** "FRA 3 GIORNI": calendar days, however many hours they have left. */
+export function appointmentCountdown(startsAt: Instant, now: Instant, zone = DEFAULT_TIME_ZONE): string {
+  const days = daysBetweenInstants(now, startsAt, zone);
+  if (days <= 0) return translate('OGGI');
+  return days === 1 ? translate('DOMANI') : translate('FRA {n} GIORNI', { n: days });
+}
+
+export function appointmentCountLine(
+  { startsAt, status }: Appointment,
+  now: Instant,
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  const countdown = appointmentCountdown(startsAt, now, zone);
+  return joinParts(countdown, status === 'PENDING' ? translate('DA CONFERMARE') : '');
+}
+
+/** What the artist waits for before the date holds. Empty once it does. */
+export function appointmentPendingLine({ status, artist, deposit }: Appointment): string {
+  if (status !== 'PENDING') return '';
+  const name = artist.displayName;
+  return isDue(deposit)
+    ? translate('{name} conferma la data quando riceve la caparra di {amount}.', {
+        name,
+        amount: formatMoney(deposit.amountCents),
+      })
+    : translate('{name} deve ancora confermare la data.', { name });
+}
+
+export function depositLink({ deposit }: Appointment): string | null {
+  return isDue(deposit) ? webLink(deposit.paymentLink) : null;
+}
+
+function isDue(deposit: Appointment['deposit']): deposit is NonNullable<Appointment['deposit']> {
+  return deposit !== null && deposit.state === 'DUE' && deposit.amountCents > 0;
+}
+
+/** "10:00 – 13:00 · 3 ORE" */
+export function appointmentTimeLine(
+  { startsAt, endsAt, durationMin }: Appointment,
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  return joinParts(formatTimeRange(startsAt, endsAt, zone), upperCase(formatHours(durationMin / 60)));
+}
+
+export function clientNoteLine(note: string | null): string {
+  const text = note?.trim();
+  return text ? quoted(text) : '';
+}
+
+export function cancellationPolicyLine(hours: number | null): string {
+  return hours
+    ? translate('Disdetta gratuita fino a {window} prima.', { window: formatHoursOrDays(hours) })
+    : '';
+}
+
+export function isPastFreeCancellation({ startsAt, cancellationHours }: Appointment, now: number): boolean {
+  return Boolean(cancellationHours) && Date.parse(startsAt) - now < (cancellationHours ?? 0) * HOUR_MS;
+}
+
+export function appointmentRow(
+  { id, artist, title, durationMin, startsAt }: Appointment,
+  zone = DEFAULT_TIME_ZONE,
+): AppointmentRow {
+  return {
+    id,
+    who: artist.displayName,
+    what: joinParts(capitalizeFirst(title ?? ''), durationMin > 60 ? formatHours(durationMin / 60) : ''),
+    when: formatDayMonth(startsAt, zone, true),
+    photoUrl: artist.photoUrl,
+  };
+}
+
+/** Leads to the address, else to the point on the map, else to what is known by name. */
+export function mapSearchLink(place: Place | null): string | null {
+  if (!place) return null;
+  const { venue, address, city, lat, lng } = place;
+  const named = [venue, address, city].filter((part) => part?.trim()).join(', ');
+  const isPoint = !address?.trim() && lat !== null && lng !== null;
+  const query = isPoint ? `${lat},${lng}` : named;
+  return query ? `https://www.google.com/maps/search/?api=1&query=${encodeURIComponent(query)}` : null;
+}

@@ -1,0 +1,50 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import type { AppointmentList } from '../../../../../contract/projects.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { fakePhone } from '../../../core/native/fake-phone.ts';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { openPage } from '../page-under-test.ts';
+import { AppuntamentiPage } from './appuntamenti.ts';
+import { fakeAppointment } from './fake-appointment.ts';
+
+const MOVE = 'POST /me/appointments/a1/reschedule-request';
+const listOf = (list: Partial<AppointmentList>) => ({ next: null, upcoming: [], past: [], ...list });
+const open = (list: unknown, server = new FakeServer(), providers?: unknown[]) =>
+  openPage(AppuntamentiPage, server.on('GET /me/appointments', list), { providers });
+
+afterEach(() => vi.unstubAllGlobals());
+
+it('says what there is, also when that is nothing', async () => {
+  const page = await open(listOf({ past: [fakeAppointment({ project: null })] }));
+  expect(page.text()).toContain('Nessun appuntamento in arrivo.');
+  expect(page.textsOf('h2')).toEqual(['Passati']);
+  expect(page.find('Nina Ferri')).toBeUndefined();
+});
+
+it('asks once to move the next date, and keeps the words until they have arrived', async () => {
+  const server = new FakeServer().on(MOVE, 500, null);
+  const page = await open(listOf({ next: fakeAppointment() }), server);
+  await page.tap('Sposta');
+  await page.fill('Es. un sabato mattina di dicembre', '  di sabato? ');
+  await page.tap('Chiedi di spostarlo');
+  expect(page.textsOf('[role=alert]')).toEqual(['Non siamo riusciti a inviare la richiesta. Riprova.']);
+  await page.tap('Chiedi di spostarlo');
+  expect(server.bodies.slice(-2)).toEqual([{ text: 'di sabato?' }, { text: 'di sabato?' }]);
+  expect(page.text()).toContain('Richiesta inviata: Nina Ferri ti propone una nuova data.');
+  await page.tap('Sposta');
+  expect(page.find('Chiedi di spostarlo')).toBeUndefined();
+});
+
+it('opens the calendar file in the browser of a phone, which has no session there', async () => {
+  const browse = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('no browser'));
+  const plugins = { browser: async () => ({ Browser: { open: browse } }) };
+  const providers = [fakePhone('android').providers, { provide: NATIVE_PLUGINS, useValue: plugins }];
+  const page = await open(listOf({ next: fakeAppointment() }), new FakeServer(), providers);
+  await page.tap('Scarica .ics');
+  expect(browse).toHaveBeenCalledWith({
+    url: expect.stringMatching(/^http.*\/appointments\/a1\/ics\?t=key$/),
+  });
+  expect(page.textsOf('[role=alert]')).toEqual([]);
+  await page.tap('Scarica .ics');
+  expect(page.textsOf('[role=alert]')).toEqual(['Non siamo riusciti a scaricare il file. Riprova.']);
+});

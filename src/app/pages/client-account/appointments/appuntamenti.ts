@@ -1,0 +1,120 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import type { Appointment, AppointmentList } from '../../../../../contract/projects.ts';
+import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { PlatformService } from '../../../core/platform.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { AppointmentHero } from './appointment-hero.ts';
+import { appointmentRow } from './appointment-texts.ts';
+import { SpostaSheet } from './sposta-sheet.ts';
+
+const MINUTE_MS = 60_000;
+
+/** When the client sits with whom: the next date in full, the others in a line each. */
+@Component({
+  selector: 'vl-page-client-appuntamenti',
+  imports: [
+    AppointmentHero,
+    Avatar,
+    Button,
+    Callout,
+    DividedList,
+    DividedRow,
+    EmptyState,
+    LoadingRow,
+    NgTemplateOutlet,
+    RouterLink,
+    SectionTitle,
+    SpostaSheet,
+    Tr,
+  ],
+  templateUrl: './appuntamenti.html',
+  styleUrl: './appuntamenti.css',
+})
+export class AppuntamentiPage {
+  private readonly api = inject(AppointmentsApi);
+  private readonly platform = inject(PlatformService);
+  private readonly plugins = inject(NATIVE_PLUGINS);
+  protected readonly back = inject(BackNavigationService);
+
+  protected readonly list = new Reading<AppointmentList>(
+    () => this.api.appointments(),
+    msg('Non siamo riusciti a caricare i tuoi appuntamenti. Controlla la connessione e riprova.'),
+  );
+  protected readonly now = signal(Date.now());
+  protected readonly next = computed(() => this.list.value()?.next ?? null);
+  protected readonly sections = computed(() => {
+    const { upcoming = [], past = [] } = this.list.value() ?? {};
+    return [
+      { title: translate('In arrivo{_date}', { _date: '' }), rows: upcoming.map(toRow) },
+      { title: translate('Passati'), rows: past.map(toRow) },
+    ].filter(({ rows }) => rows.length);
+  });
+
+  protected readonly moveOpen = signal(false);
+  protected readonly moveText = signal('');
+  protected readonly moving = new Sending();
+  protected readonly fileFailed = signal(false);
+
+  constructor() {
+    const clock = setInterval(() => this.now.set(Date.now()), MINUTE_MS);
+    inject(DestroyRef).onDestroy(() => clearInterval(clock));
+  }
+
+  protected goProjects(): void {
+    void this.back.jump('/app/progetti');
+  }
+
+  protected icsHref({ id, icsKey }: Appointment): string {
+    return this.api.icsUrl(id, icsKey);
+  }
+
+  /** A browser follows the link; the web view of a phone can't save files. */
+  protected async openFile(event: Event, appointment: Appointment): Promise<void> {
+    if (!this.platform.isNative()) return;
+    event.preventDefault();
+    try {
+      const { Browser } = await this.plugins.browser();
+      await Browser.open({ url: this.icsHref(appointment) });
+    } catch {
+      this.fileFailed.set(true);
+    }
+  }
+
+  protected openMove(): void {
+    this.moving.forgive();
+    this.moveOpen.set(true);
+  }
+
+  protected sendMove(text: string): void {
+    const next = this.next();
+    if (!next) return;
+    this.moving.send(this.api.requestReschedule(next.id, text ? { text } : {}), {
+      fallback: msg('Non siamo riusciti a inviare la richiesta. Riprova.'),
+      done: () => {
+        this.moveOpen.set(false);
+        this.moveText.set('');
+        const asked = { ...next, rescheduleRequestedAt: new Date().toISOString() };
+        this.list.update((list) => ({ ...list, next: asked }));
+      },
+    });
+  }
+}
+
+const toRow = (appointment: Appointment) => ({
+  ...appointmentRow(appointment),
+  link: appointment.project && ['/app/progetti', appointment.project.token],
+});

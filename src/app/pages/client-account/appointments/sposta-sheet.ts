@@ -1,0 +1,82 @@
+import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
+import type { Appointment } from '../../../../../contract/projects.ts';
+import { formatHoursOrDays } from '../../../domain/measures.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { TextArea } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { isPastFreeCancellation } from './appointment-texts.ts';
+
+/** Asks the artist for another date. What was written stays until it has been sent. */
+@Component({
+  selector: 'vl-sposta-sheet',
+  imports: [Button, Callout, Sheet, SheetContent, SheetTitle, TextArea, Tr],
+  template: `
+    <vl-sheet [open]="open()" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        @if (appt(); as appointment) {
+          <vl-sheet-title>{{ 'Sposta l’appuntamento' | tr }}</vl-sheet-title>
+          <div class="body">
+            <p class="vl-p">
+              {{
+                'Scrivi a {name} quando ti andrebbe meglio: ti propone una nuova data e la conferma.'
+                  | tr: { name: appointment.artist.displayName }
+              }}
+            </p>
+            @if (lateWarning()) {
+              <vl-callout tone="warn">{{ lateWarning() }}</vl-callout>
+            }
+            <textarea
+              #field
+              vl-textarea
+              h="90"
+              maxlength="500"
+              [placeholder]="'Es. un sabato mattina di dicembre' | tr"
+              [attr.aria-label]="'Messaggio per lo spostamento' | tr"
+              [value]="text()"
+              (input)="text.set(field.value)"
+            ></textarea>
+            @if (error(); as failure) {
+              <vl-callout alert>{{ failure }}</vl-callout>
+            }
+            <button type="button" vl-button block [attr.aria-busy]="busy() || null" (click)="submit()">
+              {{ busy() ? ('Invio…' | tr) : ('Chiedi di spostarlo' | tr) }}
+            </button>
+          </div>
+        }
+      </ng-template>
+    </vl-sheet>
+  `,
+  styles: `
+    .body {
+      display: grid;
+      gap: 14px;
+      margin-top: 8px;
+    }
+  `,
+})
+export class SpostaSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly appt = input<Appointment | null>(null);
+  readonly text = model('');
+  readonly busy = input(false, { transform: booleanAttribute });
+  readonly error = input<string | null>(null);
+  readonly now = input(Date.now());
+  readonly send = output<string>();
+  readonly closed = output();
+
+  protected readonly lateWarning = computed(() => {
+    const appointment = this.appt();
+    if (!appointment || !isPastFreeCancellation(appointment, this.now())) return '';
+    return translate('Mancano meno di {window}: la disdetta gratuita è passata, decide {name}.', {
+      window: formatHoursOrDays(appointment.cancellationHours ?? 0),
+      name: appointment.artist.displayName,
+    });
+  });
+
+  protected submit(): void {
+    if (!this.busy()) this.send.emit(this.text().trim());
+  }
+}

@@ -1,0 +1,55 @@
+import type { Type } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import type { User } from '../../../../contract/auth.ts';
+import type { FakeServer } from '../../core/fake-server.ts';
+import { AuthService } from '../../core/session/auth.ts';
+
+interface Visit {
+  readonly inputs?: Record<string, string>;
+  readonly user?: Partial<User>;
+  readonly providers?: unknown[];
+}
+
+/** A page of the client's on the server that is given, and what the client can do there. */
+export async function openPage<T>(
+  page: Type<T>,
+  server: FakeServer,
+  { inputs = {}, user, providers = [] }: Visit = {},
+) {
+  server.on('GET /auth/session', { user: user ?? null, refreshable: false });
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([{ path: '**', children: [] }]), providers],
+  });
+  await TestBed.inject(AuthService).restore();
+  const fixture = TestBed.createComponent(page);
+  for (const [name, value] of Object.entries(inputs)) fixture.componentRef.setInput(name, value);
+  await fixture.whenStable();
+  const element = fixture.nativeElement as HTMLElement;
+  const all = (selector: string) => [...element.querySelectorAll<HTMLElement>(selector)];
+  const nameOf = (control: HTMLElement) => {
+    const label = all(`#${control.getAttribute('aria-labelledby') ?? 'none'}`).at(0);
+    return control.getAttribute('aria-label') ?? (label ?? control).textContent.trim();
+  };
+  const find = (name: string) => all('button, a').find((control) => nameOf(control).startsWith(name));
+  return {
+    find,
+    text: () => element.textContent,
+    textsOf: (selector: string) => all(selector).map(({ textContent }) => textContent.trim()),
+    async tap(name: string): Promise<void> {
+      const control = find(name);
+      if (!control) throw new Error(`There is no "${name}"`);
+      control.click();
+      await fixture.whenStable();
+    },
+    async fill(placeholder: string, text: string): Promise<void> {
+      const field = element.querySelector<HTMLInputElement>(`[placeholder="${placeholder}"]`);
+      if (!field) throw new Error(`There is no field "${placeholder}"`);
+      field.value = text;
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+      await fixture.whenStable();
+    },
+    settle: () => fixture.whenStable(),
+    leave: () => fixture.destroy(),
+  };
+}

@@ -1,0 +1,29 @@
+import { Component, computed, input } from '@angular/core';
+import { splitAtPlaceholder } from '../domain/short-texts.ts';
+
+/** A sentence in which one value stands out, such as an address. `text` has a placeholder where it goes. */
+@Component({
+  selector: 'vl-sentence',
+  template: '{{ parts()[0] }}<strong>{{ value() }}</strong>{{ parts()[1] }}',
+  styles: `
+    @layer vl-ui {
+      strong {
+        color: var(--vl-cream);
+        font-weight: 600;
+        overflow-wrap: anywhere;
+      }
+    }
+  `,
+})
+export class Sentence {
+  readonly text = input.required<string>();
+  readonly value = input.required<string>();
+
+  protected readonly parts = computed(() => {
+    const text = this.text();
+    const [, placeholder = ''] = /\{(\w+)\}/.exec(text) ?? [];
+    const [before, after] = splitAtPlaceholder(text, placeholder);
+    // "Anna R." already ends with the full stop.
+    return [before, this.value().endsWith('.') ? after.replace(/^\./, '') : after];
+  });
+}
