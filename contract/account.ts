@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MAX_NAME_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
@@ -14,7 +15,7 @@ export const Account = Type.Object({
 });
 export type Account = Static<typeof Account>;
 
-export const AccountPatch = Patch({ name: Text(2, 80), locale: LocaleCode });
+export const AccountPatch = Patch({ name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH), locale: LocaleCode });
 export type AccountPatch = Static<typeof AccountPatch>;
 
 /** The password only when the account has one. */

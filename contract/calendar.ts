@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from './limits.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
 import {
   BookingStatus,
@@ -168,7 +169,7 @@ export type Booking = Static<typeof Booking>;
 export const ArtistBookingBody = Body({
   clientName: Text(1, 120),
   startsAt: Instant,
-  durationMin: Type.Integer({ minimum: 30, maximum: 720 }),
+  durationMin: Type.Integer({ minimum: MANUAL_MIN_LENGTH, maximum: MANUAL_MAX_LENGTH }),
   status: OneOf('PENDING', 'CONFIRMED'),
   // Of a known client:
   clientEmail: Type.Optional(Nullable(TypedEmail)),

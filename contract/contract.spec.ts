@@ -11,7 +11,7 @@ import { StudioProfilePatch } from './studios.ts';
 /** Every schema of the contract, by an address made of its file and name. */
 async function allSchemas(): Promise<Map<string, TSchema>> {
   const names = readdirSync(import.meta.dirname).flatMap(
-    (file) => file.match(/^(?!schema)([\w-]+)\.ts$/)?.[1] ?? [],
+    (file) => file.match(/^(?!schema|limits)([\w-]+)\.ts$/)?.[1] ?? [],
   );
   const schemas = new Map<string, TSchema>();
   for (const name of names) {

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MAX_EMAIL_LENGTH } from './limits.ts';
 import { Body, Nullable, Text } from './schema.ts';
 import { Instant } from './shared.ts';
 
@@ -11,7 +12,7 @@ export type PreRegAnswers = Static<typeof PreRegAnswers>;
 
 export const PreRegBody = Body({
   name: Text(1, 80),
-  email: Type.String({ maxLength: 160 }),
+  email: Type.String({ maxLength: MAX_EMAIL_LENGTH }),
   phone: Type.String({ maxLength: 30, pattern: '^(?=(?:\\D*\\d){6})[\\d ()+\\-]{6,}$' }),
   city: Text(1, 80),
   privacy: Type.Literal(true),

@@ -1,4 +1,13 @@
 import { Type, type Static } from 'typebox';
+import {
+  ANSWER_MAX_PHOTOS,
+  BRIEF_TEXT_MAX,
+  BRIEF_TITLE_MAX,
+  MAX_DEVICE_TOKENS,
+  MAX_SELECTED_ARTISTS,
+  MAX_STYLES,
+  MESSAGE_MAX,
+} from './limits.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
 import {
   AvailabilityHint,
@@ -252,7 +261,7 @@ export const DraftPatch = Patch({
   sizeScope: Nullable(SizeScope),
   sizeCm: Nullable(Centimetres),
   sizeByZone: Nullable(Type.Record(Type.String(), Centimetres, { maxProperties: 200 })),
-  styleSlugs: Type.Array(Slug, { maxItems: 3 }),
+  styleSlugs: Type.Array(Slug, { maxItems: MAX_STYLES }),
   styleUnsure: Type.Boolean(),
   moodSlugs: Type.Array(Slug, { maxItems: 50 }),
   budgetBand: Nullable(BudgetBand),
@@ -261,9 +270,9 @@ export const DraftPatch = Patch({
   prefTime: Nullable(PartOfDay),
   radiusKm: Nullable(RadiusKm),
   hasExistingTattoo: Nullable(Type.Boolean()),
-  conceptText: Nullable(Text(0, 2000)),
-  notes: Nullable(Text(0, 2000)),
-  title: Nullable(Text(0, 80)),
+  conceptText: Nullable(Text(0, BRIEF_TEXT_MAX)),
+  notes: Nullable(Text(0, BRIEF_TEXT_MAX)),
+  title: Nullable(Text(0, BRIEF_TITLE_MAX)),
   /** Only when it changed. */
   origin: Origin,
   // Only when the entry changed:
@@ -318,7 +327,9 @@ const ContactFields = {
 
 export const SendRequest = Body({
   /** Only for projects open to any artist. */
-  artistIds: Type.Optional(Type.Array(Uuid, { minItems: 1, maxItems: 3, uniqueItems: true })),
+  artistIds: Type.Optional(
+    Type.Array(Uuid, { minItems: 1, maxItems: MAX_SELECTED_ARTISTS, uniqueItems: true }),
+  ),
   ...ContactFields,
 });
 export type SendRequest = Static<typeof SendRequest>;
@@ -343,7 +354,7 @@ export type StudioIntakeResult = Static<typeof StudioIntakeResult>;
 
 // After sending
 
-export const ClaimProjectsBody = Body({ tokens: Type.Array(Type.String(), { maxItems: 50 }) });
+export const ClaimProjectsBody = Body({ tokens: Type.Array(Type.String(), { maxItems: MAX_DEVICE_TOKENS }) });
 export type ClaimProjectsBody = Static<typeof ClaimProjectsBody>;
 
 export const ClaimedProjects = Type.Object({ claimed: Type.Integer() });
@@ -361,8 +372,8 @@ export const SuggestedArtist = Type.Object({
 export type SuggestedArtist = Static<typeof SuggestedArtist>;
 
 export const AnswerBody = Body({
-  text: Text(1, 2000),
-  attachmentUrls: Type.Optional(Type.Array(PictureUrl, { maxItems: 5 })),
+  text: Text(1, MESSAGE_MAX),
+  attachmentUrls: Type.Optional(Type.Array(PictureUrl, { maxItems: ANSWER_MAX_PHOTOS })),
 });
 export type AnswerBody = Static<typeof AnswerBody>;
 

@@ -1,4 +1,11 @@
 import { Type, type Static } from 'typebox';
+import {
+  PASS_NOTE_MAX,
+  PROPOSAL_MAX_DATES,
+  PROPOSAL_MAX_HOURS,
+  PROPOSAL_NOTE_MAX,
+  QUESTION_MAX,
+} from './limits.ts';
 import { Brief, BudgetRange, RadiusKm, ReferenceKind } from './projects.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 import {
@@ -161,20 +168,20 @@ export type RemoveRequestQuery = Static<typeof RemoveRequestQuery>;
 
 export const ProposalBody = Body({
   priceCents: Price,
-  estimatedHours: Type.Integer({ minimum: 1, maximum: 200 }),
+  estimatedHours: Type.Integer({ minimum: 1, maximum: PROPOSAL_MAX_HOURS }),
   sessions: OneNumberOf(1, 2, 3),
-  slots: Type.Array(ProposalSlot, { minItems: 1, maxItems: 3 }),
-  note: Type.Optional(Text(0, 600)),
+  slots: Type.Array(ProposalSlot, { minItems: 1, maxItems: PROPOSAL_MAX_DATES }),
+  note: Type.Optional(Text(0, PROPOSAL_NOTE_MAX)),
 });
 export type ProposalBody = Static<typeof ProposalBody>;
 
-export const AskBody = Body({ question: Text(1, 400), preset: AskPreset });
+export const AskBody = Body({ question: Text(1, QUESTION_MAX), preset: AskPreset });
 export type AskBody = Static<typeof AskBody>;
 
 /** The note only with the reason `OTHER`. */
 export const DeclineBody = Body({
   reason: DeclineReason,
-  note: Type.Optional(Text(0, 300)),
+  note: Type.Optional(Text(0, PASS_NOTE_MAX)),
   suggestAlternatives: Type.Boolean(),
 });
 export type DeclineBody = Static<typeof DeclineBody>;
@@ -191,7 +198,7 @@ export type Colleague = Static<typeof Colleague>;
 export const ColleagueList = Type.Object({ items: Type.Array(Colleague) });
 export type ColleagueList = Static<typeof ColleagueList>;
 
-export const PassBody = Body({ toArtistId: Uuid, note: Type.Optional(Text(0, 300)) });
+export const PassBody = Body({ toArtistId: Uuid, note: Type.Optional(Text(0, PASS_NOTE_MAX)) });
 export type PassBody = Static<typeof PassBody>;
 
 /** A single date, offered from a gap in the calendar. */

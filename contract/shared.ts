@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { PROPOSAL_MAX_PRICE_CENTS } from './limits.ts';
 import { Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 
 // Values
@@ -19,8 +20,12 @@ export const Cents = Type.Integer({ minimum: 0, maximum: 100_000_000 });
 export type Cents = Static<typeof Cents>;
 
 /** A price that an artist sets: up to 20,000 euros, here and there in whole ones. */
-export const Price = Type.Integer({ minimum: 0, maximum: 2_000_000 });
-export const WholePrice = Type.Integer({ minimum: 0, maximum: 2_000_000, multipleOf: 100 });
+export const Price = Type.Integer({ minimum: 0, maximum: PROPOSAL_MAX_PRICE_CENTS });
+export const WholePrice = Type.Integer({
+  minimum: 0,
+  maximum: PROPOSAL_MAX_PRICE_CENTS,
+  multipleOf: 100,
+});
 
 /** Minute of the day; 1440 is midnight at its end. */
 export const Minute = Type.Integer({ minimum: 0, maximum: 1440 });

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MAX_EMAIL_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { BooksStatus, DateKey, HoursRule, Instant, Named, Uuid } from './shared.ts';
 import { StudioRole } from './studios.ts';
@@ -46,7 +47,7 @@ export type MemberParams = Static<typeof MemberParams>;
 /** A wrong address is refused with a code of its own. */
 export const InviteBody = Body({
   name: Text(2, 80),
-  email: Type.String({ maxLength: 160 }),
+  email: Type.String({ maxLength: MAX_EMAIL_LENGTH }),
   role: OneOf('MANAGER', 'RECEPTION', 'ARTIST', 'GUEST'),
 });
 export type InviteBody = Static<typeof InviteBody>;
@@ -102,7 +103,7 @@ export const GuestBody = Body({
   works: Type.Array(WorkKind, { maxItems: 3, uniqueItems: true }),
   slotsTotal: Nullable(Type.Integer({ minimum: 1, maximum: 60 })),
   /** Only when adding: it also invites. */
-  email: Type.Optional(Nullable(Type.String({ maxLength: 160 }))),
+  email: Type.Optional(Nullable(Type.String({ maxLength: MAX_EMAIL_LENGTH }))),
 });
 export type GuestBody = Static<typeof GuestBody>;
 

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from './limits.ts';
 import { SubmissionState } from './requests.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { AskPreset, Cents, Instant, Named, PictureUrl, ShortClient, Uuid } from './shared.ts';
@@ -91,9 +92,9 @@ export const ThreadQuery = Type.Object({ before: Type.Optional(Uuid) });
 export type ThreadQuery = Static<typeof ThreadQuery>;
 
 export const ThreadMessageBody = Body({
-  text: Text(1, 2000),
+  text: Text(1, MESSAGE_MAX),
   /** The same for every retry, so that a message is stored once. */
   clientMessageId: Text(1, 40),
-  attachmentUrls: Type.Optional(Type.Array(PictureUrl, { maxItems: 5 })),
+  attachmentUrls: Type.Optional(Type.Array(PictureUrl, { maxItems: ANSWER_MAX_PHOTOS })),
 });
 export type ThreadMessageBody = Static<typeof ThreadMessageBody>;

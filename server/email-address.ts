@@ -1,6 +1,5 @@
+import { MAX_EMAIL_LENGTH } from '../contract/limits.ts';
 import { Refusal } from './errors.ts';
-
-export const MAX_EMAIL_LENGTH = 160;
 
 /** One at sign, a dot after it, and nothing that could mean something else in a link or a mail's header. */
 const PLAIN = /^[^\s@\p{C}?&%,:;<>"()]+@[^\s@\p{C}?&%,:;<>"()]+\.[^\s@\p{C}?&%,:;<>"().]+$/u;

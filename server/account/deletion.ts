@@ -1,5 +1,6 @@
-import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, ne, notExists, or, sql } from 'drizzle-orm';
 import { ownAddress, type Person } from '../auth/person.ts';
+import { isLiveBooking } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -13,6 +14,7 @@ import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { belongsTo, isActiveMember } from '../studios/members.ts';
 
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
 export async function deleteAccount(db: Database, person: Person): Promise<void> {
@@ -37,7 +39,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     .select({ studioId: studios.id, memberId: studioMembers.id, role: studioMembers.role })
     .from(studios)
     .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
-    .where(and(eq(studioMembers.userId, userId), isNull(studios.closedAt)))
+    .where(belongsTo(userId))
     .orderBy(studios.id)
     .for('update', { of: studios });
   for (const { studioId, role } of mine) {
@@ -45,13 +47,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     const others = await tx
       .select({ role: studioMembers.role })
       .from(studioMembers)
-      .where(
-        and(
-          eq(studioMembers.studioId, studioId),
-          eq(studioMembers.status, 'ACTIVE'),
-          ne(studioMembers.userId, userId),
-        ),
-      );
+      .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.userId, userId)));
     if (others.some((other) => other.role === 'OWNER')) continue;
     if (others.length) throw new Refusal('LAST_OWNER');
     await tx.update(studios).set({ closedAt: fromNow(), published: false }).where(eq(studios.id, studioId));
@@ -109,12 +105,7 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
     .select()
     .from(calendarEntries)
     .where(
-      and(
-        eq(calendarEntries.personId, person.id),
-        inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
-        gt(calendarEntries.startsAt, sql`now()`),
-        isNull(calendarEntries.removedAt),
-      ),
+      and(eq(calendarEntries.personId, person.id), isLiveBooking, gt(calendarEntries.startsAt, sql`now()`)),
     );
   for (const entry of coming) {
     const mail = await appointmentMail(tx, entry);

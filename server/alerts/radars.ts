@@ -1,7 +1,8 @@
 /** What is new near the cities that people watch: designs, guest spots and times that an artist gives away. */
-import { and, eq, gt, isNull, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { and, eq, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
 import { CITIES } from '../../src/app/domain/cities.ts';
 import { isDesignFree } from '../artists/designs.ts';
+import { isOpenSlot } from '../calendar/open-slots.ts';
 import { stylesOf } from '../catalog/values.ts';
 import { DAY, fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -10,6 +11,7 @@ import { artists, artistSettings, flashDesigns } from '../database/schema/artist
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { citiesAround } from '../distances.ts';
+import { isActiveMember, isPublicStudio } from '../studios/members.ts';
 import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 /** An artist who thinks better of it in time has told nobody. */
@@ -143,7 +145,7 @@ function announcedStays(db: Database) {
     .innerJoin(studios, eq(studios.id, studioGuests.studioId))
     .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
     .innerJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(and(studios.published, isNull(studios.closedAt), eq(studioMembers.status, 'ACTIVE')));
+    .where(and(isPublicStudio, isActiveMember));
   return own.unionAll(invited).as('stays');
 }
 
@@ -162,9 +164,8 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
       and(
         isNews(openSlots.createdAt),
         lt(openSlots.createdAt, fromNow(-SLOT_WAIT)),
-        gt(openSlots.startsAt, sql`now()`),
         eq(openSlots.kind, 'SLOT'),
-        eq(openSlots.status, 'OPEN'),
+        isOpenSlot,
         artists.published,
         isUnheard(db, cause),
       ),

@@ -1,10 +1,11 @@
-import { and, eq, isNull, ne, or, type SQL } from 'drizzle-orm';
+import { and, eq, isNull, or, type SQL } from 'drizzle-orm';
 import type { Appointment, AppointmentList } from '../../contract/projects.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
 import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
+import { isKept } from '../calendar/entries.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -35,7 +36,7 @@ function ownAppointments(db: Database, caller: Caller | null, tokens: readonly s
   const { clientUserId, clientEmail, status, removedAt } = calendarEntries;
   return and(
     eq(calendarEntries.kind, 'BOOKING'),
-    ne(status, 'CANCELLED'),
+    isKept,
     or(isNull(removedAt), eq(status, 'COMPLETED')),
     caller ? or(fromProjects, eq(clientUserId, caller.id), ownAddress(caller, clientEmail)) : fromProjects,
   );
@@ -104,7 +105,7 @@ export async function appointmentFile(
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
-    .where(and(eq(calendarEntries.id, id), ne(calendarEntries.status, 'CANCELLED'), allowed));
+    .where(and(eq(calendarEntries.id, id), isKept, allowed));
   if (!found) throw new Refusal('NOT_FOUND');
   const { startsAt, endsAt } = found.entry;
   const place = placeLine((await placesOf(db, [id])).get(id));

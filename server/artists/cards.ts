@@ -1,3 +1,4 @@
+import { and, eq, type SQL } from 'drizzle-orm';
 import type { ArtistBadge } from '../../contract/discovery.ts';
 import type { ArtistCard } from '../../contract/projects.ts';
 import type { BooksStatus } from '../../contract/shared.ts';
@@ -5,6 +6,9 @@ import { stylesOf } from '../catalog/values.ts';
 import { artists } from '../database/schema/artists.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
+
+/** The artist whose public page has this address. A hidden page is nobody's. */
+export const pageAt = (slug: string): SQL | undefined => and(eq(artists.slug, slug), artists.published);
 
 /** What an artist's card shows, for queries that join `artists` with their settings. */
 export const CARD = {

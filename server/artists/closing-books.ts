@@ -1,13 +1,11 @@
-import { and, eq, inArray } from 'drizzle-orm';
-import { firstFree } from '../calendar/availability.ts';
-import { DAY, fromNow } from '../clock.ts';
+import { and, eq } from 'drizzle-orm';
+import { isCalendarFull } from '../calendar/availability.ts';
+import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
+import { isOpenRequest } from '../exchange/stages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-
-/** The requests that still wait for a date: these fill an artist's books. */
-const OPEN = ['NEW', 'INFO_REQUESTED', 'QUOTED'] as const;
 
 /** Closes open books for the artist, who is told why. */
 async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
@@ -41,38 +39,28 @@ export async function closeBooksAtLimit(tx: Database, artistId: string): Promise
     // Two requests that arrive at once are counted one after the other.
     .for('update');
   if (!books?.limit) return;
-  const open = and(eq(submissions.artistId, artistId), inArray(submissions.state, [...OPEN]));
+  const open = and(eq(submissions.artistId, artistId), isOpenRequest);
   if ((await tx.$count(submissions, open)) >= books.limit) await closeBooks(tx, artistId, 'LIMIT');
 }
 
-/** Whether no hour is left in the artist's calendar within so many days. */
-export async function isCalendarFull(db: Database, userId: string, days: number): Promise<boolean> {
-  const next = (await firstFree(db, [userId], 60)).get(userId);
-  return !next || next > fromNow(days * DAY);
-}
+const closesWhenFull = and(artistSettings.booksOpen, artistSettings.autoCloseWhenFull);
 
 /** Closes the books of an artist who wants that once the calendar is full. */
-export async function closeBooksWhenFull(tx: Database, artistId: string): Promise<void> {
+export async function closeBooksWhenFull(tx: Database, personId: string): Promise<void> {
   const [artist] = await tx
-    .select({ userId: artists.userId, days: artistSettings.autoCloseHorizonDays })
+    .select({ id: artists.id, days: artistSettings.autoCloseHorizonDays })
     .from(artistSettings)
     .innerJoin(artists, eq(artists.id, artistSettings.artistId))
-    .where(
-      and(
-        eq(artistSettings.artistId, artistId),
-        eq(artistSettings.booksOpen, true),
-        eq(artistSettings.autoCloseWhenFull, true),
-      ),
-    );
-  if (artist && (await isCalendarFull(tx, artist.userId, artist.days)))
-    await closeBooks(tx, artistId, 'FULL');
+    .where(and(eq(artists.userId, personId), closesWhenFull));
+  if (artist && (await isCalendarFull(tx, personId, artist.days))) await closeBooks(tx, artist.id, 'FULL');
 }
 
 /** The same for everybody: calendars also fill up by themselves, as the days go by. */
 export async function closeAllFullBooks(db: Database): Promise<void> {
   const wanted = await db
-    .select({ id: artistSettings.artistId })
+    .select({ userId: artists.userId })
     .from(artistSettings)
-    .where(and(eq(artistSettings.booksOpen, true), eq(artistSettings.autoCloseWhenFull, true)));
-  for (const { id } of wanted) await db.transaction((tx) => closeBooksWhenFull(tx, id));
+    .innerJoin(artists, eq(artists.id, artistSettings.artistId))
+    .where(closesWhenFull);
+  for (const { userId } of wanted) await db.transaction((tx) => closeBooksWhenFull(tx, userId));
 }

@@ -3,6 +3,7 @@ import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
+import type { Owner } from '../exchange/exchange.ts';
 import { booksStatus } from './books.ts';
 import { closeBooksAtLimit, closeBooksWhenFull } from './closing-books.ts';
 
@@ -23,14 +24,14 @@ export async function readBooks(db: Database, artistId: string): Promise<BooksSe
   };
 }
 
-export async function changeBooks(db: Database, artistId: string, patch: BooksPatch): Promise<void> {
+export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch): Promise<void> {
   await db.transaction(async (tx) => {
-    const mine = eq(artistSettings.artistId, artistId);
+    const mine = eq(artistSettings.artistId, artist.id);
     const [before] = await tx.select().from(artistSettings).where(mine).for('update');
     const changes = changesOf(before, patch);
     if (Object.keys(changes).length) await tx.update(artistSettings).set(changes).where(mine);
-    if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artistId);
-    if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artistId);
+    if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artist.id);
+    if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artist.userId);
   });
 }
 

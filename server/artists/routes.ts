@@ -18,7 +18,7 @@ export const artistRoutes: Family = async (app, { db }) => {
     '/studio/books',
     { schema: { body: BooksPatch, response: { 200: BooksSettings } } },
     async ({ artist, body }) => {
-      await changeBooks(db, artist.id, body);
+      await changeBooks(db, artist, body);
       return readBooks(db, artist.id);
     },
   );

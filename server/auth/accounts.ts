@@ -1,5 +1,6 @@
 import { eq, sql } from 'drizzle-orm';
 import type { RegisterRequest } from '../../contract/auth.ts';
+import { MAX_NAME_LENGTH, MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../contract/limits.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { fromNow } from '../clock.ts';
@@ -9,12 +10,12 @@ import { emailAddress } from '../email-address.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { issueLink, killLinks, linkStatus, PASSWORD_LINKS, useLink } from './links.ts';
-import { hashPassword, isPassword, MIN_PASSWORD_LENGTH } from './passwords.ts';
+import { hashPassword, isPassword } from './passwords.ts';
 import { endSessions, type Device, type Sessions, type Tokens } from './sessions.ts';
 
 export function personName(typed: string): string {
   const name = typed.trim().replace(/\s+/g, ' ');
-  if (name.length < 2 || name.length > 80) throw new Refusal('NAME_INVALID');
+  if (name.length < MIN_NAME_LENGTH || name.length > MAX_NAME_LENGTH) throw new Refusal('NAME_INVALID');
   return name;
 }
 

@@ -7,8 +7,6 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const COST = { N: 2 ** 14, r: 8, p: 5 } as const;
 const KEY_BYTES = 32;
 
-export const MIN_PASSWORD_LENGTH = 8;
-
 /** "scrypt$<N>$<r>$<p>$<salt>$<key>": the cost stands with each hash, so it can be raised later. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);

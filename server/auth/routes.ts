@@ -15,9 +15,10 @@ import {
   SessionProbe,
   User,
 } from '../../contract/auth.ts';
+import { MAX_EMAIL_LENGTH } from '../../contract/limits.ts';
 import { TokenParams } from '../../contract/shared.ts';
 import { pushDevices, users } from '../database/schema/accounts.ts';
-import { emailAddress, MAX_EMAIL_LENGTH } from '../email-address.ts';
+import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { allow } from './access.ts';

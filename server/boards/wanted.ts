@@ -1,8 +1,8 @@
-import { and, desc, eq, gt, isNull, or, sql, type SQL } from 'drizzle-orm';
+import { and, desc, eq, type SQL } from 'drizzle-orm';
 import type { WantedPost } from '../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
+import { isPostOpen, takesAnswers } from '../artists/wanted-posts.ts';
 import { moodsOf, stylesOf, zonesOf } from '../catalog/values.ts';
-import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, wantedPosts } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
@@ -13,17 +13,14 @@ const MOST_POSTS = 500;
 
 /** What artists would like to tattoo now, newest first. */
 export function wantedBoard(db: Database, viewer: Viewer): Promise<WantedPost[]> {
-  const { status, expiresAt } = wantedPosts;
-  const isOpen = and(eq(status, 'OPEN'), or(isNull(expiresAt), gt(expiresAt, sql`now()`)));
-  return readPosts(db, and(artists.published, isOpen), viewer);
+  return readPosts(db, and(artists.published, isPostOpen), viewer);
 }
 
 /** One post, as long as it takes answers. */
 export async function openPost(db: Database, id: string, viewer: Viewer): Promise<WantedPost> {
   const [post] = await readPosts(db, and(artists.published, eq(wantedPosts.id, id)), viewer);
   if (!post) throw new Refusal('NOT_FOUND');
-  const isOver = post.expiresAt !== null && isPast(post.expiresAt);
-  if (post.status !== 'OPEN' || isOver) throw new Refusal('TARGET_CLOSED');
+  if (!takesAnswers(post)) throw new Refusal('TARGET_CLOSED');
   return post;
 }
 

@@ -2,11 +2,11 @@ import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { DAY, HOUR, instantOf } from '../clock.ts';
 import { artistSettings } from '../database/schema/artists.ts';
-import { busyTimes, calendarEntries, unavailablePeriods } from '../database/schema/calendar.ts';
+import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
-import { clashes, firstFree, freeTime } from './availability.ts';
+import { clashes, firstFree, freeTime, isCalendarFull } from './availability.ts';
 import { studioClashes } from './studio-times.ts';
 
 const { db } = await openTestDatabase();
@@ -61,8 +61,8 @@ describe('the calendar of a person', () => {
 
     await db.update(artistSettings).set({ maxPerDay: 1 }).where(eq(artistSettings.artistId, id));
     const span = { start: Date.parse(inDays(2, 0)), end: Date.parse(inDays(5, 0)) };
-    const free = await freeTime(db, userId, span, { minutes: 60 });
-    expect(free.map(({ start }) => instantOf(start))).toEqual([inDays(4, 10)]);
+    const free = await freeTime(db, [userId], span, { minutes: 60 });
+    expect(free.get(userId)?.map(({ start }) => instantOf(start))).toEqual([inDays(4, 10)]);
   });
 });
 
@@ -90,6 +90,12 @@ it('finds the next free hours of many people at once', async () => {
   expect(found.get(tomorrow.userId)).toBe(inDays(1, 12));
   expect(found.get(later.userId)).toBe(inDays(31, 10));
   expect(found.has(never.userId)).toBe(false);
+
+  // Who keeps no hours arranges every date in person: nothing there can be full.
+  await db.delete(workingHours).where(eq(workingHours.personId, free.userId));
+  const people = [tomorrow, later, never, free];
+  const full = await Promise.all(people.map(({ userId }) => isCalendarFull(db, userId, 30)));
+  expect(full).toEqual([false, true, true, false]);
 });
 
 describe('a studio', () => {
@@ -133,7 +139,7 @@ describe('a studio', () => {
   it('names every rule that an appointment would break', async () => {
     const session = await newGuest();
     const rules = async (startsAt: string, endsAt: string) =>
-      (await studioClashes(db, { ...session, startsAt, endsAt })).map((conflict) => {
+      (await studioClashes(db, session.studioId, { ...session, startsAt, endsAt })).map((conflict) => {
         const { rule, otherName, workFrom, guestFrom } = conflict;
         return [rule, otherName ?? workFrom ?? guestFrom].join(' ');
       });
@@ -147,8 +153,8 @@ describe('a studio', () => {
   it('has a guest only during the stay and while both are there', async () => {
     const { studioId, personId } = await newGuest();
     const span = { start: Date.parse(inDays(4, 0)), end: Date.parse(inDays(9, 0)) };
-    const free = await freeTime(db, personId, span, { minutes: 60, studioId });
-    expect(free.map(({ start, end }) => [instantOf(start), instantOf(end)])).toEqual([
+    const free = await freeTime(db, [personId], span, { minutes: 60, studioId });
+    expect(free.get(personId)?.map(({ start, end }) => [instantOf(start), instantOf(end)])).toEqual([
       [inDays(5, 14), inDays(5, 16)],
       [inDays(5, 18), inDays(5, 20)],
       [inDays(6, 14), inDays(6, 20)],

@@ -1,15 +1,17 @@
+import { eq } from 'drizzle-orm';
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
-import { DAY, HOUR, instantOf, MINUTE } from '../clock.ts';
+import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { workingHours } from '../database/schema/calendar.ts';
 import { daysOf, type Day } from './days.ts';
-import { freeStretches, obstaclesOf, readCalendars, readStation } from './person-calendar.ts';
-import { spanOf, type Span } from './spans.ts';
+import { freeStretches, obstaclesOf, readCalendars, readSeated } from './person-calendar.ts';
+import { spanOf, widen, type Span } from './spans.ts';
 import { openingOf, readStudio } from './studio-times.ts';
 
 /**
- * The one place that says whether a person has time. Whoever writes into a calendar holds the person's lock
- * (`lockPerson`), asks here, and then writes.
+ * The one place that says whether a person has time. Whoever writes into a calendar goes through
+ * `taking-time.ts`, which asks here first.
  */
 
 export interface PlannedTime {
@@ -36,45 +38,71 @@ export function hasBegun(startsAt: Instant): boolean {
 
 /** Everything in the way of a planned time: real overlaps first, then pauses that would be too short. */
 export async function clashes(tx: Database, planned: PlannedTime): Promise<CalendarConflict[]> {
+  const { personId, stationId, ignoreEntryId } = planned;
   const span = spanOf(planned);
-  const around = { start: span.start - LONGEST_PAUSE, end: span.end + LONGEST_PAUSE };
-  const calendar = (await readCalendars(tx, [planned.personId], around)).get(planned.personId);
+  const calendar = (await readCalendars(tx, [personId], withPauses(span))).get(personId);
   if (!calendar) return [];
-  const obstacles = obstaclesOf(calendar, span, planned.ignoreEntryId);
-  const seated = planned.stationId
-    ? await readStation(tx, planned.stationId, span, planned.ignoreEntryId)
-    : [];
+  const seated = stationId ? await readSeated(tx, { stationId }, span) : [];
   return [
     // Who sits in the chair is a colleague's client.
-    ...seated.map((other) => ({ ...other, kind: 'APPOINTMENT' as const, who: null })),
-    ...obstacles,
+    ...seated
+      .filter(({ entryId }) => entryId !== ignoreEntryId)
+      .map((other) => ({ ...other, kind: 'APPOINTMENT' as const, who: null })),
+    ...obstaclesOf(calendar, span, ignoreEntryId),
   ].map(({ kind, start, end, who }) => ({ kind, startsAt: instantOf(start), endsAt: instantOf(end), who }));
+}
+
+/** Those of the times in which their people still have nothing else, with a few queries for all of them. */
+export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'startsAt' | 'endsAt'>>(
+  db: Database,
+  times: readonly T[],
+): Promise<Set<T>> {
+  if (!times.length) return new Set();
+  const spans = times.map(spanOf);
+  const all = {
+    start: Math.min(...spans.map(({ start }) => start)),
+    end: Math.max(...spans.map(({ end }) => end)),
+  };
+  const people = [...new Set(times.map(({ personId }) => personId))];
+  const calendars = await readCalendars(db, people, withPauses(all));
+  return new Set(
+    times.filter((time, index) => {
+      const calendar = calendars.get(time.personId);
+      return calendar && !obstaclesOf(calendar, spans[index]).length;
+    }),
+  );
 }
 
 interface FreeTimeOptions {
   /** Only stretches that hold so much in one piece. */
   readonly minutes: number;
-  /** Only while the person can work in this studio. */
+  /** Only while the people can work in this studio. */
   readonly studioId?: string;
 }
 
-/** The free stretches of a person's working hours, from now on, in their order. */
+/** The free stretches of people's working hours, from now on, in their order. */
 export async function freeTime(
   db: Database,
-  personId: string,
+  personIds: readonly string[],
   span: Span,
   { minutes, studioId }: FreeTimeOptions,
-): Promise<Span[]> {
-  const calendar = (await readCalendars(db, [personId], withNeighbours(span))).get(personId);
-  if (!calendar) return [];
-  const days = daysOf(calendar.zone, span);
-  const studio = studioId && (await readStudio(db, studioId, personId));
-  const stretches = freeStretches(calendar, days, {
-    opening: studio ? openingOf(studio, calendar, days) : undefined,
-    from: Math.max(span.start, nextStart()),
-    length: minutes * MINUTE,
-  });
-  return stretches.filter(({ start }) => start < span.end);
+): Promise<Map<string, Span[]>> {
+  const calendars = await readCalendars(db, personIds, withNeighbours(span));
+  const studio = studioId ? await readStudio(db, studioId) : null;
+  const free = new Map<string, Span[]>();
+  for (const [personId, calendar] of calendars) {
+    const days = daysOf(calendar.zone, span);
+    const stretches = freeStretches(calendar, days, {
+      opening: studio ? openingOf(studio, personId, calendar, days) : undefined,
+      from: Math.max(span.start, nextStart()),
+      length: minutes * MINUTE,
+    });
+    free.set(
+      personId,
+      stretches.filter(({ start }) => start < span.end),
+    );
+  }
+  return free;
 }
 
 /** Almost everybody has time within the first days: the rest is read only for those who don't. */
@@ -104,12 +132,20 @@ export async function firstFree(
   return found;
 }
 
+/** Whether a person who keeps working hours has no free one left within so many days. */
+export async function isCalendarFull(db: Database, personId: string, days: number): Promise<boolean> {
+  const next = (await firstFree(db, [personId], 60)).get(personId);
+  if (next) return next > fromNow(days * DAY);
+  return (await db.$count(workingHours, eq(workingHours.personId, personId))) > 0;
+}
+
 /** The earliest tidy time at which somebody could still begin. */
 function nextStart(): number {
   return Math.ceil(Date.now() / GRID) * GRID;
 }
 
-/** Whole days count their appointments, and those around the span want their pause. */
-function withNeighbours({ start, end }: Span): Span {
-  return { start: start - DAY - HOUR, end: end + DAY + HOUR };
-}
+/** An appointment just outside the span may want its pause in it. */
+const withPauses = (span: Span): Span => widen(span, LONGEST_PAUSE);
+
+/** Whole days count their appointments, too. */
+const withNeighbours = (span: Span): Span => widen(span, DAY + LONGEST_PAUSE);

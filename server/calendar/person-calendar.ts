@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
 import { instantOf, MINUTE } from '../clock.ts';
@@ -7,6 +7,7 @@ import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import { openHours, type Day } from './days.ts';
+import { takesTime } from './entries.ts';
 import { widen, without, type Span } from './spans.ts';
 
 /** Something in a person's calendar that leaves no time for anything else. */
@@ -85,8 +86,7 @@ async function readTaken(db: Database, personIds: readonly string[], { start, en
       CASE ${kind} WHEN 'BOOKING' THEN ${calendarEntries.clientName} ELSE ${calendarEntries.notes} END AS who,
       ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
     FROM ${calendarEntries}
-    WHERE ${personId} ${among} AND ${calendarEntries.span} && tstzrange(${from}, ${to})
-      AND ${status} <> 'CANCELLED' AND ${calendarEntries.removedAt} IS NULL
+    WHERE ${personId} ${among} AND ${calendarEntries.span} && tstzrange(${from}, ${to}) AND ${takesTime}
     UNION ALL
     SELECT ${busyTimes.personId}, NULL, 'BUSY', false, ${busyTimes.title},
       ${ms(busyTimes.startsAt)}, ${ms(busyTimes.endsAt)}
@@ -101,27 +101,29 @@ async function readTaken(db: Database, personIds: readonly string[], { start, en
   return rows;
 }
 
-/** Who sits at a station during the span. */
-export function readStation(
+/** Somebody's client in a chair of a studio. */
+export interface Seated extends Span {
+  readonly stationId: string | null;
+  readonly entryId: string;
+  readonly who: string | null;
+}
+
+/** Who sits at one station, or at any of a studio, during the span. */
+export function readSeated(
   db: Database,
-  stationId: string,
+  where: { stationId: string } | { studioId: string },
   { start, end }: Span,
-  ignoredEntryId?: string,
-): Promise<(Span & { who: string | null })[]> {
-  const { id, span, status, removedAt, startsAt, endsAt, clientName } = calendarEntries;
+): Promise<Seated[]> {
+  const { id, span, stationId, studioId, startsAt, endsAt, clientName } = calendarEntries;
   const time = sql`tstzrange(${instantOf(start)}::timestamptz, ${instantOf(end)}::timestamptz)`;
+  const there =
+    'stationId' in where
+      ? eq(stationId, where.stationId)
+      : and(eq(studioId, where.studioId), isNotNull(stationId));
   return db
-    .select({ start: ms(startsAt), end: ms(endsAt), who: clientName })
+    .select({ stationId, entryId: id, start: ms(startsAt), end: ms(endsAt), who: clientName })
     .from(calendarEntries)
-    .where(
-      and(
-        eq(calendarEntries.stationId, stationId),
-        sql`${span} && ${time}`,
-        ne(status, 'CANCELLED'),
-        isNull(removedAt),
-        ignoredEntryId ? ne(id, ignoredEntryId) : undefined,
-      ),
-    )
+    .where(and(there, sql`${span} && ${time}`, takesTime))
     .orderBy(startsAt);
 }
 

@@ -1,14 +1,21 @@
 /** When somebody can work in a studio: its opening hours, their own hours, and a guest's stay. */
-import { and, eq, sql } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import type { BookingConflict, HoursRule } from '../../contract/shared.ts';
 import { toDateKey, weekdayOf, type DateKey } from '../../src/app/domain/day-keys.ts';
 import { formatMinutes } from '../../src/app/domain/times.ts';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
+import { isActiveMember } from '../studios/members.ts';
 import { daysOf, openHours, type Day } from './days.ts';
-import { obstaclesOf, readCalendars, readStation, type PersonCalendar } from './person-calendar.ts';
-import { common, holds, spanOf, type Span } from './spans.ts';
+import {
+  obstaclesOf,
+  readCalendars,
+  readSeated,
+  type PersonCalendar,
+  type Seated,
+} from './person-calendar.ts';
+import { common, holds, overlap, spanOf, type Span } from './spans.ts';
 
 interface Stay {
   readonly from: DateKey;
@@ -18,42 +25,43 @@ interface Stay {
 interface StudioTimes {
   readonly zone: string;
   readonly hours: readonly HoursRule[];
-  /** The days on which a guest is there. Null for everybody else. */
-  readonly stays: readonly Stay[] | null;
+  /** The days on which its guests are there, by their accounts. Everybody else has no such days. */
+  readonly stays: Readonly<Record<string, readonly Stay[]>>;
 }
 
-export async function readStudio(
-  db: Database,
-  studioId: string,
-  personId: string,
-): Promise<StudioTimes | null> {
+export async function readStudio(db: Database, studioId: string): Promise<StudioTimes | null> {
   const { weekday, startMin, endMin } = studioHours;
+  const hours = sql`(
+    SELECT coalesce(json_agg(json_build_object('weekday', ${weekday}, 'startMin', ${startMin}, 'endMin', ${endMin})), '[]')
+    FROM ${studioHours} WHERE ${studioHours.studioId} = ${studios.id})`;
   const day = (moment: unknown) => sql`to_char(${moment} AT TIME ZONE ${studios.timezone}, 'YYYY-MM-DD')`;
+  const ofGuest = sql`(
+    SELECT coalesce(json_agg(json_build_object(
+      'from', ${day(studioGuests.startsAt)}, 'to', ${day(studioGuests.endsAt)}) ORDER BY ${studioGuests.startsAt}), '[]')
+    FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id})`;
+  const stays = sql`(
+    SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofGuest}), '{}') FROM ${studioMembers}
+    WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
   const [studio] = await db
     .select({
       zone: studios.timezone,
-      hours: sql<HoursRule[]>`(
-        SELECT coalesce(json_agg(json_build_object('weekday', ${weekday}, 'startMin', ${startMin}, 'endMin', ${endMin})), '[]')
-        FROM ${studioHours} WHERE ${studioHours.studioId} = ${studios.id})`,
-      isGuest: sql<boolean>`coalesce(${studioMembers.role} = 'GUEST', false)`,
-      stays: sql<Stay[]>`(
-        SELECT coalesce(json_agg(json_build_object(
-          'from', ${day(studioGuests.startsAt)}, 'to', ${day(studioGuests.endsAt)}) ORDER BY ${studioGuests.startsAt}), '[]')
-        FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id})`,
+      hours: sql<HoursRule[]>`${hours}`,
+      stays: sql<Record<string, Stay[]>>`${stays}`,
     })
     .from(studios)
-    .leftJoin(studioMembers, and(eq(studioMembers.studioId, studios.id), eq(studioMembers.userId, personId)))
     .where(eq(studios.id, studioId));
-  return studio ? { ...studio, stays: studio.isGuest ? studio.stays : null } : null;
+  return studio ?? null;
 }
 
 /** The time in which the person can be booked there. Who keeps no hours is there whenever the studio is open. */
 export function openingOf(
   { zone, hours, stays }: StudioTimes,
+  personId: string,
   person: PersonCalendar,
   days: readonly Day[],
 ): Span[] {
-  const isThere = ({ key }: Day) => !stays || stays.some(({ from, to }) => from <= key && key <= to);
+  const own = stays[personId];
+  const isThere = ({ key }: Day) => !own || own.some(({ from, to }) => from <= key && key <= to);
   return [
     person.hours.length ? openHours(person.zone, days, person.hours) : days,
     hours.length ? openHours(zone, days, hours) : days,
@@ -61,8 +69,36 @@ export function openingOf(
   ].reduce<Span[]>(common, [...days]);
 }
 
+/** All that decides during a span whether appointments fit into a studio. */
+interface StudioCalendar {
+  readonly studio: StudioTimes;
+  readonly people: ReadonlyMap<string, PersonCalendar>;
+  readonly seated: readonly Seated[];
+  readonly stationNames: ReadonlyMap<string | null, string>;
+}
+
+/** The same few queries for one appointment as for the whole team's week. */
+export async function readStudioCalendar(
+  db: Database,
+  studioId: string,
+  personIds: readonly string[],
+  span: Span,
+): Promise<StudioCalendar | null> {
+  const studio = await readStudio(db, studioId);
+  if (!studio) return null;
+  const places = await db
+    .select({ id: stations.id, name: stations.name })
+    .from(stations)
+    .where(eq(stations.studioId, studioId));
+  return {
+    studio,
+    people: await readCalendars(db, personIds, span),
+    seated: await readSeated(db, { studioId }, span),
+    stationNames: new Map(places.map(({ id, name }) => [id, name])),
+  };
+}
+
 interface StudioSession {
-  readonly studioId: string;
   /** The account of whoever tattoos. */
   readonly personId: string;
   readonly stationId: string | null;
@@ -71,13 +107,14 @@ interface StudioSession {
   readonly ignoreEntryId?: string;
 }
 
-/** Every rule of a studio that a planned appointment would break. Without one the list is empty. */
-export async function studioClashes(tx: Database, planned: StudioSession): Promise<BookingConflict[]> {
-  const { personId, stationId, startsAt, endsAt, ignoreEntryId } = planned;
-  const span = spanOf(planned);
-  const person = (await readCalendars(tx, [personId], span)).get(personId);
-  const studio = await readStudio(tx, planned.studioId, personId);
-  if (!person || !studio) return [];
+/** Every rule of the studio that an appointment breaks, or would break. Without one the list is empty. */
+export function studioConflicts(
+  { studio, people, seated, stationNames }: StudioCalendar,
+  { personId, stationId, startsAt, endsAt, ignoreEntryId }: StudioSession,
+): BookingConflict[] {
+  const person = people.get(personId);
+  if (!person) return [];
+  const span = spanOf({ startsAt, endsAt });
 
   const conflict = (rule: BookingConflict['rule'], more: Partial<BookingConflict> = {}): BookingConflict => ({
     rule,
@@ -104,34 +141,49 @@ export async function studioClashes(tx: Database, planned: StudioSession): Promi
     return [conflict(rule, work)];
   };
 
-  const stationName = stationId && (await nameOfStation(tx, stationId));
-  const seated = stationId ? await readStation(tx, stationId, span, ignoreEntryId) : [];
+  const inTheChair = seated.filter(
+    (other) => stationId && other.stationId === stationId && other.entryId !== ignoreEntryId,
+  );
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);
   const isAway = obstacles.some(({ kind }) => kind === 'UNAVAILABLE');
   return [
-    ...seated.map((other) => conflict('STATION_DOUBLE', { stationName, ...takenBy(other) })),
+    ...inTheChair
+      .filter((other) => overlap(other, span))
+      .map((other) =>
+        conflict('STATION_DOUBLE', {
+          stationName: stationNames.get(stationId) ?? null,
+          ...takenBy(other),
+        }),
+      ),
     ...outside('OUTSIDE_STUDIO_HOURS', studio),
     ...obstacles
       .filter(({ kind }) => kind !== 'UNAVAILABLE')
       .map((other) => conflict('ARTIST_DOUBLE', takenBy(other))),
-    ...guestOutside(studio, span).map((stay) => conflict('GUEST_OUTSIDE', stay)),
+    ...guestOutside(studio, personId, span).map((stay) => conflict('GUEST_OUTSIDE', stay)),
     ...(isAway ? [conflict('OUTSIDE_AVAILABILITY')] : outside('OUTSIDE_AVAILABILITY', person)),
   ];
+}
+
+/** The same for one appointment that is planned. */
+export async function studioClashes(
+  tx: Database,
+  studioId: string,
+  planned: StudioSession,
+): Promise<BookingConflict[]> {
+  const calendar = await readStudioCalendar(tx, studioId, [planned.personId], spanOf(planned));
+  return calendar ? studioConflicts(calendar, planned) : [];
 }
 
 /** Says when a guest is there who isn't at that time: the next stay, else the last one. */
 function guestOutside(
   { stays, zone }: StudioTimes,
+  personId: string,
   span: Span,
 ): Pick<BookingConflict, 'guestFrom' | 'guestTo'>[] {
-  if (!stays) return [];
+  const own = stays[personId];
+  if (!own) return [];
   const [first, last] = [toDateKey(zone, span.start), toDateKey(zone, span.end - 1)];
-  if (stays.some(({ from, to }) => from <= first && last <= to)) return [];
-  const nearest = stays.find(({ to }) => to >= first) ?? stays.at(-1);
+  if (own.some(({ from, to }) => from <= first && last <= to)) return [];
+  const nearest = own.find(({ to }) => to >= first) ?? own.at(-1);
   return [{ guestFrom: nearest?.from ?? null, guestTo: nearest?.to ?? null }];
-}
-
-async function nameOfStation(tx: Database, stationId: string): Promise<string | null> {
-  const [station] = await tx.select({ name: stations.name }).from(stations).where(eq(stations.id, stationId));
-  return station?.name ?? null;
 }

@@ -32,10 +32,11 @@ export async function freeWindows(
   { durationMin, take = 5, submissionId }: WindowsQuery,
 ): Promise<FreeWindow[]> {
   const now = Date.now();
-  const [stretches, [preference]] = await Promise.all([
-    freeTime(db, userId, { start: now, end: now + AHEAD }, { minutes: durationMin }),
+  const [free, [preference]] = await Promise.all([
+    freeTime(db, [userId], { start: now, end: now + AHEAD }, { minutes: durationMin }),
     submissionId ? preferenceOf(db, id, submissionId) : [],
   ]);
+  const stretches = free.get(userId) ?? [];
   const windows = stretches.map((stretch) => toWindow(stretch, { durationMin, timezone, preference, now }));
   // Those that suit the client are among the few that are shown, however far ahead.
   return windows

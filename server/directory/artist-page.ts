@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt, isNull, ne, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, gt, ne, sql } from 'drizzle-orm';
 import type {
   BooksState,
   ClaimedArtist,
@@ -8,6 +8,7 @@ import type {
 } from '../../contract/directory.ts';
 import type { AvailabilityHint, Weekday } from '../../contract/shared.ts';
 import { booksStatus } from '../artists/books.ts';
+import { pageAt } from '../artists/cards.ts';
 import { isDesignFree, takesFlash } from '../artists/designs.ts';
 import { nextAvailability } from '../artists/next-availability.ts';
 import { readDesigns } from '../boards/flash.ts';
@@ -25,6 +26,7 @@ import { workingHours, workWindows } from '../database/schema/calendar.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import { belongsTo, isPublicStudio } from '../studios/members.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
 type ArtistRow = typeof artists.$inferSelect;
@@ -35,7 +37,7 @@ export async function artistPage(db: Database, slug: string): Promise<PublicArti
     .select({ artist: artists, settings: artistSettings })
     .from(artists)
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(and(eq(artists.slug, slug), artists.published));
+    .where(pageAt(slug));
   return member ? claimedPage(db, member.artist, member.settings) : unclaimedPage(db, slug);
 }
 
@@ -117,15 +119,7 @@ async function studioOf(db: Database, userId: string): Promise<ClaimedArtist['st
     .select({ name: studios.name, slug: studios.slug })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(
-      and(
-        eq(studioMembers.userId, userId),
-        eq(studioMembers.status, 'ACTIVE'),
-        ne(studioMembers.role, 'GUEST'),
-        studios.published,
-        isNull(studios.closedAt),
-      ),
-    )
+    .where(and(belongsTo(userId), ne(studioMembers.role, 'GUEST'), isPublicStudio))
     .orderBy(asc(studioMembers.joinedAt), studios.id)
     .limit(1);
   return studio ?? null;
@@ -178,14 +172,7 @@ async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
     .from(studioGuests)
     .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
     .innerJoin(studios, eq(studios.id, studioGuests.studioId))
-    .where(
-      and(
-        eq(studioMembers.userId, artist.userId),
-        gt(studioGuests.endsAt, sql`now()`),
-        studios.published,
-        isNull(studios.closedAt),
-      ),
-    );
+    .where(and(belongsTo(artist.userId), gt(studioGuests.endsAt, sql`now()`), isPublicStudio));
   const isNew = (stay: (typeof entered)[number]) =>
     !own.some(
       ({ startsAt, endsAt }) => startsAt && endsAt && startsAt < stay.endsAt && stay.startsAt < endsAt,

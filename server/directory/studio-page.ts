@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm';
+import { and, eq, getTableColumns, gt, inArray, sql } from 'drizzle-orm';
 import type { PublicStudio } from '../../contract/directory.ts';
 import type { ArtistBadge } from '../../contract/discovery.ts';
 import type { HoursRule } from '../../contract/shared.ts';
@@ -16,12 +16,13 @@ import {
 } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import { isActiveMember, isPublicStudio, tattoosHere } from '../studios/members.ts';
 
 export async function studioPage(db: Database, slug: string): Promise<PublicStudio> {
   const [studio] = await db
     .select()
     .from(studios)
-    .where(and(eq(studios.slug, slug), studios.published, isNull(studios.closedAt)));
+    .where(and(eq(studios.slug, slug), isPublicStudio));
   if (!studio) throw new Refusal('NOT_FOUND');
   const { id } = studio;
   const [photos, hours, people, stationsCount] = await Promise.all([
@@ -63,9 +64,9 @@ function hoursOf(db: Database, studioId: string): Promise<HoursRule[]> {
 /** Who tattoos here, and who comes to. */
 async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStudio, 'team' | 'guests'>> {
   const members = await db
-    .select()
+    .select({ ...getTableColumns(studioMembers), tattoos: sql<boolean>`${tattoosHere}` })
     .from(studioMembers)
-    .where(and(eq(studioMembers.studioId, studioId), eq(studioMembers.status, 'ACTIVE')))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember))
     .orderBy(studioMembers.joinedAt, studioMembers.name);
   const stays = await db
     .select()
@@ -81,10 +82,9 @@ async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStud
     return userId ? pages.get(userId) : undefined;
   };
 
-  const tattoos = ({ id, role }: (typeof members)[number]) =>
-    role === 'ARTIST' || (role !== 'GUEST' && pageOf(id) !== undefined);
+  const team = members.filter(({ role, tattoos }) => tattoos && role !== 'GUEST');
   return {
-    team: members.filter(tattoos).map(({ id, name }) => {
+    team: team.map(({ id, name }) => {
       const page = pageOf(id);
       return {
         memberId: id,

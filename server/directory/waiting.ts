@@ -1,6 +1,7 @@
 /** What visitors leave on an artist's page: their name on the waiting list, or the claim that it is theirs. */
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
+import { pageAt } from '../artists/cards.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
@@ -14,10 +15,7 @@ export async function joinWaitingList(
   { name, email, neededHours, noticeHours }: WaitlistBody,
   caller: Caller | null,
 ): Promise<void> {
-  const [artist] = await db
-    .select({ id: artists.id })
-    .from(artists)
-    .where(and(eq(artists.slug, slug), artists.published));
+  const [artist] = await db.select({ id: artists.id }).from(artists).where(pageAt(slug));
   if (!artist) throw new Refusal('NOT_FOUND');
   const wish = { name, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
   const userId = caller?.id ?? null;

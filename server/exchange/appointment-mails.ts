@@ -1,4 +1,5 @@
-import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm';
+import { and, eq, ne, sql } from 'drizzle-orm';
+import type { EntryRow } from '../calendar/entries.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
 import { isPast, minutesBetween } from '../clock.ts';
@@ -7,7 +8,7 @@ import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
-import type { EntryRow } from './readings.ts';
+import { isOpenRequest } from './stages.ts';
 
 /** Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
@@ -72,8 +73,7 @@ export async function suggestFreedTime(tx: Database, entry: EntryRow): Promise<v
     .where(
       and(
         eq(artists.userId, userId),
-        inArray(submissions.state, ['NEW', 'INFO_REQUESTED', 'QUOTED']),
-        isNull(submissions.removedAt),
+        isOpenRequest,
         submissionId ? ne(submissions.id, submissionId) : undefined,
       ),
     );

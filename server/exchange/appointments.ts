@@ -1,64 +1,26 @@
 /** Appointments: how they come about, are confirmed, moved, completed and cancelled. */
-import { randomBytes } from 'node:crypto';
-import { and, eq, inArray, isNull, ne } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
-import { closeBooksWhenFull } from '../artists/closing-books.ts';
-import { clashes, hasBegun, type PlannedTime } from '../calendar/availability.ts';
+import { hasBegun } from '../calendar/availability.ts';
+import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../calendar/entries.ts';
+import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { studioOn } from '../studios/workplace.ts';
 import { announceAppointment, appointmentMail, suggestFreedTime } from './appointment-mails.ts';
 import { shortClient } from './client-name.ts';
 import { archiveDeskRequest } from './desk-requests.ts';
-import {
-  forArtist,
-  lockExchange,
-  lockPerson,
-  lockStation,
-  requestOf,
-  type Exchange,
-  type Owner,
-} from './exchange.ts';
+import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
-import { clearPromises, newestProposal, offerAgain, withdrawDates } from './offered-dates.ts';
-import type { EntryRow, ProposalRow } from './readings.ts';
+import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { canMove, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
-type NewEntry = typeof calendarEntries.$inferInsert;
-
-/** Refuses a time that is no longer free. Needs the person's lock. */
-async function refuseClash(tx: Database, planned: PlannedTime): Promise<void> {
-  const [conflict] = await clashes(tx, planned);
-  if (conflict) throw new Refusal('BOOKING_CONFLICT', { conflict });
-}
-
-/** Stores an appointment at a free time, with all that follows from the time being taken. */
-async function addAppointment(
-  tx: Database,
-  artist: Owner,
-  appointment: Omit<NewEntry, 'personId' | 'kind'>,
-): Promise<EntryRow> {
-  const studioId = await studioOn(tx, artist.userId, appointment.startsAt);
-  const [entry] = await tx
-    .insert(calendarEntries)
-    .values({
-      ...appointment,
-      personId: artist.userId,
-      kind: 'BOOKING',
-      studioId,
-      calendarKey: randomBytes(24).toString('base64url'),
-    })
-    .returning();
-  if (studioId) await tx.insert(consents).values({ entryId: entry.id, studioId });
-  await clearPromises(tx, artist.id, entry);
-  await closeBooksWhenFull(tx, artist.id);
-  return entry;
-}
+/** An appointment that is about to be stored in its artist's calendar. */
+type Planned = Omit<NewEntry, 'personId' | 'kind'>;
 
 /** What the appointment of a request takes over from its project and its last proposal. */
 export function fromExchange({ submission, project, contact }: Exchange, proposal: ProposalRow | undefined) {
@@ -104,11 +66,11 @@ export async function bookExchange(
   tx: Database,
   exchange: Exchange,
   by: 'CLIENT' | 'ARTIST',
-  appointment: Omit<NewEntry, 'personId' | 'kind'>,
+  appointment: Planned,
 ): Promise<EntryRow> {
   const { submission, artist } = exchange;
   await withdrawDates(tx, [submission.id]);
-  const entry = await addAppointment(tx, artist, appointment);
+  const entry = await addAppointment(tx, { ...appointment, personId: artist.userId });
   await tx
     .update(submissions)
     .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? fromNow(), changeRequestedAt: null })
@@ -152,10 +114,10 @@ export async function enterAppointment(
   const endsAt = endOf(entered.startsAt, durationMin);
   return db.transaction(async (tx) => {
     const exchange = submissionId ? await lockExchange(tx, requestOf(artist.id, submissionId)) : null;
-    await lockPerson(tx, artist.userId);
+    await lockCalendar(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
     if (!exchange || READINGS[exchange.stage].closed) {
-      const entry = await addAppointment(tx, artist, { ...appointment, endsAt });
+      const entry = await addAppointment(tx, { ...appointment, endsAt, personId: artist.userId });
       await announceAppointment(tx, entry);
       return entry;
     }
@@ -182,19 +144,15 @@ async function lockAppointment(tx: Database, artist: Owner, id: string) {
     eq(calendarEntries.personId, artist.userId),
     eq(calendarEntries.kind, 'BOOKING'),
   );
-  const [found] = await tx
-    .select({ submissionId: calendarEntries.submissionId })
-    .from(calendarEntries)
-    .where(own);
+  const { submissionId, stationId } = calendarEntries;
+  const [found] = await tx.select({ submissionId, stationId }).from(calendarEntries).where(own);
   if (!found) throw new Refusal('NOT_FOUND');
   const exchange = found.submissionId ? await lockExchange(tx, eq(submissions.id, found.submissionId)) : null;
-  await lockPerson(tx, artist.userId);
+  await lockCalendar(tx, artist.userId, found.stationId);
   const [entry] = await tx.select().from(calendarEntries).where(own);
   if (!entry) throw new Refusal('NOT_FOUND');
   return { entry, exchange };
 }
-
-const LIVE: readonly EntryRow['status'][] = ['PENDING', 'CONFIRMED'];
 
 /** Confirms, completes or cancels. What already is so stays so. */
 export function setAppointmentStatus(
@@ -206,7 +164,7 @@ export function setAppointmentStatus(
   return db.transaction(async (tx) => {
     const { entry, exchange } = await lockAppointment(tx, artist, id);
     if (entry.status === status) return;
-    if (!LIVE.includes(entry.status)) throw new Refusal('STATE_CHANGED');
+    if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
     if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST');
     if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
 
@@ -261,10 +219,11 @@ export async function cancelAppointment(
       const proposal = await newestProposal(tx, submission.id);
       await tx
         .update(submissions)
-        .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null })
+        // It needs the artist again, also when it was put away meanwhile.
+        .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null, removedAt: null })
         .where(eq(submissions.id, submission.id));
       await releaseDesigns(tx, submission.id);
-      await offerAgain(tx, exchange);
+      await offerAgain(tx, submission.id);
     }
   }
   const mail = await appointmentMail(tx, entry);
@@ -276,8 +235,7 @@ export async function cancelAppointment(
 }
 
 async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {
-  const kept = and(eq(calendarEntries.submissionId, submissionId), ne(calendarEntries.status, 'CANCELLED'));
-  return (await tx.$count(calendarEntries, kept)) > 0;
+  return (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isKept))) > 0;
 }
 
 /** Moves an appointment or changes its length. */
@@ -290,21 +248,16 @@ export function moveAppointment(
   const endsAt = endOf(startsAt, durationMin);
   return db.transaction(async (tx) => {
     const { entry, exchange } = await lockAppointment(tx, artist, id);
-    if (!LIVE.includes(entry.status)) throw new Refusal('STATE_CHANGED');
+    if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
     if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
     if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
-    const { stationId } = entry;
-    if (stationId) await lockStation(tx, stationId);
-    await refuseClash(tx, { personId: artist.userId, startsAt, endsAt, ignoreEntryId: id, stationId });
+    const { personId, stationId } = entry;
+    await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id, stationId });
 
-    const [moved] = await tx
-      .update(calendarEntries)
-      .set({ startsAt, endsAt, ...endingBefore(startsAt, entry), forced: false, rescheduleRequestedAt: null })
-      .where(eq(calendarEntries.id, id))
-      .returning();
-    await clearPromises(tx, artist.id, moved);
-    await closeBooksWhenFull(tx, artist.id);
+    const deadline = endingBefore(startsAt, entry);
+    const changes = { startsAt, endsAt, ...deadline, forced: false, rescheduleRequestedAt: null };
+    const moved = await moveEntry(tx, id, changes);
     if (exchange && hasNewStart) {
       await addToThread(tx, exchange.submission.id, {
         side: 'ARTIST',
@@ -333,13 +286,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
     const [asked] = await tx
       .update(calendarEntries)
       .set({ rescheduleRequestedAt: fromNow() })
-      .where(
-        and(
-          eq(calendarEntries.id, id),
-          inArray(calendarEntries.status, [...LIVE]),
-          isNull(calendarEntries.rescheduleRequestedAt),
-        ),
-      )
+      .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
       .returning();
     if (!asked) return;
     const { startsAt, personId: userId, clientName } = asked;

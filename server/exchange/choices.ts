@@ -1,13 +1,15 @@
 /** The client decides on a proposal: takes a date, asks for another one, or gives up. */
-import { and, eq, ne, type SQL } from 'drizzle-orm';
+import { and, eq, type SQL } from 'drizzle-orm';
 import { clashes } from '../calendar/availability.ts';
+import { isKept } from '../calendar/entries.ts';
+import { lockCalendar } from '../calendar/taking-time.ts';
 import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { bookExchange, depositDue, fromExchange } from './appointments.ts';
-import { forArtist, lockExchange, lockPerson, tellArtist, type Exchange } from './exchange.ts';
+import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { releaseDesigns } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
@@ -17,43 +19,34 @@ import { addToThread } from './thread-items.ts';
  * Makes an offered date the appointment. Offered dates hold no time: of several clients who want the same hour
  * the first gets it. Answers the request's id, also when this date is chosen already.
  */
-export async function chooseDate(db: Database, which: SQL | undefined, dateId: string): Promise<string> {
-  const { id, isFree } = await db.transaction(async (tx) => {
+export function chooseDate(db: Database, which: SQL | undefined, dateId: string): Promise<string> {
+  return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);
     const { id } = exchange.submission;
-    if (await isChosen(tx, id, dateId)) return { id, isFree: true };
+    if (await isChosen(tx, id, dateId)) return id;
     checkMove('chooseDate', exchange.stage);
-    return { id, isFree: await takeDate(tx, exchange, dateId) };
+    await takeDate(tx, exchange, dateId);
+    return id;
   });
-  // Refused only now: that the date is gone has to stay stored.
-  if (!isFree) throw new Refusal('SLOT_TAKEN');
-  return id;
 }
 
 async function isChosen(tx: Database, submissionId: string, dateId: string): Promise<boolean> {
-  const { offeredDateId, status } = calendarEntries;
-  const booked = and(
-    eq(calendarEntries.submissionId, submissionId),
-    eq(offeredDateId, dateId),
-    ne(status, 'CANCELLED'),
-  );
+  const ofRequest = eq(calendarEntries.submissionId, submissionId);
+  const booked = and(ofRequest, eq(calendarEntries.offeredDateId, dateId), isKept);
   return (await tx.$count(calendarEntries, booked)) > 0;
 }
 
-async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promise<boolean> {
+async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promise<void> {
   const { submission, artist } = exchange;
-  await lockPerson(tx, artist.userId);
+  await lockCalendar(tx, artist.userId);
   const thisDate = and(eq(offeredDates.id, dateId), eq(offeredDates.submissionId, submission.id));
   const [date] = await tx.select().from(offeredDates).where(thisDate);
   if (!date) throw new Refusal('NOT_FOUND');
   const { startsAt, endsAt } = date;
-  if (date.status !== 'OFFERED' || isPast(startsAt)) return false;
+  const isOffered = date.status === 'OFFERED' && !isPast(startsAt);
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
-  await tx
-    .update(offeredDates)
-    .set({ status: inTheWay.length ? 'TAKEN' : 'CHOSEN' })
-    .where(thisDate);
-  if (inTheWay.length) return false;
+  if (!isOffered || inTheWay.length) throw new Refusal('SLOT_TAKEN');
+  await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
 
   const proposal = await newestProposal(tx, submission.id);
   const deposit = depositDue(proposal, startsAt);
@@ -67,7 +60,6 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
   });
   const data = { ...forArtist(exchange), what: 'DATE' as const, startsAt };
   await tellArtist(tx, exchange, { template: 'client-reply', data });
-  return true;
 }
 
 /** Asks the artist for another proposal. Asked already, it stays so until the next one comes. */

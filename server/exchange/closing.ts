@@ -3,7 +3,7 @@ import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import type { DeclineBody, PassBody } from '../../contract/requests.ts';
 import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
+import { projects, submissions, threadItems } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
@@ -12,14 +12,13 @@ import {
   forClient,
   lockExchange,
   lockExchanges,
-  lockPerson,
   requestOf,
   tellClient,
   type Exchange,
   type Owner,
 } from './exchange.ts';
 import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
-import { lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
+import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { openSubmission } from './open.ts';
 import { checkMove, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
@@ -122,13 +121,10 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
   });
 }
 
-const lastProposalAt = sql`(
-  SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id})`;
-
 /** Needs the locks of the project and the request. */
 export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
-  const { submission, project, artist } = exchange;
+  const { submission, project } = exchange;
   const { id, closedAt, stateBefore } = submission;
   if (exchange.stage === 'passed') await takeFromColleague(tx, exchange);
   await dropWaiting(tx, closingCause(id));
@@ -146,14 +142,13 @@ export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
       declineReason: null,
       declineNote: null,
       suggestAlternatives: false,
-      respondedAt: sql`greatest(${submissions.askedAt}, ${lastProposalAt})`,
+      respondedAt: lastAnswerAt,
     })
     .where(eq(submissions.id, id));
 
   await holdDesign(tx, project, submission);
   if (state !== 'QUOTED') return;
-  await lockPerson(tx, artist.userId);
-  await offerAgain(tx, exchange);
+  await offerAgain(tx, id);
   const last = await lastOfferedDate(tx, id);
   if (last) await keepDesign(tx, exchange, last);
 }

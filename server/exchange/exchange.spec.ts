@@ -10,14 +10,17 @@ import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { sendDue } from '../outbox/send-due.ts';
 import type { Letter } from '../outbox/transport.ts';
+import { requestDetail } from '../requests/records.ts';
+import { readTabs } from '../requests/tabs.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { chooseDate, requestChange, withdraw } from './choices.ts';
 import { shortClient } from './client-name.ts';
-import { declineRequests, passToColleague, reopenRequest } from './closing.ts';
+import { declineRequests, passToColleague, removeRequest, reopenRequest } from './closing.ts';
 import type { Owner } from './exchange.ts';
-import { offerDate, propose, takeDateBack } from './proposals.ts';
+import { offerDate, takeDateBack } from './gap-offers.ts';
+import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
 import { readReply } from './replies.ts';
 import type { Stage } from './stages.ts';
@@ -47,13 +50,9 @@ const appointmentOf = (submissionId: string) =>
     .where(eq(calendarEntries.submissionId, submissionId))
     .orderBy(calendarEntries.createdAt)
     .then((entries) => entries.at(-1) ?? expect.fail('There is no appointment.'));
-const dateStates = (submissionId: string) =>
-  db
-    .select({ status: offeredDates.status })
-    .from(offeredDates)
-    .where(eq(offeredDates.submissionId, submissionId))
-    .orderBy(offeredDates.startsAt)
-    .then((dates) => dates.map(({ status }) => status));
+/** As the client reads them. */
+const dateStates = async (submissionId: string) =>
+  (await readReply(db, submissionId)).proposal?.slots.map(({ status }) => status) ?? [];
 const kindsOf = (submissionId: string) =>
   db
     .select({ kind: threadItems.kind })
@@ -325,12 +324,6 @@ describe('a chosen date', () => {
     const refusals = results.flatMap((result) => (result.status === 'rejected' ? [result.reason.code] : []));
     expect(refusals).toEqual(Array(49).fill('SLOT_TAKEN'));
     expect(await db.$count(calendarEntries, eq(calendarEntries.personId, artist.userId))).toBe(1);
-    expect(
-      await db.$count(
-        offeredDates,
-        and(eq(offeredDates.status, 'OFFERED'), eq(offeredDates.startsAt, inDays(3, 15))),
-      ),
-    ).toBe(0);
   });
 
   it('is offered again with the others when the appointment is cancelled, unless its time is gone', async () => {
@@ -343,7 +336,7 @@ describe('a chosen date', () => {
     } as const;
     await db.insert(calendarEntries).values(block);
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
-    expect(await dateStates(id)).toEqual(['OFFERED', 'WITHDRAWN']);
+    expect(await dateStates(id)).toEqual(['OFFERED', 'TAKEN']);
   });
 
   it('is no longer the chosen one when it was moved away and then cancelled', async () => {
@@ -354,7 +347,7 @@ describe('a chosen date', () => {
     const other = { ...appointment('CONFIRMED', id), submissionId: null, startsAt: inDays(9, 10) };
     await enterAppointment(db, artist, other);
     await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
-    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
+    expect(await dateStates(id)).toEqual(['TAKEN', 'OFFERED']);
   });
 
   it('gives way to the next session once it is over, ticked off or not', async () => {
@@ -458,6 +451,15 @@ describe('a proposal', () => {
     expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED']);
   });
 
+  it('with a date that was taken back is no answer: a colleague’s request can still be called back', async () => {
+    const { artist, colleague, id } = await requestAt('passed');
+    const [continued] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
+    const date = await offerDate(db, colleague, continued.id, { startsAt: inDays(3, 10), durationMin: 120 });
+    await takeDateBack(db, colleague, continued.id, date);
+    await reopenRequest(db, artist, id);
+    expect(await stageOfRequest(db, id)).toBe('new');
+  });
+
   it('with a date that somebody else took leaves nothing behind either', async () => {
     const { artist, id } = await requestAt('asked');
     const slot = { startsAt: inDays(3, 10), durationMin: 120 };
@@ -544,6 +546,23 @@ describe('a refusal', () => {
       'FORBIDDEN',
     );
   });
+});
+
+it('names the colleague who took over, also once that one has put the request away for good', async () => {
+  const { artist, colleague, id } = await requestAt('passed');
+  const [continued] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
+  expect((await readReply(db, continued.id)).passedFrom).toEqual({ displayName: 'Nina Ferri' });
+  await declineRequests(db, colleague, [continued.id], NO);
+  await removeRequest(db, colleague, continued.id, true);
+  const { state, decline } = await requestDetail(db, artist.id, id);
+  expect([state, decline?.passedTo]).toEqual(['PASSED', 'Nina Ferri']);
+});
+
+it('brings a request back to the list when its appointment is cancelled', async () => {
+  const { artist, id } = await requestAt('booked');
+  await removeRequest(db, artist, id, false);
+  await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+  expect((await readTabs(db, artist.id))['in-corso']).toEqual([id]);
 });
 
 it('holds a design for one client, who may buy it', async () => {

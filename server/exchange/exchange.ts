@@ -1,11 +1,11 @@
-import { and, eq, inArray, ne, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
+import { isKept } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { stations } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
 import type { TemplateName } from '../outbox/templates.ts';
@@ -39,7 +39,7 @@ const ARTIST = {
 
 /**
  * Locks what the condition names, in the order in which everybody does: first the request, then the person
- * whose calendar it touches (`lockPerson`).
+ * whose calendar it touches (`lockCalendar`).
  */
 export async function lockExchanges(tx: Database, which: SQL | undefined): Promise<Exchange[]> {
   const rows = await tx
@@ -86,7 +86,7 @@ async function bookingStatuses(tx: Database, submissionIds: readonly string[]) {
   const rows = await tx
     .select({ submissionId, status })
     .from(calendarEntries)
-    .where(and(inArray(submissionId, [...submissionIds]), ne(status, 'CANCELLED')));
+    .where(and(inArray(submissionId, [...submissionIds]), isKept));
   return (id: string) => rows.flatMap((row) => (row.submissionId === id ? row.status : []));
 }
 
@@ -100,16 +100,6 @@ export function contactOf(
     email: contactEmail ?? owner?.email ?? null,
     phone: contactPhone,
   };
-}
-
-/** From now on nobody else writes into this person's calendar. */
-export async function lockPerson(tx: Database, personId: string): Promise<void> {
-  await tx.select({ id: users.id }).from(users).where(eq(users.id, personId)).for('no key update');
-}
-
-/** After the person's lock, never before it. */
-export async function lockStation(tx: Database, stationId: string): Promise<void> {
-  await tx.select({ id: stations.id }).from(stations).where(eq(stations.id, stationId)).for('no key update');
 }
 
 /** Whom to write to about a project: its owner, or the guest who sent it. */

@@ -1,15 +1,39 @@
-import { and, desc, eq, gt, inArray, lt, ne } from 'drizzle-orm';
-import { clashes } from '../calendar/availability.ts';
+/**
+ * Dates that an artist offers to a client. They hold no time: whether one is still free is read from the
+ * artist's calendar each time, so nobody who changes a calendar has to know who was promised what.
+ */
+import { and, desc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm';
+import { stillFree } from '../calendar/availability.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { openSlots } from '../database/schema/calendar.ts';
+import { artists } from '../database/schema/artists.ts';
 import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
-import type { Exchange } from './exchange.ts';
-import type { ProposalRow } from './readings.ts';
 
-interface Time {
-  readonly startsAt: string;
-  readonly endsAt: string;
+export type ProposalRow = typeof proposals.$inferSelect;
+type OfferedDateRow = typeof offeredDates.$inferSelect;
+
+export interface OfferedDate extends Omit<OfferedDateRow, 'status'> {
+  readonly status: OfferedDateRow['status'] | 'TAKEN';
+}
+
+/**
+ * All dates of these requests in their order, as they stand now: one that has passed is no longer on offer, and
+ * somebody else may have taken the time.
+ */
+export async function readDates(db: Database, submissionIds: readonly string[]): Promise<OfferedDate[]> {
+  const dates = await db
+    .select({ ...getTableColumns(offeredDates), personId: artists.userId })
+    .from(offeredDates)
+    .innerJoin(submissions, eq(submissions.id, offeredDates.submissionId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(inArray(offeredDates.submissionId, [...submissionIds]))
+    .orderBy(offeredDates.startsAt);
+  const offered = dates.filter(({ status, startsAt }) => status === 'OFFERED' && !isPast(startsAt));
+  const free = await stillFree(db, offered);
+  return dates.map((date) => {
+    if (date.status !== 'OFFERED' || free.has(date)) return date;
+    return { ...date, status: isPast(date.startsAt) ? 'WITHDRAWN' : 'TAKEN' };
+  });
 }
 
 export async function newestProposal(tx: Database, submissionId: string): Promise<ProposalRow | undefined> {
@@ -21,6 +45,10 @@ export async function newestProposal(tx: Database, submissionId: string): Promis
     .limit(1);
   return newest;
 }
+
+/** When the artist last asked or proposed something, for a request whose later answer was taken back. */
+export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
+  SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}))`;
 
 export async function withdrawDates(tx: Database, submissionIds: readonly string[]): Promise<void> {
   await tx
@@ -40,55 +68,12 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
   return last?.startsAt;
 }
 
-/** Offers the last proposal's dates once more, as far as they are still free. Needs the person's lock. */
-export async function offerAgain(tx: Database, { submission, artist }: Exchange): Promise<void> {
-  const proposal = await newestProposal(tx, submission.id);
+/** Offers the dates of the last proposal once more. */
+export async function offerAgain(tx: Database, submissionId: string): Promise<void> {
+  const proposal = await newestProposal(tx, submissionId);
   if (!proposal) return;
-  const dates = await tx
-    .select()
-    .from(offeredDates)
-    .where(and(eq(offeredDates.proposalId, proposal.id), ne(offeredDates.status, 'OFFERED')));
-  for (const { id, startsAt, endsAt } of dates) {
-    if (isPast(startsAt)) continue;
-    if ((await clashes(tx, { personId: artist.userId, startsAt, endsAt })).length) continue;
-    await tx.update(offeredDates).set({ status: 'OFFERED' }).where(eq(offeredDates.id, id));
-  }
-}
-
-/**
- * Ends what was promised for a time that is now taken: dates offered to clients, and slots on the walk-in
- * board. Whoever writes an appointment or a block calls it in the same transaction.
- */
-export async function clearPromises(
-  tx: Database,
-  artistId: string,
-  { startsAt, endsAt }: Time,
-): Promise<void> {
-  const requests = tx
-    .select({ id: submissions.id })
-    .from(submissions)
-    .where(eq(submissions.artistId, artistId));
   await tx
     .update(offeredDates)
-    .set({ status: 'TAKEN' })
-    .where(
-      and(
-        inArray(offeredDates.submissionId, requests),
-        eq(offeredDates.status, 'OFFERED'),
-        lt(offeredDates.startsAt, endsAt),
-        gt(offeredDates.endsAt, startsAt),
-      ),
-    );
-  await tx
-    .update(openSlots)
-    .set({ status: 'CLOSED' })
-    .where(
-      and(
-        eq(openSlots.artistId, artistId),
-        eq(openSlots.kind, 'SLOT'),
-        eq(openSlots.status, 'OPEN'),
-        lt(openSlots.startsAt, endsAt),
-        gt(openSlots.endsAt, startsAt),
-      ),
-    );
+    .set({ status: 'OFFERED' })
+    .where(and(eq(offeredDates.proposalId, proposal.id), ne(offeredDates.status, 'OFFERED')));
 }

@@ -1,18 +1,17 @@
-import { and, asc, desc, eq, inArray, ne, type SQL } from 'drizzle-orm';
+import { and, asc, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
+import { isKept, type EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { offeredDates, projects, proposals, submissions } from '../database/schema/projects.ts';
+import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { contactOf, type SubmissionRow } from './exchange.ts';
+import { readDates, type OfferedDate, type ProposalRow } from './offered-dates.ts';
 import { stageOf, type Stage } from './stages.ts';
 
 export type ArtistRow = typeof artists.$inferSelect;
-export type ProposalRow = typeof proposals.$inferSelect;
-type OfferedDateRow = typeof offeredDates.$inferSelect;
-export type EntryRow = typeof calendarEntries.$inferSelect;
 
 /** All that both sides read of a project at one artist. */
 export interface ExchangeReading {
@@ -25,7 +24,7 @@ export interface ExchangeReading {
   readonly respondsInDays: number | null;
   /** The newest one, with its dates in their order. */
   readonly proposal: ProposalRow | null;
-  readonly dates: readonly OfferedDateRow[];
+  readonly dates: readonly OfferedDate[];
   /** Its appointments but the cancelled ones, in their order. */
   readonly bookings: readonly EntryRow[];
 }
@@ -60,15 +59,11 @@ export async function readExchanges(
       .from(proposals)
       .where(inArray(proposals.submissionId, ids))
       .orderBy(proposals.submissionId, desc(proposals.sentAt)),
-    db
-      .select()
-      .from(offeredDates)
-      .where(inArray(offeredDates.submissionId, ids))
-      .orderBy(offeredDates.startsAt),
+    readDates(db, ids),
     db
       .select()
       .from(calendarEntries)
-      .where(and(inArray(calendarEntries.submissionId, ids), ne(calendarEntries.status, 'CANCELLED')))
+      .where(and(inArray(calendarEntries.submissionId, ids), isKept))
       .orderBy(calendarEntries.startsAt),
   ]);
   const proposalOf = new Map(newest.map((proposal) => [proposal.submissionId, proposal]));

@@ -32,6 +32,8 @@ async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
   const [date] = await db.select().from(offeredDates).where(eq(offeredDates.submissionId, id));
   return {
     id,
+    artist,
+    date,
     choose: () => chooseDate(db, which, date.id),
     ofRequest: eq(calendarEntries.submissionId, id),
   };
@@ -96,10 +98,13 @@ it('reminds of an appointment once for each of its times', async () => {
   expect(await comesIn(40)).toBe(2);
 });
 
-it('reminds of a proposal that waits, not of one that was answered', async () => {
+it('reminds of a proposal that waits, not of one that was answered or has no free date left', async () => {
   const waiting = await quoted({ proposalReminderHours: 24 });
   const { choose } = await quoted({ proposalReminderHours: 24 });
   await choose();
+  const { artist, date } = await quoted({ proposalReminderHours: 24 });
+  const { startsAt, endsAt } = date;
+  await db.insert(calendarEntries).values({ personId: artist.userId, kind: 'BLOCK', startsAt, endsAt });
   await db.delete(outbox);
   await remindOfProposals(db);
   expect(await newMails()).toEqual([]);

@@ -1,15 +1,18 @@
 /** What happens to offers and appointments with time alone. */
-import { and, eq, gt, inArray, isNotNull, isNull, lte, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, isNull, lte, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { isLiveBooking } from '../calendar/entries.ts';
+import { lockCalendar } from '../calendar/taking-time.ts';
 import { DAY, fromNow, HOUR } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { offeredDates, projects, proposals, submissions } from '../database/schema/projects.ts';
+import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { appointmentMail } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
-import { clientOf, lockExchange, lockPerson } from './exchange.ts';
+import { clientOf, lockExchange } from './exchange.ts';
+import { readDates } from './offered-dates.ts';
 
 /** A date that can still be lost: once the client sits there, the deposit is settled in person. */
 const isUnpaid = and(
@@ -26,7 +29,7 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
   for (const { id, submissionId, personId } of over) {
     await db.transaction(async (tx) => {
       const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
-      await lockPerson(tx, personId);
+      await lockCalendar(tx, personId);
       // The artist may just have confirmed it.
       const [entry] = await tx
         .select()
@@ -88,9 +91,7 @@ export async function remindOfAppointments(db: Database): Promise<void> {
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
-        eq(calendarEntries.kind, 'BOOKING'),
-        inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
-        isNull(calendarEntries.removedAt),
+        isLiveBooking,
         or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail)),
         gt(startsAt, sql`now()`),
         lte(startsAt, fromNow(EARLIEST_REMINDER)),
@@ -112,18 +113,8 @@ const LATEST_REMINDER = 7 * DAY;
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;
   const since = sql`make_interval(hours => ${artistSettings.proposalReminderHours})`;
-  const stillOpen = db
-    .select({ id: offeredDates.id })
-    .from(offeredDates)
-    .where(
-      and(
-        eq(offeredDates.proposalId, id),
-        eq(offeredDates.status, 'OFFERED'),
-        gt(offeredDates.startsAt, sql`now()`),
-      ),
-    );
   const waiting = await db
-    .select({ id, project: projects, artist: artists.displayName })
+    .select({ id, submissionId, project: projects, artist: artists.displayName })
     .from(proposals)
     .innerJoin(submissions, eq(submissions.id, submissionId))
     .innerJoin(projects, eq(projects.id, submissions.projectId))
@@ -136,11 +127,16 @@ export async function remindOfProposals(db: Database): Promise<void> {
         eq(submissions.state, 'QUOTED'),
         isNull(submissions.changeRequestedAt),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
-        sql`EXISTS ${stillOpen}`,
         isUntold(db, sql`'proposal:' || ${id}`),
       ),
     );
+  const dates = await readDates(
+    db,
+    waiting.map((proposal) => proposal.submissionId),
+  );
   for (const { id, project, artist } of waiting) {
+    // Without a date to choose it is the artist's turn.
+    if (!dates.some(({ proposalId, status }) => proposalId === id && status === 'OFFERED')) continue;
     const to = clientOf(project);
     const data = { token: project.publicToken, artist };
     if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });

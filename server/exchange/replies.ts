@@ -1,12 +1,13 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply } from '../../contract/projects.ts';
+import type { EntryRow } from '../calendar/entries.ts';
 import { placesOf } from '../calendar/places.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { artists } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { readExchanges, type EntryRow, type ExchangeReading } from './readings.ts';
+import { readHandOvers } from './hand-overs.ts';
+import { readExchanges, type ExchangeReading } from './readings.ts';
 import { READINGS } from './stages.ts';
 
 /** What the artists answered to each of these projects, in the order in which it reached them. */
@@ -30,13 +31,13 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
     db,
     readings.flatMap(({ bookings }) => appointmentOf(bookings)?.id ?? []),
   );
-  const senders = await artistNames(
+  const handOvers = await readHandOvers(
     db,
-    readings.flatMap(({ submission }) => submission.passedFrom ?? []),
+    readings.filter(({ submission }) => submission.passedFrom).map(({ submission }) => submission.id),
   );
   return readings.map((reading) => {
     const { submission, artist, bookings } = reading;
-    const sender = submission.passedFrom && senders.get(submission.passedFrom);
+    const sender = handOvers.get(submission.id)?.fromName;
     const appointment = appointmentOf(bookings);
     return {
       submissionId: submission.id,
@@ -72,13 +73,7 @@ function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
 
 function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {
   if (!proposal) return null;
-  const slots = dates.map(({ id, status, startsAt, endsAt }) => ({
-    // A date that has passed can't be chosen any more.
-    id,
-    status: status === 'OFFERED' && isPast(startsAt) ? ('WITHDRAWN' as const) : status,
-    startsAt,
-    endsAt,
-  }));
+  const slots = dates.map(({ id, status, startsAt, endsAt }) => ({ id, status, startsAt, endsAt }));
   return {
     quoteCents: proposal.priceCents,
     estimatedHours: proposal.estimatedHours,
@@ -114,15 +109,4 @@ export function toDeposit(entry: EntryRow): Deposit | null {
     remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
     paymentLink: depositLink,
   };
-}
-
-/** The names of the artists who have these requests. */
-async function artistNames(db: Database, submissionIds: readonly string[]): Promise<Map<string, string>> {
-  if (!submissionIds.length) return new Map();
-  const rows = await db
-    .select({ id: submissions.id, name: artists.displayName })
-    .from(submissions)
-    .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .where(inArray(submissions.id, [...submissionIds]));
-  return new Map(rows.map(({ id, name }) => [id, name]));
 }

@@ -3,6 +3,7 @@
  * `submissions`: the artist's request and the client's reply are two readings of it. Only its state and the
  * status of its appointments are stored; everything else follows from the tables below.
  */
+import { and, inArray, isNull } from 'drizzle-orm';
 import type { ReplyState } from '../../contract/projects.ts';
 import type {
   ArtistRequestState,
@@ -11,6 +12,7 @@ import type {
   SubmissionState,
 } from '../../contract/requests.ts';
 import type { BookingStatus } from '../../contract/shared.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 
 export type Stage =
@@ -62,19 +64,31 @@ export function stageOf(state: SubmissionState, bookings: readonly BookingStatus
   return bookings.includes('PENDING') ? 'date-chosen' : 'booked';
 }
 
+/** The stages at which a request still waits for its date, and the states in which it is stored then. */
+const OPEN = ['new', 'asked', 'quoted'] as const;
+const OPEN_STATES: SubmissionState[] = ['NEW', 'INFO_REQUESTED', 'QUOTED'];
+
+export const isOpenStage = (stage: Stage): boolean => (OPEN as readonly Stage[]).includes(stage);
+
+/** The artist has it on the list. What was taken off it goes on, but no longer asks for anything. */
+export const isListed = isNull(submissions.removedAt);
+
+/** It still waits for its date: such requests fill an artist's books and could fill a gap in the calendar. */
+export const isOpenRequest = and(inArray(submissions.state, OPEN_STATES), isListed);
+
 /** What somebody does, and at which stages they can. */
 const MOVES = {
   ask: ['new', 'asked'],
   answer: ['asked'],
-  propose: ['new', 'asked', 'quoted'],
-  offerDate: ['new', 'asked', 'quoted'],
+  propose: OPEN,
+  offerDate: OPEN,
   requestChange: ['quoted'],
   chooseDate: ['quoted'],
-  decline: ['new', 'asked', 'quoted'],
+  decline: OPEN,
   passOn: ['new', 'asked'],
-  reassign: ['new', 'asked', 'quoted'],
+  reassign: OPEN,
   reopen: ['declined', 'passed'],
-  withdraw: ['new', 'asked', 'quoted'],
+  withdraw: OPEN,
 } as const satisfies Record<string, readonly Stage[]>;
 
 type Move = keyof typeof MOVES;

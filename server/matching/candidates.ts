@@ -10,7 +10,6 @@ import { workWindows } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { citiesAround } from '../distances.ts';
 import type { ProjectRow } from '../projects/access.ts';
-import { largestSizeCm } from './score.ts';
 
 /** An artist who may fit, and where the client would find them. */
 export interface Candidate {
@@ -86,7 +85,7 @@ const italianCities = () => CITIES.filter(({ country }) => country === 'IT');
 function takesWork(project: ProjectRow): SQL {
   const { acceptsCustom, acceptsCoverUp, minSizeCm, maxSizeCm, priceMinCents, minProjectCents } =
     artistSettings;
-  const sizeCm = largestSizeCm(project);
+  const { sizeCm } = project;
   const mostCents = BUDGET_BANDS.find(({ id }) => id === project.budgetBand)?.maxCents ?? null;
   return sql`${artists.published} AND ${acceptsCustom}
     ${project.hasExistingTattoo ? sql`AND ${acceptsCoverUp}` : sql``}

@@ -1,6 +1,6 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import type { Match, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
-import { artistCard, CARD } from '../artists/cards.ts';
+import { artistCard, CARD, pageAt } from '../artists/cards.ts';
 import { isDesignFree } from '../artists/designs.ts';
 import { nextAvailability, stayStart } from '../artists/next-availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
@@ -13,7 +13,7 @@ import { Refusal } from '../errors.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { readArtistWork } from './artist-work.ts';
 import { findCandidates, type Candidate } from './candidates.ts';
-import { largestSizeCm, readWish } from './score.ts';
+import { readWish } from './score.ts';
 
 const MAX_MATCHES = 50;
 
@@ -45,8 +45,7 @@ async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]>
     .slice(0, FINALISTS);
 
   const atHome = finalists.filter(({ stay }) => !stay).map(({ id }) => id);
-  const sizeCm = largestSizeCm(project);
-  const session = neededMinutes({ sizeCm, estimatedHours: null, sessions: null });
+  const session = neededMinutes({ sizeCm: project.sizeCm, estimatedHours: null, sessions: null });
   const availability = await nextAvailability(db, atHome, session);
   const whenOf = ({ id, stay }: Candidate) =>
     stay ? { hint: stay, from: stayStart(stay) } : (availability.get(id) ?? { hint: null, from: null });
@@ -125,7 +124,7 @@ export async function fitOf(db: Database, project: ProjectRow, slug: string): Pr
   const [artist] = await db
     .select({ id: artists.id, citySlug: artists.citySlug, lookingForText: artists.lookingForText })
     .from(artists)
-    .where(and(eq(artists.slug, slug), artists.published));
+    .where(pageAt(slug));
   if (!artist) throw new Refusal('NOT_FOUND');
   const work = (await readArtistWork(db, [artist.id])).get(artist.id);
   if (!work) throw new Refusal('NOT_FOUND');

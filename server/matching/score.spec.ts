@@ -5,7 +5,6 @@ import { readWish, type ArtistWork, type Wish } from './score.ts';
 const WISH: Wish = {
   zoneSlugs: ['avambraccio-sx'],
   sizeCm: 12,
-  sizeByZone: null,
   styleSlugs: ['fineline'],
   moodSlugs: [],
   budgetBand: 'B300_600',
@@ -166,7 +165,7 @@ describe('how an artist reads a request', () => {
   });
 
   it.each<[string, Partial<Wish>, Partial<ArtistWork>, string | null, number, string, string[]]>([
-    ['too large a piece', { sizeByZone: { sterno: 50 } }, {}, fromNow(), 85, 'OTTIMO', ['SIZE']],
+    ['too large a piece', { sizeCm: 50 }, {}, fromNow(), 85, 'OTTIMO', ['SIZE']],
     [
       'an old tattoo',
       { hasExistingTattoo: true },

@@ -17,7 +17,6 @@ export type Wish = Pick<
   ProjectRow,
   | 'zoneSlugs'
   | 'sizeCm'
-  | 'sizeByZone'
   | 'styleSlugs'
   | 'moodSlugs'
   | 'budgetBand'
@@ -93,7 +92,7 @@ function weigh<Code extends string>(
 
 /** Reads a project once, to hold many artists against it. */
 export function readWish(wish: Wish) {
-  const sizeCm = largestSizeCm(wish);
+  const { sizeCm } = wish;
   const isCoverUp = wish.hasExistingTattoo === true;
   const find = phraseFinder({
     zoneSlugs: wish.zoneSlugs,
@@ -169,12 +168,6 @@ export function readWish(wish: Wish) {
       };
     },
   };
-}
-
-/** The size of the largest piece that the client asks for. */
-export function largestSizeCm({ sizeCm, sizeByZone }: Pick<Wish, 'sizeCm' | 'sizeByZone'>): number | null {
-  const sizes = Object.values(sizeByZone ?? {});
-  return sizes.length ? Math.max(...sizes) : sizeCm;
 }
 
 /** The least that a piece costs with the artist; 0 when nothing is known. */

@@ -57,6 +57,8 @@ describe('a draft', () => {
       conceptText: null,
       missing: ['SCOPE'],
     });
+    const sizes = { 'avambraccio-sx': 12, 'collo-intero': 36 };
+    expect((await patch(publicToken, { sizeCm: 9, sizeByZone: sizes })).json().sizeCm).toBe(36);
     const later = await patch(publicToken, { sizeScope: 'SEPARATE' });
     expect(later.json()).toMatchObject({ budgetBand: 'B300_600', missing: [] });
     const stored = async () =>
@@ -197,8 +199,20 @@ describe('a target', () => {
     const { publicToken } = await create(direct);
     await db.update(artists).set({ published: false }).where(eq(artists.id, closed.id));
     expect((await patch(publicToken, { ...direct, title: 'Salvato' })).json().title).toBe('Salvato');
-    const copy = await guest.post(`/projects/${publicToken}/duplicate`);
-    expect(copy.json().code).toBe('TARGET_CLOSED');
+  });
+
+  it('that takes no briefs any more leaves the copy open to any artist', async () => {
+    const artist = await newArtist(db);
+    const sourceFlashId = await designOf(artist.id);
+    const { publicToken } = await create({ entryMode: 'FLASH', sourceFlashId });
+    await patch(publicToken, { zoneSlugs: ['polso-dx', 'mano-dx'], sizeScope: 'ONE', timeWindow: 'ASAP' });
+    const copy = async () => (await guest.post(`/projects/${publicToken}/duplicate`)).json<Project>();
+    expect(await copy()).toMatchObject({ entryMode: 'FLASH', source: { id: sourceFlashId }, missing: [] });
+    await db.update(flashDesigns).set({ status: 'SOLD' }).where(eq(flashDesigns.id, sourceFlashId));
+    const open = { entryMode: 'DISCOVERY', target: null, source: null, missing: ['SCOPE', 'TRAVEL'] };
+    expect(await copy()).toMatchObject({ ...open, zones: [{ slug: 'polso-dx' }, {}], timeWindow: 'ASAP' });
+    await db.delete(flashDesigns).where(eq(flashDesigns.id, sourceFlashId));
+    expect(await copy()).toMatchObject(open);
   });
 });
 

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { and, eq } from 'drizzle-orm';
+import { MAX_REFERENCES } from '../../contract/limits.ts';
 import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { Caller } from '../auth/sessions.ts';
@@ -9,9 +10,7 @@ import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockProject, openProject, type ProjectRow } from './access.ts';
-import { currentTarget, newTarget } from './targets.ts';
-
-const MAX_REFERENCES = 5;
+import { currentTarget, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;
 
@@ -55,11 +54,14 @@ export function updateDraft(
 ): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const draft = await lockDraft(tx, token, caller);
-    const values = { ...acceptAnswers(patch), ...(await changedTarget(tx, draft, patch)) };
+    const values = {
+      ...acceptAnswers(patch),
+      ...sizesOf({ ...draft, ...patch }),
+      ...(await changedTarget(tx, draft, patch)),
+    };
     if (patch.hasExistingTattoo === false) {
       await tx.delete(projectReferences).where(ofKind(draft, 'ZONE_PHOTO'));
     }
-    if (!Object.values(values).some((value) => value !== undefined)) return draft;
     const [updated] = await tx.update(projects).set(values).where(eq(projects.id, draft.id)).returning();
     return updated;
   });
@@ -101,6 +103,12 @@ function acceptAnswers(patch: DraftPatch): Partial<typeof projects.$inferInsert>
   };
 }
 
+/** Where each zone has a size of its own, the project's size is that of the largest piece. */
+function sizesOf({ sizeCm, sizeByZone }: Pick<ProjectRow, 'sizeCm' | 'sizeByZone'>) {
+  const sizes = Object.values(sizeByZone ?? {});
+  return { sizeCm: sizes.length ? Math.max(...sizes) : sizeCm };
+}
+
 const emptyToNull = (text: string | null | undefined) => (text === '' ? null : text);
 
 export async function deleteDraft(db: Database, token: string, caller: Who): Promise<void> {
@@ -110,14 +118,16 @@ export async function deleteDraft(db: Database, token: string, caller: Who): Pro
   });
 }
 
-/** A new draft with the same answers, pictures and target. */
+/**
+ * A new draft with the same answers, pictures and target. Where that takes no briefs any more, as with a design
+ * that is held or sold, the copy is open to any artist.
+ */
 export function duplicateProject(db: Database, token: string, caller: Who): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const source = await openProject(tx, token, caller);
-    const { refusal } = await currentTarget(tx, source);
-    if (refusal) throw new Refusal(refusal);
     const { id, publicToken, status, sentAt, createdAt, ownerId, ...answers } = source;
-    const copy = await insertProject(tx, { ...answers, ownerId: ownerOf(caller) });
+    const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutDesign(source) };
+    const copy = await insertProject(tx, { ...answers, ...target, ownerId: ownerOf(caller) });
     const { url, name, kind, projectId, position } = projectReferences;
     const pictures = await tx
       .select({ url, name, kind })
@@ -132,6 +142,18 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     return copy;
   });
 }
+
+async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> {
+  try {
+    return (await currentTarget(tx, project)).refusal === null;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}
+
+/** A design is one tattoo, however many zones it crosses. Of anything else the client hasn't said so. */
+const withoutDesign = ({ entryMode }: ProjectRow) => (entryMode === 'FLASH' ? { sizeScope: null } : {});
 
 export function addReference(
   db: Database,

@@ -1,4 +1,5 @@
 import { and, desc, eq, inArray, isNull, or } from 'drizzle-orm';
+import { MAX_DEVICE_TOKENS } from '../../contract/limits.ts';
 import type { Project } from '../../contract/projects.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
@@ -8,11 +9,9 @@ import { repliesOf } from '../exchange/replies.ts';
 import { ownerOf } from './drafts.ts';
 import { projectRecords } from './records.ts';
 
-/** Tokens that a device remembers and no more than that: the list comes from an address. */
-const MAX_TOKENS = 50;
-
+/** No more than a device remembers: the list comes from an address. */
 export function deviceTokens(joined: string | undefined): string[] {
-  return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_TOKENS);
+  return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_DEVICE_TOKENS);
 }
 
 /** What the caller may see of the projects behind these tokens, and the account's own ones. */

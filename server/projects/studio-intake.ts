@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNull } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import type { StudioIntakeBody } from '../../contract/projects.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -8,6 +8,7 @@ import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { openSubmission } from '../exchange/open.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { isActiveMember, isPublicStudio } from '../studios/members.ts';
 import { DESK_ROLES } from '../studios/permissions.ts';
 import { lockProject, type ProjectRow } from './access.ts';
 import { confirmToGuest, markSent, refuseIncomplete, type Sender } from './sending.ts';
@@ -68,7 +69,7 @@ async function studioThatTakes(tx: Database, slug: string, memberId: string | nu
   const [studio] = await tx
     .select()
     .from(studios)
-    .where(and(eq(studios.slug, slug), studios.published, isNull(studios.closedAt)));
+    .where(and(eq(studios.slug, slug), isPublicStudio));
   const takes = memberId ? studio?.allowDirectArtistRequests : studio?.acceptsStudioRequests;
   if (!takes) throw new Refusal('TARGET_CLOSED');
   return studio;
@@ -79,13 +80,7 @@ async function memberOf(tx: Database, studio: StudioRow, memberId: string) {
     .select({ id: studioMembers.id, artistId: artists.id })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(
-      and(
-        eq(studioMembers.id, memberId),
-        eq(studioMembers.studioId, studio.id),
-        eq(studioMembers.status, 'ACTIVE'),
-      ),
-    );
+    .where(and(eq(studioMembers.id, memberId), eq(studioMembers.studioId, studio.id), isActiveMember));
   if (!member) throw new Refusal('INVALID');
   return member;
 }
@@ -96,11 +91,7 @@ async function tellDesk(tx: Database, studio: StudioRow, project: ProjectRow): P
     .select({ userId: studioMembers.userId })
     .from(studioMembers)
     .where(
-      and(
-        eq(studioMembers.studioId, studio.id),
-        eq(studioMembers.status, 'ACTIVE'),
-        inArray(studioMembers.role, DESK_ROLES),
-      ),
+      and(eq(studioMembers.studioId, studio.id), isActiveMember, inArray(studioMembers.role, DESK_ROLES)),
     );
   const { zoneSlugs, styleSlugs, sizeCm } = project;
   const data = { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm };

@@ -1,13 +1,14 @@
 /** Whom a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
-import { and, eq, isNull, sql, type SQL } from 'drizzle-orm';
+import { eq, sql, type SQL } from 'drizzle-orm';
 import type { BriefSource, DraftPatch } from '../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../artists/designs.ts';
+import { takesAnswers } from '../artists/wanted-posts.ts';
 import { stylesOf } from '../catalog/values.ts';
-import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
+import { isPublicStudio } from '../studios/members.ts';
 import type { ProjectRow } from './access.ts';
 
 /** The post or design as it is kept with the project. Until when it is held is read anew each time. */
@@ -33,7 +34,8 @@ type Entry = Pick<
   'entryMode' | 'targetArtistSlug' | 'sourceWantedId' | 'sourceFlashId' | 'targetStudioSlug'
 >;
 
-const NOWHERE: TargetColumns = {
+/** Open to any artist. */
+export const NOWHERE: TargetColumns = {
   entryMode: 'DISCOVERY',
   targetArtistId: null,
   targetStudioId: null,
@@ -115,7 +117,6 @@ async function wantedTarget(db: Database, id: string): Promise<Target> {
     .where(eq(wantedPosts.id, id));
   if (!found) throw new Refusal('TARGET_CLOSED');
   const { post, published } = found;
-  const isOpen = published && post.status === 'OPEN' && !(post.expiresAt && isPast(post.expiresAt));
   const source: KeptSource = {
     kind: 'WANTED',
     id,
@@ -130,7 +131,7 @@ async function wantedTarget(db: Database, id: string): Promise<Target> {
     priceNote: post.priceNote,
   };
   return {
-    refusal: isOpen ? null : 'TARGET_CLOSED',
+    refusal: published && takesAnswers(post) ? null : 'TARGET_CLOSED',
     columns: {
       ...NOWHERE,
       entryMode: 'WANTED',
@@ -187,11 +188,11 @@ async function studioTarget(db: Database, which: SQL): Promise<Target> {
   const [studio] = await db
     .select({
       id: studios.id,
-      isOpen: sql<boolean>`${studios.published}
+      isOpen: sql<boolean>`${isPublicStudio}
         AND (${studios.acceptsStudioRequests} OR ${studios.allowDirectArtistRequests})`,
     })
     .from(studios)
-    .where(and(which, isNull(studios.closedAt)));
+    .where(which);
   if (!studio) throw new Refusal('TARGET_CLOSED');
   return {
     refusal: studio.isOpen ? null : 'TARGET_CLOSED',

@@ -3,14 +3,15 @@ import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../con
 import { nextAvailability } from '../artists/next-availability.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { artists } from '../database/schema/artists.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { requestOf } from '../exchange/exchange.ts';
+import { readHandOvers } from '../exchange/hand-overs.ts';
+import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
-import { READINGS } from '../exchange/stages.ts';
+import { isOpenStage, READINGS } from '../exchange/stages.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
 import { readWish } from '../matching/score.ts';
 import { pictureUrl } from '../media/pictures.ts';
@@ -33,10 +34,10 @@ export async function readRequests(
 ): Promise<RatedRequest[]> {
   const readings = await readExchanges(db, which, desc(submissions.receivedAt));
   if (!readings.length) return [];
-  const [work, availability, colleagues] = await Promise.all([
+  const [work, availability, handOvers] = await Promise.all([
     readArtistWork(db, [artistId]),
     nextAvailability(db, [artistId]),
-    colleaguesWith(
+    readHandOvers(
       db,
       readings.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
     ),
@@ -46,22 +47,10 @@ export async function readRequests(
   const from = availability.get(artistId)?.from ?? null;
   return readings.map((reading) => {
     // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
-    const isOpen = ['new', 'asked', 'quoted'].includes(reading.stage);
-    const fit = readWish(reading.project).requestFit(own, isOpen ? from : undefined);
-    const record = toRequest(reading, fit.fit, colleagues.get(reading.submission.id) ?? null);
+    const fit = readWish(reading.project).requestFit(own, isOpenStage(reading.stage) ? from : undefined);
+    const record = toRequest(reading, fit.fit, handOvers.get(reading.submission.id)?.toName ?? null);
     return { reading, record, fit };
   });
-}
-
-/** To whom these requests were passed on. */
-async function colleaguesWith(db: Database, submissionIds: string[]): Promise<Map<string | null, string>> {
-  if (!submissionIds.length) return new Map();
-  const rows = await db
-    .select({ from: submissions.passedFrom, name: artists.displayName })
-    .from(submissions)
-    .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .where(inArray(submissions.passedFrom, submissionIds));
-  return new Map(rows.map(({ from, name }) => [from, name]));
 }
 
 function toRequest(reading: ExchangeReading, fit: number, passedTo: string | null): ArtistRequest {
@@ -111,10 +100,10 @@ function toRequest(reading: ExchangeReading, fit: number, passedTo: string | nul
 
 function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | null {
   if (!proposal) return null;
-  const slots = dates.map(({ startsAt, endsAt }) => ({
-    startsAt,
-    durationMin: minutesBetween(startsAt, endsAt),
-  }));
+  const lengthOf = ({ startsAt, endsAt }: OfferedDate) => minutesBetween(startsAt, endsAt);
+  const slots = dates
+    .filter(({ status }) => status === 'OFFERED')
+    .map((date) => ({ startsAt: date.startsAt, durationMin: lengthOf(date) }));
   const { priceCents, sessions, note, sentAt } = proposal;
   return {
     priceCents,
@@ -122,7 +111,7 @@ function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | nu
     sentAt,
     slots,
     // Dates from the calendar come without an estimate: their length is one.
-    estimatedHours: proposal.estimatedHours ?? (slots[0]?.durationMin ?? 0) / 60,
+    estimatedHours: proposal.estimatedHours ?? (dates[0] ? lengthOf(dates[0]) / 60 : 0),
     sessions: sessions as SentProposal['sessions'],
     slotCount: slots.length,
   };

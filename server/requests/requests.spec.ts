@@ -6,7 +6,7 @@ import type { ArtistRequestDetail, ArtistToday, RequestList, RequestTab } from '
 import type { Thread, ThreadItem } from '../../contract/threads.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
+import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
@@ -147,6 +147,45 @@ describe('a project and its artist', () => {
     ]);
     expect(thread.items[2]).toMatchObject({ text: 'Eccola', attachments: [url] });
     expect((await detail()).thread.unread).toBe(0);
+  });
+
+  it('never wait for dates that others have taken', async () => {
+    const { browser, artist } = await signUpArtist();
+    const guest = new Browser(app);
+    const clients = [
+      await newRequest(db, artist),
+      await newRequest(db, artist),
+      await newRequest(db, artist),
+    ];
+    for (const { id } of clients) await browser.post(`/studio/requests/${id}/proposal`, proposal);
+    const pathOf = (client: number) => `/me/projects/${clients[client].project.publicToken}`;
+    const offered = async (client: number) => {
+      const [reply] = (await guest.get(pathOf(client))).json<ProjectDetail>().replies;
+      return reply.proposal?.slots.filter(({ status }) => status === 'OFFERED') ?? [];
+    };
+    const choose = async (client: number) => {
+      const [date] = await offered(client);
+      return guest.post(`${pathOf(client)}/artists/${artist.slug}/accept`, { slotId: date.id });
+    };
+    expect((await choose(0)).statusCode).toBe(200);
+    expect((await choose(1)).statusCode).toBe(200);
+    expect(await offered(2)).toEqual([]);
+
+    const { items } = (await browser.get('/studio/requests?tab=in-corso')).json<RequestList>();
+    expect(items).toMatchObject([{ id: clients[2].id, proposal: { priceCents: 35_000, slotCount: 0 } }]);
+    const again = await browser.post(`/studio/requests/${clients[2].id}/proposal`, proposal);
+    expect(again.json()).toMatchObject({ code: 'BOOKING_CONFLICT', slotIndex: 0 });
+
+    // A date that is free again can be chosen again, and so can the dates of a new proposal.
+    const [booked] = await db
+      .select({ id: calendarEntries.id })
+      .from(calendarEntries)
+      .where(eq(calendarEntries.submissionId, clients[0].id));
+    await browser.post(`/studio/calendar/bookings/${booked.id}/status`, { status: 'CANCELLED' });
+    expect(await offered(2)).toMatchObject([{ startsAt: slots[0].startsAt }]);
+    const later = { startsAt: inDays(8, 14), durationMin: 180 };
+    await browser.post(`/studio/requests/${clients[2].id}/proposal`, { ...proposal, slots: [later] });
+    expect((await choose(2)).json().reply.appointment.startsAt).toBe(later.startsAt);
   });
 
   it('are nobody else’s business', async () => {

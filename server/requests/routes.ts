@@ -1,4 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import {
   ArtistRequestDetail,
   ArtistToday,
@@ -26,12 +26,14 @@ import {
   reopenRequest,
   restoreRequest,
 } from '../exchange/closing.ts';
-import { offerDate, propose, takeDateBack } from '../exchange/proposals.ts';
+import { offerDate, takeDateBack } from '../exchange/gap-offers.ts';
+import { propose } from '../exchange/proposals.ts';
 import { ask } from '../exchange/questions.ts';
+import { isListed } from '../exchange/stages.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
 import { readRequests, requestDetail } from './records.ts';
-import { countTabs, inTab } from './tabs.ts';
+import { countsOf, readTabs } from './tabs.ts';
 import { readToday } from './today.ts';
 
 const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
@@ -48,13 +50,14 @@ export const requestRoutes: Family = async (app, { db }) => {
     '/studio/requests',
     { schema: { querystring: RequestListQuery, response: { 200: RequestList } } },
     async ({ artist, query }) => {
-      const requests = await readRequests(db, artist.id, inTab(artist.id, query.tab));
-      return { items: requests.map(({ record }) => record), counts: await countTabs(db, artist.id) };
+      const tabs = await readTabs(db, artist.id);
+      const requests = await readRequests(db, artist.id, inArray(submissions.id, [...tabs[query.tab]]));
+      return { items: requests.map(({ record }) => record), counts: countsOf(tabs) };
     },
   );
 
   app.get('/studio/requests/:id', { schema: DETAIL }, async ({ artist, params }) => {
-    const listed = and(eq(submissions.id, params.id), isNull(submissions.removedAt));
+    const listed = and(eq(submissions.id, params.id), isListed);
     if (!(await db.$count(submissions, listed))) throw new Refusal('NOT_FOUND');
     return requestDetail(db, artist.id, params.id);
   });

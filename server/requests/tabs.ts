@@ -1,40 +1,40 @@
-import { and, eq, isNull, sql, type SQL } from 'drizzle-orm';
-import type { RequestCounts, RequestTab } from '../../contract/requests.ts';
+import { and, eq, sql } from 'drizzle-orm';
+import type { RequestCounts, RequestTab, SubmissionState } from '../../contract/requests.ts';
+import type { BookingStatus } from '../../contract/shared.ts';
+import { isKept } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
+import { isListed, READINGS, stageOf } from '../exchange/stages.ts';
 
-const hasAppointment = (statuses: SQL) => sql`EXISTS (
-  SELECT FROM ${calendarEntries}
-  WHERE ${calendarEntries.submissionId} = ${submissions.id} AND ${calendarEntries.status} IN (${statuses}))`;
+/** The ids of an artist's listed requests by the tab in which each stands. */
+export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;
 
-/** The client has chosen a date that the artist hasn't confirmed yet. */
-const waitsForConfirmation = sql`(${hasAppointment(sql`'PENDING'`)}
-  AND NOT ${hasAppointment(sql`'CONFIRMED', 'COMPLETED'`)})`;
-
-/** The tab of a request, as the table of readings has it. */
-const TAB = sql<RequestTab>`CASE ${submissions.state}
-  WHEN 'NEW' THEN 'nuove'
-  WHEN 'INFO_REQUESTED' THEN 'in-corso'
-  WHEN 'QUOTED' THEN 'in-corso'
-  WHEN 'ACCEPTED' THEN CASE WHEN ${waitsForConfirmation} THEN 'in-corso' ELSE 'prenotate' END
-  ELSE 'declinate' END`;
-
-const listed = (artistId: string) => and(eq(submissions.artistId, artistId), isNull(submissions.removedAt));
-
-export const inTab = (artistId: string, tab: RequestTab) => and(listed(artistId), sql`${TAB} = ${tab}`);
-
-export async function countTabs(db: Database, artistId: string): Promise<RequestCounts> {
-  const rows = await db
-    .select({ tab: TAB, count: sql<number>`count(*)::int` })
+/** Requests that are alike in all that decides on their stage come together: a few rows, however many there are. */
+export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
+  const { submissionId, status } = calendarEntries;
+  const bookings = sql<BookingStatus[]>`ARRAY(
+    SELECT DISTINCT ${status} FROM ${calendarEntries}
+    WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1)`;
+  const alike = await db
+    .select({
+      state: sql<SubmissionState>`${submissions.state}`,
+      bookings: sql<BookingStatus[]>`${bookings}`,
+      ids: sql<string[]>`json_agg(${submissions.id})`,
+    })
     .from(submissions)
-    .where(listed(artistId))
-    .groupBy(sql`1`);
-  const countOf = (tab: RequestTab) => rows.find((row) => row.tab === tab)?.count ?? 0;
+    .where(and(eq(submissions.artistId, artistId), isListed))
+    .groupBy(sql`1, 2`);
+  const tabs = { nuove: [], 'in-corso': [], prenotate: [], declinate: [] } as Record<RequestTab, string[]>;
+  for (const { state, bookings, ids } of alike) tabs[READINGS[stageOf(state, bookings)].tab].push(...ids);
+  return tabs;
+}
+
+export function countsOf(tabs: Tabs): RequestCounts {
   return {
-    nuove: countOf('nuove'),
-    inCorso: countOf('in-corso'),
-    prenotate: countOf('prenotate'),
-    declinate: countOf('declinate'),
+    nuove: tabs.nuove.length,
+    inCorso: tabs['in-corso'].length,
+    prenotate: tabs.prenotate.length,
+    declinate: tabs.declinate.length,
   };
 }

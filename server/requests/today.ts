@@ -1,24 +1,20 @@
 /** The artist's day: three numbers, and what needs an answer or a decision now. */
-import { and, asc, count, eq, gte, inArray, isNull, lt, lte, ne, sql } from 'drizzle-orm';
+import { and, asc, eq, inArray, isNull, lte, sql } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../contract/requests.ts';
-import { addDaysToKey, dateKeyToInstant, toDateKey } from '../../src/app/domain/day-keys.ts';
+import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { booksStatus } from '../artists/books.ts';
-import { isCalendarFull } from '../artists/closing-books.ts';
 import type { ArtistRef } from '../auth/person.ts';
+import { countAppointments, emptyGuestDays } from '../calendar/agenda.ts';
+import { isCalendarFull } from '../calendar/availability.ts';
 import { daysOf } from '../calendar/days.ts';
+import { claimedSlots } from '../calendar/open-slots.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import {
-  calendarEntries,
-  openSlotClaims,
-  openSlots,
-  workingHours,
-  workWindows,
-} from '../database/schema/calendar.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { readRequests, type RatedRequest } from './records.ts';
-import { countTabs, inTab } from './tabs.ts';
+import { readTabs } from './tabs.ts';
 
 type Card = ArtistAttentionCard;
 type Settings = typeof artistSettings.$inferSelect;
@@ -27,32 +23,31 @@ type Settings = typeof artistSettings.$inferSelect;
 const GUEST_DAYS = 14;
 
 export async function readToday(db: Database, artist: ArtistRef): Promise<ArtistToday> {
-  const date = toDateKey(artist.timezone, Date.now());
-  const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artist.id));
-  const requests = await readRequests(db, artist.id, inTab(artist.id, 'nuove'));
-  const counts = await countTabs(db, artist.id);
+  const { id, userId, timezone } = artist;
+  const now = Date.now();
+  const [today] = daysOf(timezone, { start: now, end: now + 1 });
+  const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
+  const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
+  const tabs = await readTabs(db, id);
+  const requests = await readRequests(db, id, inArray(submissions.id, [...tabs.nuove]));
   const { stale, fresh } = requestCards(requests, artist, settings.respondsInDays);
   return {
-    date,
+    date: today.key,
     counters: {
-      newRequests: counts.nuove,
-      inProgress: counts.inCorso,
-      appointmentsToday: await countAppointments(db, artist, date),
+      newRequests: tabs.nuove.length,
+      inProgress: tabs['in-corso'].length,
+      appointmentsToday: await countAppointments(db, userId, today),
     },
     attention: [
       ...stale,
-      ...(await claimCards(db, artist, date)),
+      ...(await claimCards(db, artist)),
       ...fresh,
       ...(await booksCards(db, artist, settings)),
-      ...(await emptyGuestDays(db, artist, date)),
-      ...(await expiredHolds(db, artist.id)),
+      ...(await emptyGuestDays(db, artist, ahead)).map(guestDayCard),
+      ...(await expiredHolds(db, id)),
     ],
   };
 }
-
-/** When the artist's day begins, or one so many days later. */
-const startOf = ({ timezone }: ArtistRef, date: string, daysLater = 0) =>
-  dateKeyToInstant(timezone, addDaysToKey(date, daysLater)).toISOString();
 
 const card = (
   id: string,
@@ -98,54 +93,21 @@ function requestCard(
   return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
 }
 
-/** Appointments of the day that are still to be done. */
-function countAppointments(db: Database, artist: ArtistRef, date: string): Promise<number> {
-  return db.$count(
-    calendarEntries,
-    and(
-      eq(calendarEntries.personId, artist.userId),
-      eq(calendarEntries.kind, 'BOOKING'),
-      inArray(calendarEntries.status, ['PENDING', 'CONFIRMED']),
-      isNull(calendarEntries.removedAt),
-      gte(calendarEntries.startsAt, startOf(artist, date)),
-      lt(calendarEntries.startsAt, startOf(artist, date, 1)),
-    ),
-  );
-}
-
-/** People who want a freed slot, then those who want to walk in. */
-async function claimCards(db: Database, artist: ArtistRef, date: string): Promise<Card[]> {
-  const claims = await db
-    .select({ id: openSlots.id, kind: openSlots.kind, startsAt: openSlots.startsAt, claimCount: count() })
-    .from(openSlots)
-    .innerJoin(openSlotClaims, eq(openSlotClaims.openSlotId, openSlots.id))
-    .where(
-      and(
-        eq(openSlots.artistId, artist.id),
-        eq(openSlots.status, 'OPEN'),
-        gte(openSlots.endsAt, startOf(artist, date)),
-      ),
-    )
-    .groupBy(openSlots.id)
-    .orderBy(openSlots.startsAt);
-  const ofKind = (wanted: 'SLOT' | 'HOURS') =>
-    claims
-      .filter(({ kind, startsAt }) => kind === wanted && (kind === 'HOURS' || !isPast(startsAt)))
-      .map((slot) => ({ ...slot, date: toDateKey(artist.timezone, slot.startsAt) }));
-  return [
-    ...ofKind('SLOT').map(({ id: openSlotId, date, claimCount }) =>
-      card(openSlotId, 'OPEN_SLOT_CLAIMS', 'lime', 'VIEW_SLOT_CLAIMS', { openSlotId, date, claimCount }),
-    ),
-    ...ofKind('HOURS').map(({ id, date, claimCount }) =>
-      card(id, 'WALKIN_REQUEST', 'lime', 'OPEN_CALENDAR', { date, claimCount }),
-    ),
-  ];
+/** People who want a freed session, then those who want to walk in. */
+async function claimCards(db: Database, { id, timezone }: ArtistRef): Promise<Card[]> {
+  const slots = (await claimedSlots(db, id)).map(({ id, kind, startsAt, claims }) => {
+    const data = { date: toDateKey(timezone, startsAt), claimCount: claims };
+    return kind === 'SLOT'
+      ? card(id, 'OPEN_SLOT_CLAIMS', 'lime', 'VIEW_SLOT_CLAIMS', { ...data, openSlotId: id })
+      : card(id, 'WALKIN_REQUEST', 'lime', 'OPEN_CALENDAR', data);
+  });
+  const ofKind = (wanted: Card['kind']) => slots.filter(({ kind }) => kind === wanted);
+  return [...ofKind('OPEN_SLOT_CLAIMS'), ...ofKind('WALKIN_REQUEST')];
 }
 
 async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Settings): Promise<Card[]> {
   if (booksStatus(settings) === 'OPEN') {
-    const hasHours = await db.$count(workingHours, eq(workingHours.personId, userId));
-    const isFull = hasHours > 0 && (await isCalendarFull(db, userId, settings.autoCloseHorizonDays));
+    const isFull = await isCalendarFull(db, userId, settings.autoCloseHorizonDays);
     return isFull ? [card(id, 'BOOKS_FULL', 'grey', 'OPEN_CALENDAR')] : [];
   }
   if (booksStatus(settings) === 'SOON') return [];
@@ -155,53 +117,9 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
   return [card(id, 'BOOKS_CLOSED', 'grey', 'OPEN_BOOKS', { closedDays })];
 }
 
-/** Days of a guest spot on which nobody comes yet. */
-async function emptyGuestDays(db: Database, artist: ArtistRef, today: string): Promise<Card[]> {
-  const { userId, timezone } = artist;
-  const from = startOf(artist, today);
-  const to = startOf(artist, today, GUEST_DAYS);
-  const stays = await db
-    .select({ city: workWindows.city, startsAt: workWindows.startsAt, endsAt: workWindows.endsAt })
-    .from(workWindows)
-    .where(
-      and(
-        eq(workWindows.artistId, artist.id),
-        eq(workWindows.kind, 'GUEST_SPOT'),
-        lt(workWindows.startsAt, to),
-        gte(workWindows.endsAt, from),
-      ),
-    )
-    .orderBy(workWindows.startsAt);
-  if (!stays.length) return [];
-  const appointments = await db
-    .select({ startsAt: calendarEntries.startsAt })
-    .from(calendarEntries)
-    .where(
-      and(
-        eq(calendarEntries.personId, userId),
-        eq(calendarEntries.kind, 'BOOKING'),
-        ne(calendarEntries.status, 'CANCELLED'),
-        isNull(calendarEntries.removedAt),
-        gte(calendarEntries.startsAt, from),
-        lt(calendarEntries.startsAt, to),
-      ),
-    );
-  const busyDays = new Set(appointments.map(({ startsAt }) => toDateKey(timezone, startsAt)));
-  return stays.flatMap(({ city, startsAt, endsAt }) => {
-    const span = {
-      start: Math.max(Date.parse(startsAt ?? from), Date.parse(from)),
-      end: Math.min(Date.parse(endsAt ?? to), Date.parse(to)),
-    };
-    return daysOf(timezone, span)
-      .filter(({ key }) => !busyDays.has(key))
-      .map(({ key: date }) =>
-        card(date, 'GUEST_SPOT_EMPTY', 'grey', 'PUBLISH_GUEST_HOURS', {
-          date,
-          emptyChairs: 1,
-          city: city ?? undefined,
-        }),
-      );
-  });
+function guestDayCard({ date, city }: { date: string; city: string | null }): Card {
+  const data = { date, emptyChairs: 1, city: city ?? undefined };
+  return card(date, 'GUEST_SPOT_EMPTY', 'grey', 'PUBLISH_GUEST_HOURS', data);
 }
 
 /** Designs that the artist reserved by hand for somebody who never came back. */

@@ -1,8 +1,9 @@
-import { and, eq, gt, isNull, sql, type SQLWrapper } from 'drizzle-orm';
+import { and, eq, gt, sql, type SQLWrapper } from 'drizzle-orm';
 import type { StudioInvitation, StudioMembership } from '../../contract/studios.ts';
 import type { Database } from '../database/connect.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import { belongsTo, isOpenStudio } from './members.ts';
 import { PERMISSIONS } from './permissions.ts';
 
 /** A membership as `membershipsOf` reads it. */
@@ -19,7 +20,7 @@ export const membershipsOf = (userId: SQLWrapper) => sql<MembershipRow[]>`(
     'role', ${studioMembers.role}, 'memberId', ${studioMembers.id}, 'myStay', ${nextStay}
   ) ORDER BY ${studios.name}, ${studios.id}), '[]')
   FROM ${studioMembers} JOIN ${studios} ON ${studios.id} = ${studioMembers.studioId}
-  WHERE ${studioMembers.userId} = ${userId} AND ${studioMembers.status} = 'ACTIVE' AND ${studios.closedAt} IS NULL
+  WHERE ${belongsTo(userId)}
 )`;
 
 /** A guest's stay that runs or comes next. */
@@ -53,7 +54,7 @@ export function openInvitations(db: Database, email: string): Promise<StudioInvi
         eq(studioMembers.email, email),
         eq(studioMembers.status, 'INVITED'),
         gt(studioMembers.inviteExpiresAt, sql`now()`),
-        isNull(studios.closedAt),
+        isOpenStudio,
       ),
     )
     .orderBy(studioMembers.invitedAt);

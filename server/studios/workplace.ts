@@ -1,9 +1,10 @@
-import { and, eq, isNull, ne, or, sql } from 'drizzle-orm';
+import { and, eq, ne, or, sql } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { belongsTo, tattoosHere } from './members.ts';
 
-/** The studio in which somebody works that day. Null when it is none, or one of several. */
+/** The studio in which somebody tattoos that day. Null when it is none, or one of several. */
 export async function studioOn(db: Database, userId: string, startsAt: Instant): Promise<string | null> {
   const isStaying = sql`EXISTS (
     SELECT FROM ${studioGuests}
@@ -13,14 +14,6 @@ export async function studioOn(db: Database, userId: string, startsAt: Instant):
     .select({ id: studios.id })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(
-      and(
-        eq(studioMembers.userId, userId),
-        eq(studioMembers.status, 'ACTIVE'),
-        ne(studioMembers.role, 'RECEPTION'),
-        or(ne(studioMembers.role, 'GUEST'), isStaying),
-        isNull(studios.closedAt),
-      ),
-    );
+    .where(and(belongsTo(userId), tattoosHere, or(ne(studioMembers.role, 'GUEST'), isStaying)));
   return found.length === 1 ? found[0].id : null;
 }

@@ -515,7 +515,7 @@ CREATE TABLE offered_dates (
   submission_id uuid NOT NULL REFERENCES submissions ON DELETE CASCADE,
   starts_at timestamptz(3) NOT NULL,
   ends_at timestamptz(3) NOT NULL CHECK (ends_at > starts_at),
-  status text NOT NULL DEFAULT 'OFFERED' CHECK (status IN ('OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN')),
+  status text NOT NULL DEFAULT 'OFFERED' CHECK (status IN ('OFFERED', 'CHOSEN', 'WITHDRAWN')),
   from_gap boolean NOT NULL DEFAULT false,
   previous_state text
 );

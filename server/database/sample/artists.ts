@@ -25,7 +25,27 @@ const artist = (
   }: Partial<Pick<SampleArtist, 'settings' | 'lookingForText' | 'studioName' | 'reopensInDays'>> = {},
 ): SampleArtist => ({ name, city, styles, also: also ?? [], bio, settings, ...more });
 
-const CLOSED = { booksOpen: false, booksClosedBy: 'ARTIST' } as const;
+type Settings = SampleArtist['settings'];
+
+const CLOSED: Settings = { booksOpen: false, booksClosedBy: 'ARTIST' };
+
+/** How deposits reach them. */
+const TRANSFER: Settings = {
+  paymentMethods: ['BANK_TRANSFER'],
+  paymentNote: 'L’IBAN te lo scrivo in chat. Nella causale metti nome e data.',
+};
+const SATISPAY: Settings = {
+  paymentMethods: ['SATISPAY', 'CASH'],
+  paymentNote: 'Il numero per Satispay te lo mando in chat. In contanti, passa pure in studio.',
+};
+const PAYPAL: Settings = {
+  paymentMethods: ['PAYPAL', 'REVOLUT'],
+  paymentNote: 'Ti mando la richiesta di pagamento in chat.',
+};
+const online = (slug: string): Settings => ({
+  paymentMethods: ['CARD'],
+  paymentLink: `https://pay.example.org/${slug}`,
+});
 
 /** The studio of the first three. */
 export const STUDIO_NAME = 'Tredici Aghi';
@@ -91,6 +111,7 @@ export const ARTISTS: readonly SampleArtist[] = [
       reopensInDays: 24,
       settings: {
         ...CLOSED,
+        ...TRANSFER,
         depositCents: 20_000,
         cancellationHours: 72,
         respondsInDays: 7,
@@ -124,6 +145,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     {
       settings: {
         priceMinCents: 40_000,
+        ...online('greta-vismarini'),
         depositCents: 15_000,
         minSizeCm: 12,
         notAccepting: ['Mani', 'Pezzi piccoli'],
@@ -149,7 +171,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Milano',
     [['trash-polka'], ['realismo', 'blackout']],
     'Rosso, nero e un bel po’ di rumore. Parto da una tua foto e la rompo finché non dice qualcosa.',
-    { settings: { priceMinCents: 35_000, minSizeCm: 18, depositCents: 10_000 } },
+    { settings: { priceMinCents: 35_000, minSizeCm: 18, ...PAYPAL, depositCents: 10_000 } },
   ),
   artist(
     'Flavia Cerquoni',
@@ -158,7 +180,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Vengo dall’illustrazione per bambini e si vede: storie piccole, colori leggeri, animali con un carattere.',
     {
       lookingForText: 'Animali inventati, acquerello sulla spalla.',
-      settings: { priceMinCents: 18_000, depositCents: 5000 },
+      settings: { priceMinCents: 18_000, ...SATISPAY, depositCents: 5000 },
     },
   ),
   artist(
@@ -177,6 +199,7 @@ export const ARTISTS: readonly SampleArtist[] = [
       settings: {
         priceMinCents: 15_000,
         maxSizeCm: 15,
+        ...online('ludovica-sanseri'),
         depositCents: 5000,
         notAccepting: ['Dita', 'Cover-up'],
       },
@@ -197,6 +220,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     {
       settings: {
         priceMinCents: 30_000,
+        ...TRANSFER,
         depositCents: 10_000,
         lookingFor: ['Schiene ornamentali', 'Mano libera'],
       },
@@ -214,7 +238,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Torino',
     [['dotwork', 'geometrico'], ['mandala']],
     'Righello, compasso e tanta calma. Le simmetrie le provo sul corpo in movimento, non solo sulla carta.',
-    { settings: { priceMinCents: 22_000, depositCents: 8000, bufferMin: 30 } },
+    { settings: { priceMinCents: 22_000, ...SATISPAY, depositCents: 8000, bufferMin: 30 } },
   ),
   artist(
     'Corrado Fenoglietto',
@@ -251,7 +275,12 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Incisioni, bestiari, erbari. Lavoro in uno studio privato sotto i portici: porta le tue storie, il caffè lo metto io.',
     {
       lookingForText: 'Bestie da bestiario medievale.',
-      settings: { priceMinCents: 18_000, lookingFor: ['Medievale', 'Animali'], depositCents: 5000 },
+      settings: {
+        priceMinCents: 18_000,
+        lookingFor: ['Medievale', 'Animali'],
+        ...PAYPAL,
+        depositCents: 5000,
+      },
     },
   ),
   artist(
@@ -259,14 +288,22 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Bologna',
     [['giapponese']],
     'Carpe, onde, peonie, vento. Studio le stampe antiche e le porto su spalle moderne.',
-    { settings: { priceMinCents: 40_000, minSizeCm: 18, depositCents: 15_000, cancellationHours: 72 } },
+    {
+      settings: {
+        priceMinCents: 40_000,
+        minSizeCm: 18,
+        ...TRANSFER,
+        depositCents: 15_000,
+        cancellationHours: 72,
+      },
+    },
   ),
   artist(
     'Noemi Fantuzzoli',
     'Bologna',
     [['fineline', 'acquerello'], ['pastello']],
     'Fiori di campo e colori annacquati. Chi ha paura dell’ago qui trova musica bassa e pause quando vuole.',
-    { settings: { priceMinCents: 12_000, depositCents: 5000, respondsInDays: 2 } },
+    { settings: { priceMinCents: 12_000, ...SATISPAY, depositCents: 5000, respondsInDays: 2 } },
   ),
   artist(
     'Pietro Cavazzuti',
@@ -282,7 +319,14 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Firenze',
     [['ornamentale', 'blackwork'], ['mandala']],
     'Ferro battuto, pizzi e cornici: rubo i motivi ai palazzi e li porto sulla schiena.',
-    { settings: { priceMinCents: 28_000, depositCents: 10_000, lookingFor: ['Schiene ornamentali'] } },
+    {
+      settings: {
+        priceMinCents: 28_000,
+        ...TRANSFER,
+        depositCents: 10_000,
+        lookingFor: ['Schiene ornamentali'],
+      },
+    },
   ),
   artist(
     'Niccolò Baldastri',
@@ -296,7 +340,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Firenze',
     [['neo-traditional'], ['illustrativo']],
     'Donne, volpi e fiori con contorni puliti e colori caldi. Un disegno lo faccio una volta sola.',
-    { settings: { priceMinCents: 20_000, depositCents: 8000 } },
+    { settings: { priceMinCents: 20_000, ...PAYPAL, depositCents: 8000 } },
   ),
   artist(
     'Ciro Montefuschi',
@@ -319,7 +363,14 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Napoli',
     [['realismo-a-colori'], ['ritratto', 'realismo']],
     'Colore vero, luce vera. Due sedute, una foto da guarito e poi ne riparliamo.',
-    { settings: { priceMinCents: 35_000, depositCents: 10_000, minSizeCm: 14 } },
+    {
+      settings: {
+        priceMinCents: 35_000,
+        ...online('marika-espositelli'),
+        depositCents: 10_000,
+        minSizeCm: 14,
+      },
+    },
   ),
   artist(
     'Rosalia Cutricchio',
@@ -343,7 +394,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Genova',
     [['traditional'], ['sketch']],
     'Ancore, polpi e velieri visti dal molo. Il mare non lo copio dalle foto, lo guardo dalla finestra.',
-    { settings: { priceMinCents: 12_000, lookingFor: ['Nautico'], depositCents: 5000 } },
+    { settings: { priceMinCents: 12_000, lookingFor: ['Nautico'], ...SATISPAY, depositCents: 5000 } },
   ),
   artist(
     'Ivan Campodoni',
@@ -364,14 +415,14 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Bari',
     [['black-and-grey', 'realismo'], ['ritratto']],
     'Sfumature lente e contrasti netti. Chi viene da fuori lo aspetto in stazione.',
-    { settings: { priceMinCents: 30_000, depositCents: 10_000, cancellationHours: 24 } },
+    { settings: { priceMinCents: 30_000, ...TRANSFER, depositCents: 10_000, cancellationHours: 24 } },
   ),
   artist(
     'Marina Zorzanello',
     'Venezia',
     [['acquerello', 'sketch'], ['fineline']],
     'Acqua, nebbia e inchiostro. Le macchie le lascio decidere un po’ anche a loro.',
-    { settings: { priceMinCents: 20_000, depositCents: 5000 } },
+    { settings: { priceMinCents: 20_000, ...PAYPAL, depositCents: 5000 } },
   ),
   artist(
     'Enrico Bressanello',
@@ -399,7 +450,7 @@ export const ARTISTS: readonly SampleArtist[] = [
     'Cagliari',
     [['geometrico', 'ornamentale'], ['dotwork']],
     'Tappeti, filigrane e pavoncelle: i disegni delle nonne, spostati sulla pelle.',
-    { settings: { priceMinCents: 18_000, depositCents: 5000, respondsInDays: 3 } },
+    { settings: { priceMinCents: 18_000, ...SATISPAY, depositCents: 5000, respondsInDays: 3 } },
   ),
   artist(
     'Luka Cossuttin',

@@ -8,8 +8,9 @@ import type { Connection, Database } from '../connect.ts';
 import { outbox, users } from '../schema/accounts.ts';
 import { alertEvents, alertRules } from '../schema/alerts.ts';
 import { STUDIO_NAME } from './artists.ts';
+import { fillCalendars } from './calendars.ts';
 import { onDay } from './days.ts';
-import { announce, emailOf, fillCalendars, hangWork, openPages, openStudio } from './marketplace.ts';
+import { announce, emailOf, hangWork, openPages, openStudio } from './marketplace.ts';
 import { CLIENT, stories } from './stories.ts';
 import { tell } from './story.ts';
 
@@ -74,8 +75,8 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
     return person;
   };
   const designs = await hangWork(tx, people);
-  const studioId = await openStudio(tx, people, { ...desk, userId: reception.id });
-  await fillCalendars(tx, people, studioId);
+  const seatOf = await openStudio(tx, people, { ...desk, userId: reception.id });
+  await fillCalendars(tx, people, seatOf);
   await announce(tx, of);
 
   const cast = {

@@ -1,6 +1,5 @@
 /** Everybody who offers something: artists with their pages and calendars, a studio, and what they announce. */
-import { randomBytes, randomUUID } from 'node:crypto';
-import { weekdayOf, DEFAULT_TIME_ZONE } from '../../../src/app/domain/day-keys.ts';
+import { randomUUID } from 'node:crypto';
 import { foldAccents, slugify } from '../../../src/app/domain/slug.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
 import { firstFree } from '../../calendar/availability.ts';
@@ -19,7 +18,7 @@ import {
   waitlistEntries,
   wantedPosts,
 } from '../schema/artists.ts';
-import { calendarEntries, consents, openSlots, workingHours, workWindows } from '../schema/calendar.ts';
+import { openSlots, workWindows } from '../schema/calendar.ts';
 import {
   stations,
   studioGuests,
@@ -39,14 +38,6 @@ export interface Person extends Owner, SampleArtist {
 
 /** An address that can belong to nobody. */
 export const emailOf = (name: string) => `${slugify(name.split(' ')[0])}@example.org`;
-
-/** Weekdays with opening and closing hour. */
-const WEEKS: readonly { days: readonly number[]; from: number; to: number }[] = [
-  { days: [2, 3, 4, 5, 6], from: 10, to: 19 },
-  { days: [1, 2, 3, 4, 5], from: 11, to: 20 },
-  { days: [3, 4, 5, 6], from: 13, to: 21 },
-];
-const weekOf = (index: number) => WEEKS[index % WEEKS.length];
 
 export async function openPages(tx: Database, passwordHash: string): Promise<Person[]> {
   const people = ARTISTS.map((artist): Person => {
@@ -94,12 +85,6 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
       nextOpeningAt: reopensInDays ? onDay(reopensInDays, 10) : null,
       booksClosedAt: settings.booksOpen === false ? onDay(-9, 18) : null,
     })),
-  );
-  await tx.insert(workingHours).values(
-    people.flatMap(({ userId }, index) => {
-      const { days, from, to } = weekOf(index);
-      return days.map((weekday) => ({ personId: userId, weekday, startMin: from * 60, endMin: to * 60 }));
-    }),
   );
   return people;
 }
@@ -167,67 +152,18 @@ export async function hangWork(tx: Database, people: readonly Person[]): Promise
   return new Map(designs.map(({ id, title }) => [title, id]));
 }
 
-const CLIENTS = [
-  'Giulia Norberti',
-  'Marco Tesini',
-  'Elisa Prandoni',
-  'Andrea Valsecco',
-  'Sara Mondelli',
-  'Luca Ferrantini',
-];
-const PIECES = ['Seconda seduta', 'Rosa sulla spalla', 'Ritocco', 'Manica, terza seduta', 'Scritta', 'Lupo'];
+/** Where somebody sits so many days from today, when it is in the studio. */
+export type SeatOf = (person: Owner, day: number) => { studioId: string; stationId: string } | null;
 
-/** What fills the days of an artist: a bit more than half of them, in the past and for three weeks ahead. */
-export async function fillCalendars(
-  tx: Database,
-  people: readonly Person[],
-  studioId: string,
-): Promise<void> {
-  const entries = people.flatMap((person, index) => {
-    const { days, from } = weekOf(index);
-    return Array.from({ length: 35 }, (_, offset) => offset - 14).flatMap((day) => {
-      const turn = index * 7 + (day + 14) * 5;
-      const startsAt = onDay(day, from + 1 + (turn % 3));
-      if (!days.includes(weekdayOf(DEFAULT_TIME_ZONE, startsAt)) || turn % 9 > 4) return [];
-      return [
-        {
-          id: randomUUID(),
-          personId: person.userId,
-          kind: 'BOOKING' as const,
-          startsAt,
-          endsAt: endOf(startsAt, 120 + 60 * (turn % 4)),
-          studioId: person.studioName ? studioId : null,
-          clientName: CLIENTS[turn % CLIENTS.length],
-          title: PIECES[turn % PIECES.length],
-          priceCents: 15_000 + 5000 * (turn % 7),
-          calendarKey: randomBytes(24).toString('base64url'),
-          status: day < 0 ? ('COMPLETED' as const) : ('CONFIRMED' as const),
-        },
-      ];
-    });
-  });
-  await tx.insert(calendarEntries).values(entries);
-  await tx.insert(consents).values(
-    entries
-      .filter((entry) => entry.studioId)
-      .map(({ id, status, startsAt }) => {
-        const signedAt = status === 'COMPLETED' ? startsAt : null;
-        return {
-          entryId: id,
-          studioId,
-          state: signedAt ? ('SIGNED' as const) : ('TO_SEND' as const),
-          signedAt,
-        };
-      }),
-  );
-}
+/** When the guest is there. */
+const GUEST_DAYS = { first: 10, last: 14 };
 
 /** The studio of the first artists, with a desk and a guest on the way. */
 export async function openStudio(
   tx: Database,
   people: readonly Person[],
   desk: { userId: string; name: string; email: string },
-): Promise<string> {
+): Promise<SeatOf> {
   const inHouse = people.filter(({ studioName }) => studioName);
   const owner = inHouse[1];
   const [{ id: studioId }] = await tx
@@ -240,11 +176,12 @@ export async function openStudio(
       published: true,
       address: 'Via dell’Inchiostro 13',
       publicEmail: 'ciao.trediciaghi@example.org',
+      phone: '+39 02 0000131',
       createdBy: owner.userId,
       coverUrl: '/img/studio-vetrina.webp',
       logoUrl: '/img/studio-tavolo.webp',
       stationsEnabled: true,
-      bio: 'Tre postazioni, un divano rosso e nessuna fretta. Scrivici cosa hai in mente: ti diciamo chi di noi può farlo.',
+      bio: 'Quattro postazioni, un divano rosso e nessuna fretta. Scrivici cosa hai in mente: ti diciamo chi di noi può farlo.',
     })
     .returning({ id: studios.id });
 
@@ -269,11 +206,11 @@ export async function openStudio(
   }));
   await tx.insert(studioMembers).values(members);
 
-  const places = ['Vetrina', 'Specchio', 'Cortile'].map((name, position) => {
+  const places = ['Vetrina', 'Specchio', 'Cortile', 'Soppalco'].map((name, position) => {
     return { id: randomUUID(), studioId, name, position };
   });
   await tx.insert(stations).values(places);
-  const open = [2, 3, 4, 5, 6].map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1200 }));
+  const open = [1, 2, 3, 4, 5, 6].map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1260 }));
   await tx.insert(studioHours).values(open);
   const photos = ['studio-sofa', 'studio-tavolo', 'studio-vetrina'];
   await tx
@@ -285,13 +222,17 @@ export async function openStudio(
     name: guest.name,
     city: guest.city,
     email: guest.email,
-    startsAt: onDay(10, 0),
-    endsAt: onDay(14, 23),
-    stationId: places[2].id,
-    works: [...guest.styles],
+    startsAt: onDay(GUEST_DAYS.first, 0),
+    endsAt: onDay(GUEST_DAYS.last, 23),
+    stationId: places[inHouse.length].id,
+    works: ['CUSTOM', 'FLASH'],
     slotsTotal: 8,
   });
-  return studioId;
+  return ({ id }, day) => {
+    const isStaying = id === guest.id && GUEST_DAYS.first <= day && day <= GUEST_DAYS.last;
+    const place = isStaying ? inHouse.length : inHouse.findIndex((each) => each.id === id);
+    return place < 0 ? null : { studioId, stationId: places[place].id };
+  };
 }
 
 const FAIR = { name: 'Inchiostro in Fiera', city: 'Bologna', venue: 'Padiglione 9' };
@@ -327,7 +268,7 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
   await tx
     .insert(workWindows)
     .values([
-      stay('Luka Cossuttin', 'Milano', STUDIO_NAME, 10, 14),
+      stay('Luka Cossuttin', 'Milano', STUDIO_NAME, GUEST_DAYS.first, GUEST_DAYS.last),
       stay('Miriam Ofelli', 'Bologna', 'Sotto i portici', 20, 23),
       stay('Salvo Privitelli', 'Roma', 'Cantina Nera', 8, 11),
       stay('Gaspare Lo Verdello', 'Torino', 'Officina del Segno', 33, 36),

@@ -1,10 +1,15 @@
+import { eq, gt } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, Match, Project, ProjectDetail } from '../../../contract/projects.ts';
 import type { RequestList } from '../../../contract/requests.ts';
 import type { Thread } from '../../../contract/threads.ts';
+import { BUDGET_BANDS } from '../../../src/app/domain/brief-options.ts';
+import { selectionCapCm } from '../../../src/app/domain/zone-sizes.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser } from '../../testing/people.ts';
 import { outbox, users } from '../schema/accounts.ts';
+import { artists, artistSettings } from '../schema/artists.ts';
+import { projects, proposals, submissions } from '../schema/projects.ts';
 import { fillWithSamples } from './fill.ts';
 
 const { app, db } = await openTestApp();
@@ -66,6 +71,37 @@ describe('a new database', async () => {
         expect([path, told]).toEqual([path, appointment?.startsAt]);
       }
     }
+  });
+
+  it('tells stories that could be true', async () => {
+    const requests = await db
+      .select({ project: projects, artist: artists.displayName, terms: artistSettings, proposal: proposals })
+      .from(submissions)
+      .innerJoin(projects, eq(projects.id, submissions.projectId))
+      .innerJoin(artists, eq(artists.id, submissions.artistId))
+      .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+      .leftJoin(proposals, eq(proposals.submissionId, submissions.id));
+    const faults = requests.flatMap(({ project, artist, terms, proposal }) => {
+      const { zoneSlugs, hasExistingTattoo, budgetBand } = project;
+      const sizeCm = project.sizeCm ?? 0;
+      const most = BUDGET_BANDS.find(({ id }) => id === budgetBand)?.maxCents ?? Infinity;
+      const rules: [string, boolean][] = [
+        ['is larger than its zone', sizeCm > selectionCapCm(zoneSlugs)],
+        ['has no size', !sizeCm],
+        ['is too small for the artist', sizeCm < (terms.minSizeCm ?? 0)],
+        ['is too large for the artist', sizeCm > terms.maxSizeCm],
+        ['is a cover-up that the artist refuses', hasExistingTattoo === true && !terms.acceptsCoverUp],
+        ['has too small a budget', project.sourceFlashId === null && terms.priceMinCents > most],
+        ['costs less than the artist ever takes', (proposal?.priceCents ?? Infinity) < terms.priceMinCents],
+      ];
+      return rules.filter(([, isBroken]) => isBroken).map(([rule]) => `${artist}: ${project.title} ${rule}`);
+    });
+    expect(faults).toEqual([]);
+
+    const asking = await db.select().from(artistSettings).where(gt(artistSettings.depositCents, 0));
+    expect(
+      asking.filter(({ paymentLink, paymentMethods }) => !paymentLink && !paymentMethods.length),
+    ).toEqual([]);
   });
 
   it('finds artists for a new project', async () => {

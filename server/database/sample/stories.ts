@@ -26,7 +26,11 @@ interface Cast {
 
 export const CLIENT = { name: 'Marta Olivieri', email: 'marta@example.org', phone: '+39 333 0000101' };
 
-const guest = (name: string) => ({ name, email: `${name.split(' ')[0].toLowerCase()}.cliente@example.org` });
+/** Somebody without an account, and where they live. */
+const guest = (name: string, city = 'Milano') => ({
+  entry: { origin: { city } },
+  client: { name, email: `${name.split(' ')[0].toLowerCase()}.cliente@example.org` },
+});
 
 const OPEN: DraftPatch = { radiusKm: 50, timeWindow: 'WITHIN_3_MONTHS', prefDays: [5, 6] };
 
@@ -41,7 +45,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         title: 'Ramo d’ulivo per la nonna',
         zoneSlugs: ['sottoclavicola-sx'],
         sizeCm: 12,
-        styleSlugs: ['fineline'],
+        styleSlugs: ['fineline', 'realismo'],
         moodSlugs: ['botanico'],
         budgetBand: 'B300_600',
         conceptText: 'Un ramo d’ulivo che segue la clavicola, con quattro olive: una per nipote.',
@@ -101,7 +105,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         title: 'Luna che ascolta',
         zoneSlugs: ['scapola-dx'],
         sizeCm: 14,
-        styleSlugs: ['dotwork', 'ornamentale'],
+        styleSlugs: ['fineline', 'minimal'],
         budgetBand: 'B300_600',
       },
       artists: [
@@ -124,9 +128,8 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       brief: {
         ...OPEN,
         title: 'Carpa che risale',
-        zoneSlugs: ['avambraccio-sx', 'gomito-sx'],
-        sizeScope: 'ONE',
-        sizeCm: 24,
+        zoneSlugs: ['avambraccio-sx'],
+        sizeCm: 22,
         styleSlugs: ['giapponese'],
         budgetBand: 'B600_1200',
         notes: 'Meglio se senza colore.',
@@ -137,7 +140,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         [
           tommaso,
           later(1),
-          passesTo(nadia, 'Io ho l’agenda piena fino a primavera, lei l’acqua la fa meglio di me.'),
+          passesTo(nadia, 'Io ho l’agenda piena per mesi, e l’acqua lei la fa meglio di me.'),
         ],
       ],
     },
@@ -147,7 +150,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       artists: [],
     },
     {
-      client: guest('Giorgio Pellerani'),
+      ...guest('Giorgio Pellerani', 'Monza'),
       brief: {
         ...OPEN,
         zoneSlugs: ['costato-sx'],
@@ -160,7 +163,7 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       artists: [[irene, later(4)]],
     },
     {
-      client: guest('Sara Vennari'),
+      ...guest('Sara Vennari'),
       brief: {
         ...OPEN,
         zoneSlugs: ['interno-avambraccio-dx'],
@@ -169,26 +172,26 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
         budgetBand: 'UPTO_300',
         conceptText: 'Tre onde in una linea sola.',
       },
-      artists: [[irene], [nadia]],
+      artists: [[irene], [artistOf('Chiara Dondoglio')]],
     },
     {
-      client: guest('Luisa Carmignoli'),
+      ...guest('Luisa Carmignoli', 'Pavia'),
       brief: {
         ...OPEN,
         zoneSlugs: ['scapola-sx'],
         sizeCm: 16,
-        styleSlugs: ['single-line'],
+        styleSlugs: ['single-line', 'blackwork'],
         budgetBand: 'B300_600',
         title: 'Profilo di gatto',
-        hasExistingTattoo: true,
+        conceptText: 'Il mio gatto seduto, visto di lato, con la coda che gira attorno.',
       },
       artists: [
         [irene, later(2), proposes(350, 3, { dates: 3 }), later(1), wantsAnotherDate],
-        [nadia, later(1), asks('Il tatuaggio che c’è già va coperto o resta?', 'CLARIFY')],
+        [nadia, later(1), asks('Lo vuoi tutto nero o solo il contorno?', 'CLARIFY')],
       ],
     },
     {
-      client: guest('Edoardo Mainetti'),
+      ...guest('Edoardo Mainetti', 'Como'),
       brief: {
         ...OPEN,
         zoneSlugs: ['polpaccio-sx'],
@@ -199,12 +202,13 @@ export function stories({ clientId, artistOf, slugOf, designOf }: Cast): Story[]
       artists: [[irene, later(5), proposes(400, 4, { inDays: 12 }), chooses, later(1), confirms]],
     },
     {
-      client: guest('Bruna Sicuranza'),
+      ...guest('Bruna Sicuranza'),
       brief: {
         ...OPEN,
         zoneSlugs: ['collo-intero'],
         sizeCm: 14,
-        styleSlugs: ['lettering'],
+        title: 'Una parola sola',
+        styleSlugs: ['lettering', 'minimal'],
         budgetBand: 'UPTO_300',
       },
       artists: [[irene, later(8), declines('OTHER', 'Sul collo non lavoro, ma trovi chi lo fa bene.')]],

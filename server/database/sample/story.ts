@@ -52,15 +52,13 @@ export const proposes =
   ): Step =>
   async ({ tx, artist, id }) => {
     const durationMin = (hours / sessions) * 60;
-    const from = Date.now() + inDays * DAY;
-    const free = await freeTime(
-      tx,
-      artist.userId,
-      { start: from, end: from + 40 * DAY },
-      { minutes: durationMin },
-    );
+    const from = Date.parse(onDay(inDays, 0));
+    const span = { start: from, end: from + 40 * DAY };
+    const free = await freeTime(tx, [artist.userId], span, { minutes: durationMin });
     const days = new Map(
-      free.map(({ start }) => [new Date(start).toDateString(), new Date(start).toISOString()]),
+      free
+        .get(artist.userId)
+        ?.map(({ start }) => [new Date(start).toDateString(), new Date(start).toISOString()]),
     );
     const slots = [...days.values()].slice(0, dates).map((startsAt) => ({ startsAt, durationMin }));
     await propose(tx, artist, id, { priceCents: euros * 100, estimatedHours: hours, sessions, slots, note });

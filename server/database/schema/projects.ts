@@ -113,14 +113,14 @@ export const proposals = pgTable('proposals', {
   cancellationHours: integer(),
 });
 
-/** Offered dates hold no time: the first to choose wins. */
+/** Offered dates hold no time: the first to choose wins. Whether one is still free stands in the calendar. */
 export const offeredDates = pgTable('offered_dates', {
   id: id(),
   proposalId: uuid().notNull(),
   submissionId: uuid().notNull(),
   startsAt: instant().notNull(),
   endsAt: instant().notNull(),
-  status: oneOf(['OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN']).notNull().default('OFFERED'),
+  status: oneOf(['OFFERED', 'CHOSEN', 'WITHDRAWN']).notNull().default('OFFERED'),
   fromGap: boolean().notNull().default(false),
   /** The request's state before a date offered from a gap. */
   previousState: oneOf(SubmissionState.enum),

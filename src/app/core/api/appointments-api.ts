@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
+import { MAX_DEVICE_TOKENS } from '../../../../contract/limits.ts';
 import type { AppointmentList, RescheduleRequestBody } from '../../../../contract/projects.ts';
 import { encodeSegment, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
-import { MAX_DEVICE_TOKENS } from './projects-api.ts';
 
 /** A client's appointments. */
 @Injectable({ providedIn: 'root' })

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
+import { MAX_DEVICE_TOKENS } from '../../../../contract/limits.ts';
 import type {
   AcceptDateBody,
   AcceptResult,
@@ -19,9 +20,6 @@ import type {
 } from '../../../../contract/projects.ts';
 import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
-
-/** How many projects remembered by a device the server looks at. */
-export const MAX_DEVICE_TOKENS = 50;
 
 /** A client's projects, from the first answer to the replies of the artists. */
 @Injectable({ providedIn: 'root' })

@@ -1,4 +1,5 @@
 /** How an artist says no, or hands a request to a colleague. */
+import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
 import {
   type DeclineReason as DeclineReasonRow,
@@ -7,7 +8,6 @@ import {
 import { translate } from '../../domain/translate.ts';
 
 export const DEFAULT_DECLINE_REASON: DeclineReason = 'BOOKS_FULL';
-export const PASS_NOTE_MAX = 300;
 
 export function declineReasonOptions(): readonly DeclineReasonRow[] {
   return QUICK_DECLINE_REASONS;

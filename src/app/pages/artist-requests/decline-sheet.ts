@@ -10,6 +10,7 @@ import {
   untracked,
 } from '@angular/core';
 import type { Observable } from 'rxjs';
+import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { Colleague } from '../../../../contract/requests.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
@@ -77,6 +78,7 @@ export class DeclineSheet {
   private readonly store = inject(ArtistRequestsStore);
 
   protected readonly reasons = declineReasonOptions();
+  protected readonly maxNote = PASS_NOTE_MAX;
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
   protected readonly note = signal('');
   protected readonly suggest = signal(true);

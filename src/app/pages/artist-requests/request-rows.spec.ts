@@ -34,6 +34,12 @@ describe('a row', () => {
       'Marta R. · Monza · modifica richiesta · in attesa da 2 giorni',
     ],
     [
+      'offered, but others took all the dates',
+      { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: { ...PROPOSAL, slots: [], slotCount: 0 } },
+      'budget da valutare · inviata il 3 mag',
+      'Marta R. · Monza · servono nuove date · in attesa da 2 giorni',
+    ],
+    [
       'offered with one date',
       {
         tab: 'in-corso',

@@ -17,6 +17,7 @@ import {
   timingPhrase,
   waitingSinceText,
 } from './request-phrases.ts';
+import { needsNewDates } from './request-status.ts';
 
 export interface RequestRowView {
   readonly id: string;
@@ -68,10 +69,12 @@ function clientText({ client }: ArtistRequest): string {
   return joinParts(formatShortName(client), city, isAway ? formatDistance(distanceKm) : '');
 }
 
-function microTag({ micro, deposit, changeRequestedAt }: ArtistRequest): string {
+function microTag(request: ArtistRequest): string {
+  const { micro, deposit, changeRequestedAt } = request;
   switch (micro) {
     case 'PROPOSAL_SENT':
-      return changeRequestedAt ? translate('modifica richiesta') : translate('proposta inviata');
+      if (changeRequestedAt) return translate('modifica richiesta');
+      return needsNewDates(request) ? translate('servono nuove date') : translate('proposta inviata');
     case 'INFO_REQUESTED':
       return translate('info richieste');
     case 'DATE_CHOSEN':

@@ -18,6 +18,11 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'Il cliente chiede di cambiare la proposta.',
   ],
   [
+    { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: { ...PROPOSAL, slots: [], slotCount: 0 } },
+    'SERVONO NUOVE DATE',
+    'Le date che avevi proposto non sono più libere: mandane di nuove.',
+  ],
+  [
     { tab: 'in-corso', proposal: { ...PROPOSAL, priceCents: null, sessions: null, slots: [], sentAt: null } },
     'PROPOSTA INVIATA',
     'Inviata. Ora sceglie il cliente.',

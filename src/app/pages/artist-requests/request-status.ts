@@ -64,7 +64,16 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
     const text = `${translate('Il cliente chiede di cambiare la proposta')}.`;
     return { tag: translate('MODIFICA RICHIESTA'), tone: 'amber', text };
   }
+  if (needsNewDates(request)) {
+    const text = translate('Le date che avevi proposto non sono più libere: mandane di nuove.');
+    return { tag: translate('SERVONO NUOVE DATE'), tone: 'amber', text };
+  }
   return { tag: translate('PROPOSTA INVIATA'), tone: 'lime', text: proposalText(request, ago) };
+}
+
+/** Others have taken all the dates of the proposal, or they have passed: the client can't go on. */
+export function needsNewDates({ micro, proposal }: ArtistRequest): boolean {
+  return micro === 'PROPOSAL_SENT' && proposal?.slotCount === 0;
 }
 
 function questionText({ infoRequest, respondedAt }: ArtistRequest, ago: Ago): string {

@@ -9,6 +9,7 @@ import {
   signal,
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
+import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { LocaleService } from '../../core/locale.ts';
@@ -36,7 +37,6 @@ import {
   type AuthProblem,
   LANGUAGE_CHIPS,
   LEGAL_LINE,
-  MAX_EMAIL_LENGTH,
   authCtaLabel,
   authProblemForStatus,
   googleProblem,
@@ -109,6 +109,7 @@ export class LoginPage {
   });
   protected readonly languages = LANGUAGE_CHIPS;
   protected readonly maxEmail = MAX_EMAIL_LENGTH;
+  protected readonly maxName = MAX_NAME_LENGTH;
 
   constructor() {
     effect(() =>

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
+import { MAX_EMAIL_LENGTH } from '../../../../contract/limits.ts';
 import { AuthApi } from '../../core/api/auth-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
@@ -26,7 +27,7 @@ import {
   recoverProblemForStatus,
   validateRecoverEmail,
 } from './recovery-rules.ts';
-import { type AuthProblem, MAX_EMAIL_LENGTH, normalizeEmail } from './sign-in-rules.ts';
+import { type AuthProblem, normalizeEmail } from './sign-in-rules.ts';
 
 /** Mails a link for a new password. Whether the address has an account is never told. */
 @Component({

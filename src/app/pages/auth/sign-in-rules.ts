@@ -1,10 +1,7 @@
+import { MAX_EMAIL_LENGTH, MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../contract/limits.ts';
 import type { RegisterRequest } from '../../../../contract/auth.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
 import { msg } from '../../domain/translate.ts';
-
-export const MIN_PASSWORD_LENGTH = 8;
-export const MIN_NAME_LENGTH = 2;
-export const MAX_EMAIL_LENGTH = 160;
 
 /** What the sign-in pages answer when something is missing, wrong or out of order. */
 export const AUTH_MESSAGES = {

@@ -2,18 +2,13 @@
  * What each touch in the brief makes of the answers. A change that isn't possible answers the very same record,
  * which tells the store that there is nothing to save.
  */
+import { BRIEF_TEXT_MAX, BRIEF_TITLE_MAX, MAX_STYLES } from '../../../../contract/limits.ts';
 import type { SizeScope } from '../../../../contract/projects.ts';
 import type { Weekday } from '../../../../contract/shared.ts';
 import { zoneBySlug } from '../../domain/body-map.ts';
 import { moodBySlug } from '../../domain/moods.ts';
 import { clampSizeCm, defaultSizeCm, selectionCapCm } from '../../domain/zone-sizes.ts';
-import {
-  BRIEF_TEXT_MAX,
-  BRIEF_TITLE_MAX,
-  MAX_MOODS_PER_FAMILY,
-  MAX_STYLES,
-  type BriefAnswers,
-} from './brief-answers.ts';
+import { MAX_MOODS_PER_FAMILY, type BriefAnswers } from './brief-answers.ts';
 
 /** Within one region either the whole of it can be chosen, or parts of it. */
 export function withZonePicked(answers: BriefAnswers, slug: string, regionId: string): BriefAnswers {

@@ -1,3 +1,4 @@
+import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
 import type {
   Brief,
   DraftPatch,
@@ -37,11 +38,7 @@ export interface BriefAnswers {
   readonly title: string;
 }
 
-export const MAX_STYLES = 3;
 export const MAX_MOODS_PER_FAMILY = 2;
-export const MAX_REFERENCES = 5;
-export const BRIEF_TEXT_MAX = 2000;
-export const BRIEF_TITLE_MAX = 80;
 
 /** The windows that the brief offers; a stored one may be older. */
 const TIMING_IDS: readonly TimeWindow[] = TIMINGS.map(({ id }) => id);

@@ -1,5 +1,6 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
+import { MAX_REFERENCES, MAX_SELECTED_ARTISTS } from '../../../../contract/limits.ts';
 import type { Match, Project, SendRequest, SendResult, SizeScope } from '../../../../contract/projects.ts';
 import type { BudgetBand, PartOfDay, TimeWindow, Weekday } from '../../../../contract/shared.ts';
 import { MediaApi } from '../../core/api/media-api.ts';
@@ -28,7 +29,7 @@ import {
   withZonePicked,
   withZoneSize,
 } from './answer-changes.ts';
-import { type BriefAnswers, MAX_REFERENCES } from './brief-answers.ts';
+import type { BriefAnswers } from './brief-answers.ts';
 import type { BriefContact } from './brief-contact.ts';
 import { BriefDraft, type DraftServices } from './brief-draft.ts';
 import { missingItems, missingText } from './brief-missing.ts';
@@ -50,8 +51,6 @@ import {
   targetLine,
   titlePlaceholder,
 } from './wizard-texts.ts';
-
-const MAX_SELECTED_ARTISTS = 3;
 
 /** Only what the client gave: the server knows the rest. */
 export type SenderContact = Partial<BriefContact>;

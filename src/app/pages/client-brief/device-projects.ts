@@ -1,4 +1,5 @@
 import { inject, Injectable } from '@angular/core';
+import { MAX_DEVICE_TOKENS } from '../../../../contract/limits.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { type BriefAnswers, emptyAnswers, hasAnyAnswer } from './brief-answers.ts';
@@ -27,7 +28,6 @@ export interface BriefLocalCopy extends BriefDraftState {
 }
 
 const LOCAL_COPY_VERSION = 2;
-const MAX_KNOWN_TOKENS = 50;
 
 export function emptyDraft(): BriefDraftState {
   return {
@@ -68,7 +68,7 @@ export class DeviceProjects {
     const tokens = this.tokens();
     if (tokens[0] === token) return;
     const others = tokens.filter((other) => other !== token);
-    this.storage.setJson(STORAGE_KEYS.projectTokens, [token, ...others].slice(0, MAX_KNOWN_TOKENS));
+    this.storage.setJson(STORAGE_KEYS.projectTokens, [token, ...others].slice(0, MAX_DEVICE_TOKENS));
   }
 
   forget(token: string): void {

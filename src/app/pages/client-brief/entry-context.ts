@@ -1,11 +1,12 @@
 import { inject, Injectable } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
+import { MAX_STYLES } from '../../../../contract/limits.ts';
 import { DiscoverApi } from '../../core/api/discover-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { httpStatus } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { currentStyleSlug } from '../../domain/styles.ts';
-import { type BriefAnswers, MAX_STYLES } from './brief-answers.ts';
+import type { BriefAnswers } from './brief-answers.ts';
 import {
   type BriefSource,
   type ContextError,

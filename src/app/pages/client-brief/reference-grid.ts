@@ -1,5 +1,5 @@
+import { MAX_REFERENCES } from '../../../../contract/limits.ts';
 import type { ProjectReference } from '../../../../contract/projects.ts';
-import { MAX_REFERENCES } from './brief-answers.ts';
 
 /** The places for pictures: one large one at first, small tiles as soon as the client wants more. */
 export interface ReferenceGrid {

@@ -21,6 +21,11 @@ function responseHabit(days: number): string {
     : translate('Di solito risponde entro {n} giorni.', { n: days });
 }
 
+/** Nobody of the studio has the project yet. */
+export function studioChoosesText(name: string): string {
+  return translate('{name} sceglie chi ti risponde', { name });
+}
+
 export function askingLine(displayName: string): string {
   return translate('{name} vuole sapere una cosa', { name: firstWord(displayName) || displayName });
 }

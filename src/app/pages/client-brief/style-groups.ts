@@ -1,10 +1,11 @@
 /** The styles and moods to choose from, by family. */
+import { MAX_STYLES } from '../../../../contract/limits.ts';
 import { moodSlugLabel, styleSlugLabel } from '../../domain/brief-labels.ts';
 import { MOOD_FAMILIES } from '../../domain/moods.ts';
 import { STYLE_FAMILIES, styleBySlug } from '../../domain/styles.ts';
 import { translate } from '../../domain/translate.ts';
 import { isMoodFamilyFull } from './answer-changes.ts';
-import { MAX_MOODS_PER_FAMILY, MAX_STYLES } from './brief-answers.ts';
+import { MAX_MOODS_PER_FAMILY } from './brief-answers.ts';
 
 export interface StyleItem {
   readonly slug: string;

@@ -1,8 +1,9 @@
 /** What the brief says around its questions, which depends on whom it goes to. */
+import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
 import { styleSlugLabel, zoneSlugLabel } from '../../domain/brief-labels.ts';
 import { flashSpecLine, wantedSpecLine } from '../../domain/spec-lines.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { BRIEF_TITLE_MAX, type BriefAnswers } from './brief-answers.ts';
+import type { BriefAnswers } from './brief-answers.ts';
 import { type BriefMode, ENTRY_MODE_OF } from './brief-steps.ts';
 import type { BriefSource, ContextError } from './brief-target.ts';
 import { projectCardTitle } from './project-card-title.ts';

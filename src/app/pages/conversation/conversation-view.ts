@@ -13,6 +13,7 @@ import {
   viewChild,
   viewChildren,
 } from '@angular/core';
+import { MESSAGE_MAX } from '../../../../contract/limits.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
 import { ScrollService } from '../../core/scroll.ts';
@@ -103,6 +104,7 @@ export class ConversationView {
 
   protected readonly choosing = signal(false);
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
+  protected readonly longest = MESSAGE_MAX;
   private attachLabel: string = msg('Foto');
 
   constructor() {

@@ -1,4 +1,5 @@
 import { Component, booleanAttribute, effect, inject, input, output, signal, untracked } from '@angular/core';
+import { QUESTION_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import type { AskPreset } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
@@ -33,7 +34,7 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
           <textarea
             vl-textarea
             h="80"
-            maxlength="400"
+            [attr.maxlength]="longest"
             [placeholder]="'Scrivi la domanda' | tr"
             [attr.aria-label]="'La domanda' | tr"
             [invalid]="empty()"
@@ -65,6 +66,8 @@ export class AskSheet {
   readonly request = input<ArtistRequestDetail | null>(null);
   readonly sent = output<ArtistRequestDetail>();
   readonly closed = output();
+
+  protected readonly longest = QUESTION_MAX;
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);

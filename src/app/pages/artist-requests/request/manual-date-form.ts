@@ -11,6 +11,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../../../../../contract/limits.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import { DEFAULT_TIME_ZONE, addDaysToKey, toDateKey } from '../../../domain/day-keys.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
@@ -24,9 +25,6 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import {
   MANUAL_DATE_TEXTS,
-  MANUAL_HORIZON_DAYS,
-  MANUAL_MAX_LENGTH,
-  MANUAL_MIN_LENGTH,
   MANUAL_STEP_MIN,
   type ManualDate,
   type ManualDateProblem,

@@ -1,4 +1,5 @@
 /** A date that the artist types, beside those that the calendar finds. */
+import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../../../../../contract/limits.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import {
   DEFAULT_TIME_ZONE,
@@ -14,11 +15,8 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { toggleCapped, windowLabel } from './proposal-rules.ts';
 
 export const MANUAL_STEP_MIN = 30;
-export const MANUAL_MIN_LENGTH = 30;
-export const MANUAL_MAX_LENGTH = 720;
 /** 23:30: the end of the day is no start. */
 const LATEST_MANUAL_START = 1410;
-export const MANUAL_HORIZON_DAYS = 365;
 
 const DAY_MIN = 1440;
 

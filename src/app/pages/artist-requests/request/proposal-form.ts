@@ -15,6 +15,7 @@ import {
   viewChild,
 } from '@angular/core';
 import type { Observable } from 'rxjs';
+import { PROPOSAL_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
@@ -157,6 +158,7 @@ export class ProposalForm implements OnInit {
 
   protected readonly datesId = uniqueId('proposal-dates');
   protected readonly noteId = uniqueId('proposal-note');
+  protected readonly maxNote = PROPOSAL_NOTE_MAX;
 
   /** The artist has had a say in the dates: from then on none is picked for them. */
   private touchedSlots = false;

@@ -1,4 +1,9 @@
 /** What a proposal holds: the price and hours as they are typed, and the dates among which the client chooses. */
+import {
+  PROPOSAL_MAX_DATES,
+  PROPOSAL_MAX_HOURS,
+  PROPOSAL_MAX_PRICE_CENTS,
+} from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import type { PartOfDay, Weekday } from '../../../../../contract/shared.ts';
@@ -13,9 +18,6 @@ import { msg, translate } from '../../../domain/translate.ts';
 import type { SlotOptionState } from '../../../ui/slot-option.ts';
 
 const PROPOSAL_DEFAULT_HOURS = 4;
-const PROPOSAL_MAX_HOURS = 200;
-const PROPOSAL_MAX_PRICE_CENTS = 2_000_000;
-const PROPOSAL_MAX_DATES = 3;
 /** Picked for the artist, who then only has to send them. */
 const PRESELECTED_WINDOWS = 2;
 

@@ -9,6 +9,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
+import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from '../../../../../contract/limits.ts';
 import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
@@ -20,8 +21,6 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { MessageDrafts } from '../../conversation/message-drafts.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
-
-const ANSWER_MAX_PHOTOS = 5;
 
 /** Answers an artist's question with words and photos. */
 @Component({
@@ -48,6 +47,7 @@ export class AnswerBox {
   protected readonly invalid = signal(false);
   protected readonly error = signal<string | null>(null);
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
+  protected readonly longest = MESSAGE_MAX;
 
   protected type(event: Event): void {
     const text = (event.target as HTMLInputElement).value;

@@ -127,6 +127,19 @@ it('closes that window again when the date is gone, and offers the others', asyn
   expect(page.text()).toContain('Non ci sono più date libere in questa proposta');
 });
 
+it('leads from dates that others took to new ones', async () => {
+  const proposal = fakeProposal({ slots: [{ ...slot, status: 'TAKEN' }] });
+  const asked = { changeRequestedAt: '2026-05-05T08:00:00.000Z' };
+  server
+    .on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })))
+    .on(`POST ${NOA}/change-request`, fakeReply('PROPOSAL', { proposal, ...asked }));
+  const page = await open();
+  expect(page.text()).toContain('Le date proposte non sono più libere');
+  await page.tap('Chiedi nuove date', 'Chiedo una modifica');
+  expect(writes()).toEqual([`POST ${NOA}/change-request`]);
+  expect(page.text()).not.toContain('Chiedi nuove date');
+});
+
 it('forgets the refusal of a date once another one is chosen', async () => {
   const refusal = { code: 'SLOT_TAKEN', statusCode: 409, message: 'Questa data non è più libera.' };
   const later = { ...slot, id: 'd2', startsAt: '2026-05-09T08:00:00.000Z' };

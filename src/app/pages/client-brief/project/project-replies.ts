@@ -107,7 +107,9 @@ export class ProjectReplies implements OnInit {
       ),
     ),
   );
-  protected readonly contacted = computed(() => contactedText(this.replies().length));
+  protected readonly contacted = computed(() =>
+    contactedText(this.replies().length, this.data()?.project.targetStudio?.name),
+  );
   protected readonly breakdown = computed(() => replyBreakdown(this.replies().map(({ state }) => state)));
   protected readonly suggestHost = computed(() => suggestionHost(this.data()?.replies ?? []));
   protected readonly suggestions = computed(() =>

@@ -45,6 +45,12 @@ it.each([
   ]);
 });
 
+it('names the studio that has yet to choose who answers', () => {
+  const targetStudio = { slug: 'ago', name: 'Ago Nero' };
+  const [card] = projectCards([{ ...sent('t'), targetStudio }], NOW) as SentCard[];
+  expect(card.status).toBe('Ago Nero sceglie chi ti risponde');
+});
+
 describe('a reply', () => {
   it.each([
     [fakeReply('PROPOSAL', { proposal: offer }), '450 € · 2,5 h · 2 date'],

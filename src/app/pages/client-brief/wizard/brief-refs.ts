@@ -1,4 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
+import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
@@ -9,7 +10,6 @@ import { TextArea } from '../../../ui/text-input.ts';
 import { TileAdd } from '../../../ui/tile-add.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
-import { BRIEF_TEXT_MAX } from '../brief-answers.ts';
 import { BriefStore } from '../brief-store.ts';
 import {
   ACCEPTED_IMAGE_TYPES,

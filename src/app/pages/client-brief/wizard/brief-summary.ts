@@ -1,4 +1,5 @@
 import { Component, inject, output } from '@angular/core';
+import { BRIEF_TITLE_MAX } from '../../../../../contract/limits.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
@@ -6,7 +7,6 @@ import { Photo } from '../../../ui/photo.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
-import { BRIEF_TITLE_MAX } from '../brief-answers.ts';
 import { BriefStore } from '../brief-store.ts';
 import { picturesText } from '../summary-rows.ts';
 

@@ -12,6 +12,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
+import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorText } from '../../../core/http.ts';
 import { ScrollService } from '../../../core/scroll.ts';
@@ -32,7 +33,6 @@ import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { BodyMapState } from '../body-map-view.ts';
-import { BRIEF_TEXT_MAX } from '../brief-answers.ts';
 import { type BriefContact, needsContactSheet, sendRoute } from '../brief-contact.ts';
 import { BriefStore } from '../brief-store.ts';
 import { HomeCity } from '../home-city.ts';

@@ -1,0 +1,36 @@
+/**
+ * What the app holds people to while they type, and the server when it arrives. Plain numbers without any import:
+ * of the contract only this file reaches the browsers.
+ */
+
+// Accounts
+export const MIN_NAME_LENGTH = 2;
+export const MAX_NAME_LENGTH = 80;
+export const MAX_EMAIL_LENGTH = 160;
+export const MIN_PASSWORD_LENGTH = 8;
+
+// Projects
+/** Whose keys a device remembers, and may ask for at once. */
+export const MAX_DEVICE_TOKENS = 50;
+export const MAX_SELECTED_ARTISTS = 3;
+export const MAX_STYLES = 3;
+export const MAX_REFERENCES = 5;
+export const BRIEF_TEXT_MAX = 2000;
+export const BRIEF_TITLE_MAX = 80;
+
+// Conversations
+export const MESSAGE_MAX = 2000;
+export const ANSWER_MAX_PHOTOS = 5;
+
+// What an artist answers
+export const QUESTION_MAX = 400;
+/** Of a refusal, or of what a colleague is told. */
+export const PASS_NOTE_MAX = 300;
+export const PROPOSAL_NOTE_MAX = 600;
+export const PROPOSAL_MAX_PRICE_CENTS = 2_000_000;
+export const PROPOSAL_MAX_HOURS = 200;
+export const PROPOSAL_MAX_DATES = 3;
+/** A session that is entered by hand, in minutes, and how many days ahead it can lie. */
+export const MANUAL_MIN_LENGTH = 30;
+export const MANUAL_MAX_LENGTH = 720;
+export const MANUAL_HORIZON_DAYS = 365;

@@ -1,0 +1,65 @@
+/** What an artist's day and coming days hold, in numbers. */
+import { and, eq, gte, lt } from 'drizzle-orm';
+import { toDateKey, type DateKey } from '../../src/app/domain/day-keys.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import { instantOf } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import { daysOf } from './days.ts';
+import { isLiveBooking, takesTime } from './entries.ts';
+import { spanOf, type Span } from './spans.ts';
+
+const beginsIn = ({ start, end }: Span) =>
+  and(gte(calendarEntries.startsAt, instantOf(start)), lt(calendarEntries.startsAt, instantOf(end)));
+
+/** The appointments that begin then and are still to be done. */
+export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
+  return db.$count(
+    calendarEntries,
+    and(eq(calendarEntries.personId, personId), isLiveBooking, beginsIn(span)),
+  );
+}
+
+/** The days of guest spots on which nobody comes yet. */
+export async function emptyGuestDays(
+  db: Database,
+  { id, userId, timezone }: ArtistRef,
+  span: Span,
+): Promise<{ date: DateKey; city: string | null }[]> {
+  const [from, to] = [instantOf(span.start), instantOf(span.end)];
+  const { city, startsAt, endsAt } = workWindows;
+  const stays = await db
+    .select({ city, startsAt, endsAt })
+    .from(workWindows)
+    .where(
+      and(
+        eq(workWindows.artistId, id),
+        eq(workWindows.kind, 'GUEST_SPOT'),
+        lt(startsAt, to),
+        gte(endsAt, from),
+      ),
+    )
+    .orderBy(startsAt);
+  if (!stays.length) return [];
+  const appointments = await db
+    .select({ startsAt: calendarEntries.startsAt })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(calendarEntries.personId, userId),
+        eq(calendarEntries.kind, 'BOOKING'),
+        takesTime,
+        beginsIn(span),
+      ),
+    );
+  const taken = new Set(appointments.map(({ startsAt }) => toDateKey(timezone, startsAt)));
+  return stays.flatMap(({ city, startsAt, endsAt }) => {
+    const stay = spanOf({ startsAt: startsAt ?? from, endsAt: endsAt ?? to });
+    return daysOf(timezone, {
+      start: Math.max(stay.start, span.start),
+      end: Math.min(stay.end, span.end),
+    })
+      .filter(({ key }) => !taken.has(key))
+      .map(({ key }) => ({ date: key, city }));
+  });
+}

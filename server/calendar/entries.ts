@@ -1,0 +1,24 @@
+/** Which rows of `calendar_entries` count, and for what. */
+import { and, eq, inArray, isNull, ne } from 'drizzle-orm';
+import { calendarEntries } from '../database/schema/calendar.ts';
+
+const { kind, status, removedAt } = calendarEntries;
+
+export type EntryRow = typeof calendarEntries.$inferSelect;
+export type NewEntry = typeof calendarEntries.$inferInsert;
+
+/** An appointment that is still to be done. */
+const LIVE: EntryRow['status'][] = ['PENDING', 'CONFIRMED'];
+export const isLive = (entry: Pick<EntryRow, 'status'>): boolean => LIVE.includes(entry.status);
+
+/**
+ * An appointment that wasn't called off. What its artist has put away counts too: for the client and the
+ * request it has taken place.
+ */
+export const isKept = ne(status, 'CANCELLED');
+
+/** Leaves its person no time for anything else. Only what is over or called off can be put away. */
+export const takesTime = and(isKept, isNull(removedAt));
+
+/** An appointment that is still to be done, as a condition. */
+export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, LIVE), isNull(removedAt));

@@ -1,0 +1,135 @@
+/** The working weeks of the invented artists, and what stands in their calendars. */
+import { randomBytes, randomUUID } from 'node:crypto';
+import { DEFAULT_TIME_ZONE, weekdayOf } from '../../../src/app/domain/day-keys.ts';
+import type { NewEntry } from '../../calendar/entries.ts';
+import { endOf } from '../../clock.ts';
+import type { Database } from '../connect.ts';
+import { calendarEntries, consents, workingHours } from '../schema/calendar.ts';
+import { onDay } from './days.ts';
+import type { Person, SeatOf } from './marketplace.ts';
+
+/** Weekdays with opening and closing hour. */
+const WEEKS: readonly { days: readonly number[]; from: number; to: number }[] = [
+  { days: [2, 3, 4, 5, 6], from: 10, to: 19 },
+  { days: [1, 2, 3, 4, 5], from: 11, to: 20 },
+  { days: [3, 4, 5, 6], from: 13, to: 21 },
+];
+const weekOf = (index: number) => WEEKS[index % WEEKS.length];
+
+const CLIENTS = [
+  'Giulia Norberti',
+  'Marco Tesini',
+  'Elisa Prandoni',
+  'Andrea Valsecco',
+  'Sara Mondelli',
+  'Luca Ferrantini',
+  'Chiara Bonvicini',
+  'Davide Romagnoli',
+  'Anita Lucchesi',
+  'Omar Benassi',
+  'Valentina Corsini',
+  'Stefano Malaguti',
+  'Noemi Tarquini',
+];
+
+/** Sessions with their hours. Touch-ups cost nothing. */
+const TOUCH_UP = ['Ritocco', 1] as const;
+const SMALL_WORK = [
+  ['Ramo sulla clavicola', 3],
+  ['Rondine sul polso', 2],
+  TOUCH_UP,
+  ['Luna sull’avambraccio', 3],
+  ['Scritta sul costato', 2],
+  ['Due fiori, uno per caviglia', 3],
+  ['Stelle dietro la spalla', 2],
+] as const;
+const LARGE_WORK = [
+  ['Manica, terza seduta', 5],
+  ['Polpaccio, un pezzo solo', 4],
+  TOUCH_UP,
+  ['Schiena, contorni', 5],
+  ['Avambraccio, ombre', 3],
+  ['Coscia, seconda seduta', 4],
+  ['Spalla e petto, prima seduta', 5],
+] as const;
+const LARGE_FROM_CENTS = 18_000;
+
+/** How many people come on each working day. In between there is time to draw, and a free day. */
+const RHYTHM = [2, 1, 'DRAWING', 2, 1, 0] as const;
+const PAST_DAYS = 14;
+const DAYS_AHEAD = 21;
+/** Further ahead the days are only half booked. */
+const BUSY_DAYS = 9;
+
+export async function fillCalendars(tx: Database, people: readonly Person[], seatOf: SeatOf): Promise<void> {
+  await tx.insert(workingHours).values(
+    people.flatMap(({ userId }, index) => {
+      const { days, from, to } = weekOf(index);
+      return days.map((weekday) => ({ personId: userId, weekday, startMin: from * 60, endMin: to * 60 }));
+    }),
+  );
+
+  const entries = people.flatMap((person, index) =>
+    Array.from({ length: PAST_DAYS + DAYS_AHEAD }, (_, place) => place - PAST_DAYS)
+      .filter((day) => weekOf(index).days.includes(weekdayOf(DEFAULT_TIME_ZONE, onDay(day, 12))))
+      .flatMap((day, count) => entriesOf(person, { index, day, count, seatOf })),
+  );
+  await tx.insert(calendarEntries).values(entries);
+  await tx.insert(consents).values(
+    entries.flatMap(({ id, studioId, status, startsAt }) => {
+      if (!studioId) return [];
+      const isSigned = status === 'COMPLETED';
+      const state = isSigned ? ('SIGNED' as const) : ('TO_SEND' as const);
+      return [{ entryId: id, studioId, state, signedAt: isSigned ? startsAt : null }];
+    }),
+  );
+}
+
+interface WorkingDay {
+  /** Of the artist. */
+  readonly index: number;
+  /** From today. */
+  readonly day: number;
+  /** Working days before this one. */
+  readonly count: number;
+  readonly seatOf: SeatOf;
+}
+
+function entriesOf(person: Person, { index, day, count, seatOf }: WorkingDay): (NewEntry & { id: string })[] {
+  const { from, to } = weekOf(index);
+  const entry = (hour: number, hours: number) => {
+    const startsAt = onDay(day, hour);
+    return { id: randomUUID(), personId: person.userId, startsAt, endsAt: endOf(startsAt, hours * 60) };
+  };
+  const plan = RHYTHM[(count + index) % RHYTHM.length];
+  if (plan === 'DRAWING') return [{ ...entry(from, 3), kind: 'BLOCK', notes: 'Disegni della settimana' }];
+
+  const lowestCents = person.settings.priceMinCents ?? 0;
+  const work = lowestCents < LARGE_FROM_CENTS ? SMALL_WORK : LARGE_WORK;
+  const most = day > BUSY_DAYS ? 1 : (person.settings.maxPerDay ?? 2);
+  const sessions: (NewEntry & { id: string })[] = [];
+  let hour = from + (count % 3) / 2;
+  for (let place = 0; place < Math.min(plan, most); place++) {
+    const turn = index + 2 * count + place;
+    const [title, hours] = work[turn % work.length];
+    if (hour + hours > to) break;
+    sessions.push({
+      ...entry(hour, hours),
+      ...seatOf(person, day),
+      kind: 'BOOKING',
+      status: day < 0 ? 'COMPLETED' : 'CONFIRMED',
+      clientName: CLIENTS[(turn + 3 * index) % CLIENTS.length],
+      title,
+      priceCents: title === TOUCH_UP[0] ? null : priceOf(hours, lowestCents),
+      calendarKey: randomBytes(24).toString('base64url'),
+    });
+    hour += hours + 1;
+  }
+  return sessions;
+}
+
+/** By the hour, in whole tens of euros. Whoever takes only large pieces is dearer. */
+function priceOf(hours: number, lowestCents: number): number {
+  const hourlyCents = Math.max(7000, lowestCents / 4);
+  return Math.max(lowestCents, Math.ceil((hours * hourlyCents) / 1000) * 1000);
+}

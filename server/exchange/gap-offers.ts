@@ -1,0 +1,128 @@
+/** The artist offers a single date from a gap in the calendar, also before any price, and can take it back. */
+import { and, asc, eq, sql } from 'drizzle-orm';
+import type { ProposalSlot } from '../../contract/requests.ts';
+import { clashes } from '../calendar/availability.ts';
+import { lockCalendar } from '../calendar/taking-time.ts';
+import { endOf, fromNow, isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
+import { forClient, lockExchange, requestOf, tellClient, type Owner } from './exchange.ts';
+import { keepDesign, shortenHold } from './flash-holds.ts';
+import { lastAnswerAt, lastOfferedDate, newestProposal, type ProposalRow } from './offered-dates.ts';
+import { canMove, READINGS } from './stages.ts';
+import { termsOf } from './terms.ts';
+import { addToThread } from './thread-items.ts';
+
+const offerCause = (dateId: string) => `offer:${dateId}`;
+
+/** Offers one date more. Answers its id, also when it is offered already. */
+export function offerDate(db: Database, artist: Owner, id: string, slot: ProposalSlot): Promise<string> {
+  const { startsAt } = slot;
+  const endsAt = endOf(startsAt, slot.durationMin);
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, requestOf(artist.id, id));
+    if (!canMove('offerDate', exchange.stage) || isPast(startsAt)) throw new Refusal('SLOT_TAKEN');
+    await lockCalendar(tx, artist.userId);
+    const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
+    if (inTheWay.length) throw new Refusal('SLOT_TAKEN');
+    const { submissionId, status, startsAt: start } = offeredDates;
+    const [known] = await tx
+      .select({ id: offeredDates.id })
+      .from(offeredDates)
+      .where(and(eq(submissionId, id), eq(status, 'OFFERED'), eq(start, startsAt)));
+    if (known) return known.id;
+
+    const proposal = (await newestProposal(tx, id)) ?? (await proposeWithoutPrice(tx, artist.id, id));
+    const previousState = exchange.submission.state;
+    const [date] = await tx
+      .insert(offeredDates)
+      .values({ proposalId: proposal.id, submissionId: id, startsAt, endsAt, fromGap: true, previousState })
+      .returning();
+    await tx
+      .update(submissions)
+      .set({ state: 'QUOTED', respondedAt: fromNow() })
+      .where(eq(submissions.id, id));
+    await keepDesign(tx, exchange, startsAt);
+    const data = { slot: { startsAt: date.startsAt } };
+    await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
+    await tellClient(tx, exchange, {
+      template: 'proposal',
+      data: { ...forClient(exchange), priceCents: proposal.priceCents, dates: [date.startsAt], note: null },
+      cause: offerCause(date.id),
+    });
+    return date.id;
+  });
+}
+
+/** Carries the dates that are offered before any price. */
+async function proposeWithoutPrice(
+  tx: Database,
+  artistId: string,
+  submissionId: string,
+): Promise<ProposalRow> {
+  const terms = await termsOf(tx, artistId);
+  const [proposal] = await tx
+    .insert(proposals)
+    .values({ submissionId, sentAt: fromNow(), ...terms })
+    .returning();
+  return proposal;
+}
+
+/** Takes a date back, as if it had never been offered. One that is gone already is fine. */
+export function takeDateBack(db: Database, artist: Owner, id: string, dateId: string): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { stage } = await lockExchange(tx, requestOf(artist.id, id));
+    const ofRequest = and(eq(offeredDates.submissionId, id), eq(offeredDates.fromGap, true));
+    const [date] = await tx
+      .select()
+      .from(offeredDates)
+      .where(and(ofRequest, eq(offeredDates.id, dateId)));
+    if (!date) return;
+    if (date.status === 'CHOSEN') throw new Refusal('DATE_CHOSEN');
+    if (READINGS[stage].closed) throw new Refusal('STATE_CHANGED');
+
+    await tx.delete(offeredDates).where(eq(offeredDates.id, dateId));
+    await dropWaiting(tx, offerCause(dateId));
+    await tx
+      .delete(threadItems)
+      .where(
+        and(
+          eq(threadItems.submissionId, id),
+          eq(threadItems.kind, 'SLOT_OFFERED'),
+          sql`${threadItems.data} #>> '{slot,startsAt}' = ${date.startsAt}`,
+        ),
+      );
+    // A proposal that came later keeps the request where it is.
+    const isNewest = (await newestProposal(tx, id))?.id === date.proposalId;
+    if (isNewest && date.previousState !== 'QUOTED') {
+      // The first of several such dates knows where the request was before all of them.
+      const [next] = await tx
+        .select({ id: offeredDates.id })
+        .from(offeredDates)
+        .where(and(ofRequest, eq(offeredDates.status, 'OFFERED')))
+        .orderBy(asc(offeredDates.startsAt))
+        .limit(1);
+      const { previousState } = date;
+      if (next) await tx.update(offeredDates).set({ previousState }).where(eq(offeredDates.id, next.id));
+      else {
+        await tx
+          .update(submissions)
+          .set({ state: previousState ?? 'NEW' })
+          .where(and(eq(submissions.id, id), eq(submissions.state, 'QUOTED')));
+      }
+    }
+    await dropEmptyProposal(tx, date.proposalId);
+    await tx.update(submissions).set({ respondedAt: lastAnswerAt }).where(eq(submissions.id, id));
+    await shortenHold(tx, id, await lastOfferedDate(tx, id));
+  });
+}
+
+/** A proposal that only carried dates from gaps means nothing without them. */
+async function dropEmptyProposal(tx: Database, proposalId: string): Promise<void> {
+  const dates = tx.select().from(offeredDates).where(eq(offeredDates.proposalId, proposalId));
+  await tx
+    .delete(proposals)
+    .where(and(eq(proposals.id, proposalId), sql`${proposals.priceCents} IS NULL`, sql`NOT EXISTS ${dates}`));
+}

@@ -1,0 +1,22 @@
+import { eq } from 'drizzle-orm';
+import type { Database } from '../database/connect.ts';
+import { artistSettings } from '../database/schema/artists.ts';
+
+/** What the artist asks for today. A proposal keeps it, whatever the settings say later. */
+export async function termsOf(tx: Database, artistId: string, priceCents = Infinity) {
+  const [{ paymentLink, depositCents, ...terms }] = await tx
+    .select({
+      depositCents: artistSettings.depositCents,
+      depositDueHours: artistSettings.depositDueHours,
+      releaseUnpaid: artistSettings.releaseUnpaidSlot,
+      paymentLink: artistSettings.paymentLink,
+      paymentMethods: artistSettings.paymentMethods,
+      paymentNote: artistSettings.paymentNote,
+      cancellationHours: artistSettings.cancellationHours,
+    })
+    .from(artistSettings)
+    .where(eq(artistSettings.artistId, artistId));
+  // Clients open it: anything but a web address could run in their session.
+  const link = paymentLink && /^https?:\/\//i.test(paymentLink) ? paymentLink : null;
+  return { ...terms, depositCents: Math.min(depositCents, priceCents), paymentLink: link };
+}

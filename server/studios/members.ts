@@ -1,0 +1,26 @@
+/** Which studios and members count, and for what. */
+import { and, eq, inArray, isNull, or, sql, type SQL } from 'drizzle-orm';
+import { artists } from '../database/schema/artists.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+
+/** A studio that was closed is gone for everybody. */
+export const isOpenStudio = isNull(studios.closedAt);
+
+/** It has a page that everybody sees. */
+export const isPublicStudio = and(isOpenStudio, studios.published);
+
+/** Has come, and wasn't only invited. */
+export const isActiveMember = eq(studioMembers.status, 'ACTIVE');
+
+/** For queries that join the members with their studios: where somebody belongs. */
+export const belongsTo = (userId: unknown): SQL | undefined =>
+  and(sql`${studioMembers.userId} = ${userId}`, isActiveMember, isOpenStudio);
+
+/** Owners and managers may tattoo, too; whoever is at the desk does nothing else here. */
+export const tattoosHere = or(
+  inArray(studioMembers.role, ['ARTIST', 'GUEST']),
+  and(
+    inArray(studioMembers.role, ['OWNER', 'MANAGER']),
+    sql`EXISTS (SELECT FROM ${artists} WHERE ${artists.userId} = ${studioMembers.userId})`,
+  ),
+);
