@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MAX_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { Instant, Named, Slug } from './shared.ts';
 
@@ -51,7 +52,7 @@ export const UnclaimedProfile = Type.Object({
 export type UnclaimedProfile = Static<typeof UnclaimedProfile>;
 
 export const UnclaimedProfileBody = Body({
-  displayName: Text(1, 80),
+  displayName: Text(1, MAX_NAME_LENGTH),
   where: Text(1, 120),
   city: Nullable(Text(0, 80)),
   instagram: Nullable(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),

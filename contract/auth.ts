@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MAX_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { LocaleCode } from './shared.ts';
 import { StudioMembership } from './studios.ts';
@@ -46,8 +47,8 @@ export const RegisterRequest = Body({
   password: Type.String(),
   intent: OneOf('ARTIST', 'CLIENT'),
   /** Artists only, like the city. */
-  studioName: Type.Optional(Text(1, 80)),
-  city: Type.Optional(Text(1, 80)),
+  studioName: Type.Optional(Text(1, MAX_NAME_LENGTH)),
+  city: Type.Optional(Text(1, MAX_NAME_LENGTH)),
   native: Type.Boolean(),
 });
 export type RegisterRequest = Static<typeof RegisterRequest>;

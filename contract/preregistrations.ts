@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_EMAIL_LENGTH } from './limits.ts';
+import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, Text } from './schema.ts';
 import { Instant } from './shared.ts';
 
@@ -11,7 +11,7 @@ export const PreRegAnswers = Type.Record(
 export type PreRegAnswers = Static<typeof PreRegAnswers>;
 
 export const PreRegBody = Body({
-  name: Text(1, 80),
+  name: Text(1, MAX_NAME_LENGTH),
   email: Type.String({ maxLength: MAX_EMAIL_LENGTH }),
   phone: Type.String({ maxLength: 30, pattern: '^(?=(?:\\D*\\d){6})[\\d ()+\\-]{6,}$' }),
   city: Text(1, 80),

@@ -220,6 +220,8 @@ export const Project = Type.Object({
   /** Whom a direct, wanted or flash project goes to. */
   target: Nullable(ArtistCard),
   targetStudio: Nullable(Named),
+  /** The member of the studio that the client wants; null: its desk chooses. */
+  targetMemberId: Nullable(Uuid),
   source: Nullable(BriefSource),
   /** Null while a draft; a studio's project has no artists until the studio assigns it. */
   sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),
@@ -251,6 +253,7 @@ export const DraftCreateBody = Body({
   sourceWantedId: Type.Optional(Uuid),
   sourceFlashId: Type.Optional(Uuid),
   targetStudioSlug: Type.Optional(Slug),
+  targetMemberId: Type.Optional(Text(0, 60)),
   origin: Type.Optional(Origin),
 });
 export type DraftCreateBody = Static<typeof DraftCreateBody>;
@@ -281,6 +284,7 @@ export const DraftPatch = Patch({
   sourceWantedId: Nullable(Uuid),
   sourceFlashId: Nullable(Uuid),
   targetStudioSlug: Nullable(Slug),
+  targetMemberId: Text(0, 60),
 });
 export type DraftPatch = Static<typeof DraftPatch>;
 

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MAX_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { BookingConflict, DateKey, Instant, ShortClient, TypedEmail, Uuid } from './shared.ts';
 
@@ -70,7 +71,7 @@ export type BookingCheck = Static<typeof BookingCheck>;
 export const StudioBookingBody = Body({
   memberId: Uuid,
   stationId: Nullable(Uuid),
-  clientName: Text(1, 80),
+  clientName: Text(1, MAX_NAME_LENGTH),
   startsAt: Instant,
   durationMin: BookingLength,
   status: OneOf('CONFIRMED', 'PENDING'),

@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { MAX_NAME_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { AttentionTone, DateKey, HoursRule, Instant, Minute, PictureUrl, Uuid, Weekday } from './shared.ts';
 
@@ -130,7 +131,10 @@ export type Studio = Static<typeof Studio>;
 export const StudioParams = Type.Object({ studioId: Uuid });
 export type StudioParams = Static<typeof StudioParams>;
 
-export const StudioCreateBody = Body({ name: Text(2, 80), address: Nullable(Text(0, 160)) });
+export const StudioCreateBody = Body({
+  name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH),
+  address: Nullable(Text(0, 160)),
+});
 export type StudioCreateBody = Static<typeof StudioCreateBody>;
 
 export const CreatedStudio = Type.Object({ studio: Studio });
@@ -143,7 +147,7 @@ export const JoinedStudio = Type.Object({ studioId: Type.String() });
 export type JoinedStudio = Static<typeof JoinedStudio>;
 
 export const StudioProfilePatch = Patch({
-  name: Text(2, 80),
+  name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH),
   city: Text(2, 80),
   address: Nullable(Text(0, 160)),
   bio: Text(0, 500),

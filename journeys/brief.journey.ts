@@ -37,7 +37,8 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
     .poll(() => projectsOf(page, server))
     .toMatchObject([{ status: 'DRAFT', entryMode: 'DISCOVERY', zoneSlugs: ['avambraccio-sx'] }]);
 
-  await tap(page, 'Continua');
+  // The second click of a double click answers no question unseen.
+  await page.getByRole('button', { name: 'Continua' }).dblclick({ delay: 90 });
   await tap(page, 'Fineline');
   await expect(page.getByText('Uno stile scelto · fino a 3')).toBeVisible();
   await expectNoBarriers(page);

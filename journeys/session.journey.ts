@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { sessions, users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
-import { register } from './steps.ts';
+import { register, signIn, tap } from './steps.ts';
 
 const ACCESS_SECONDS = 12;
 test.use({ settings: { accessTokenSeconds: ACCESS_SECONDS } });
@@ -38,4 +38,30 @@ test('two tabs renew an expired session without losing it', async ({ page, conte
   const after = await mine;
   expect(after).toEqual([{ id: before.id, lastUsedAt: expect.any(String) }]);
   expect(Date.parse(after[0].lastUsedAt ?? '')).toBeGreaterThan(Date.parse(before.lastUsedAt ?? ''));
+});
+
+test('a page of the account gives way to the sign-in when the session ends elsewhere', async ({
+  page,
+  context,
+  server,
+}) => {
+  const person = { name: 'Eva Verdi', email: 'eva@example.org' };
+  await register(context.request, person);
+  const other = await context.newPage();
+  await page.goto('/app/account');
+  await other.goto('/app/progetti');
+  await expect(other.getByText('Nessun progetto, ancora')).toBeVisible();
+
+  await tap(page, 'Esci');
+  await expect(page).toHaveURL('/');
+  await expect(other).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/progetti')}`);
+  await signIn(other, person.email);
+  await expect(other).toHaveURL('/app/progetti');
+
+  const [{ id }] = await server.db.select().from(users).where(eq(users.email, person.email));
+  await server.db.delete(sessions).where(eq(sessions.userId, id));
+  await other.getByRole('link', { name: 'Agenda' }).click();
+  await expect(other).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/appuntamenti')}`);
+  await signIn(other, person.email);
+  await expect(other).toHaveURL('/app/appuntamenti');
 });

@@ -11,6 +11,7 @@ import {
   randomState,
   type Configuration,
 } from 'openid-client';
+import { MAX_NAME_LENGTH } from '../../contract/limits.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -89,7 +90,7 @@ export class Google {
 
 function shownName(name: unknown, email: string): string {
   const shown = typeof name === 'string' ? name.trim().replace(/\s+/g, ' ') : '';
-  return (shown || email.split('@')[0]).slice(0, 80);
+  return (shown || email.split('@')[0]).slice(0, MAX_NAME_LENGTH);
 }
 
 /** The account behind a Google sign-in: the one that knows it, else the one with its address, else a new one. */

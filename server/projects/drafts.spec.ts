@@ -4,7 +4,7 @@ import type { Project } from '../../contract/projects.ts';
 import { fromNow, HOUR } from '../clock.ts';
 import { artists, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
-import { studios } from '../database/schema/studios.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -155,11 +155,34 @@ describe('a target', () => {
     expect([open.entryMode, open.target, open.source]).toEqual(['DISCOVERY', null, null]);
   });
 
-  it('of a studio is remembered with its name', async () => {
-    await db.insert(studios).values({ slug: 'ago', name: 'Ago', published: true });
-    const { publicToken } = await create();
-    const studio = await patch(publicToken, { entryMode: 'STUDIO', targetStudioSlug: 'ago' });
-    expect(studio.json().targetStudio).toEqual({ slug: 'ago', name: 'Ago' });
+  it('of a studio is remembered with its name, and with the member whom the client wants', async () => {
+    const [studio, other] = await db
+      .insert(studios)
+      .values(['ago', 'punta'].map((slug) => ({ slug, name: slug, published: true })))
+      .returning();
+    const { userId } = await newArtist(db);
+    const member = {
+      userId,
+      name: 'Noa',
+      email: 'noa@example.org',
+      role: 'ARTIST' as const,
+      status: 'ACTIVE' as const,
+    };
+    const [noa, elsewhere] = await db
+      .insert(studioMembers)
+      .values([studio, other].map(({ id }) => ({ ...member, studioId: id })))
+      .returning();
+    const entry = { entryMode: 'STUDIO', targetStudioSlug: 'ago' };
+    const { publicToken } = await create({ ...entry, targetMemberId: noa.id });
+    const named = { targetStudio: { slug: 'ago', name: 'ago' } };
+    expect((await patch(publicToken, { title: 'Luna' })).json()).toMatchObject({
+      ...named,
+      targetMemberId: noa.id,
+    });
+    for (const targetMemberId of [elsewhere.id, 'nessuno', undefined]) {
+      const changed = (await patch(publicToken, { ...entry, targetMemberId })).json();
+      expect(changed).toMatchObject({ ...named, targetMemberId: null });
+    }
   });
 
   it('takes no brief when it is closed, but a draft that already has it can still be saved', async () => {

@@ -84,8 +84,8 @@ async function changedTarget(tx: Database, draft: ProjectRow, patch: DraftPatch)
 function acceptAnswers(patch: DraftPatch): Partial<typeof projects.$inferInsert> {
   const { zoneSlugs, styleSlugs, moodSlugs, sizeByZone, prefDays, conceptText, notes, title, ...rest } =
     patch;
-  const { origin, entryMode, targetArtistSlug, sourceWantedId, sourceFlashId, targetStudioSlug, ...plain } =
-    rest;
+  const { origin, entryMode, targetArtistSlug, sourceWantedId, sourceFlashId, ...others } = rest;
+  const { targetStudioSlug, targetMemberId, ...plain } = others;
   const styles = styleSlugs && acceptStyles(styleSlugs);
   const moods = moodSlugs && acceptMoods(moodSlugs);
   if (sizeByZone) acceptZones(Object.keys(sizeByZone));

@@ -80,6 +80,7 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
       status,
       target: (targetArtistId && targets.get(targetArtistId)) || null,
       targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
+      targetMemberId: project.targetMemberId,
       source: source && { ...source, holdUntil: holds.get(id) ?? null },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],

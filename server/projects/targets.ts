@@ -1,14 +1,14 @@
 /** Whom a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
-import { eq, sql, type SQL } from 'drizzle-orm';
+import { and, eq, sql, type SQL } from 'drizzle-orm';
 import type { BriefSource, DraftPatch } from '../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../artists/designs.ts';
 import { takesAnswers } from '../artists/wanted-posts.ts';
 import { stylesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
-import { studios } from '../database/schema/studios.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { isPublicStudio } from '../studios/members.ts';
+import { isActiveMember, isPublicStudio } from '../studios/members.ts';
 import type { ProjectRow } from './access.ts';
 
 /** The post or design as it is kept with the project. Until when it is held is read anew each time. */
@@ -16,7 +16,13 @@ export type KeptSource = Omit<BriefSource, 'holdUntil'>;
 
 type TargetColumns = Pick<
   ProjectRow,
-  'entryMode' | 'targetArtistId' | 'targetStudioId' | 'sourceWantedId' | 'sourceFlashId' | 'sourceCopy'
+  | 'entryMode'
+  | 'targetArtistId'
+  | 'targetStudioId'
+  | 'targetMemberId'
+  | 'sourceWantedId'
+  | 'sourceFlashId'
+  | 'sourceCopy'
 >;
 type KnownAnswers = Partial<Pick<ProjectRow, 'styleSlugs' | 'moodSlugs' | 'sizeCm'>>;
 
@@ -31,7 +37,12 @@ interface Target {
 /** What a client names, when the draft is made or later. */
 type Entry = Pick<
   DraftPatch,
-  'entryMode' | 'targetArtistSlug' | 'sourceWantedId' | 'sourceFlashId' | 'targetStudioSlug'
+  | 'entryMode'
+  | 'targetArtistSlug'
+  | 'sourceWantedId'
+  | 'sourceFlashId'
+  | 'targetStudioSlug'
+  | 'targetMemberId'
 >;
 
 /** Open to any artist. */
@@ -39,6 +50,7 @@ export const NOWHERE: TargetColumns = {
   entryMode: 'DISCOVERY',
   targetArtistId: null,
   targetStudioId: null,
+  targetMemberId: null,
   sourceWantedId: null,
   sourceFlashId: null,
   sourceCopy: null,
@@ -65,13 +77,14 @@ function findTarget(db: Database, entry: Entry): Promise<Target> {
     case 'FLASH':
       return flashTarget(db, named(entry.sourceFlashId));
     case 'STUDIO':
-      return studioTarget(db, eq(studios.slug, named(entry.targetStudioSlug)));
+      return studioTarget(db, eq(studios.slug, named(entry.targetStudioSlug)), entry.targetMemberId);
   }
 }
 
 /** The target as it is now. A project keeps it while its page, post or design closes or goes away. */
 export function currentTarget(db: Database, project: ProjectRow): Promise<Target> {
-  const { entryMode, targetArtistId, sourceWantedId, sourceFlashId, targetStudioId } = project;
+  const { entryMode, targetArtistId, sourceWantedId, sourceFlashId, targetStudioId, targetMemberId } =
+    project;
   switch (entryMode) {
     case 'DISCOVERY':
       return findTarget(db, {});
@@ -82,7 +95,7 @@ export function currentTarget(db: Database, project: ProjectRow): Promise<Target
     case 'FLASH':
       return flashTarget(db, kept(sourceFlashId));
     case 'STUDIO':
-      return studioTarget(db, eq(studios.id, kept(targetStudioId)));
+      return studioTarget(db, eq(studios.id, kept(targetStudioId)), targetMemberId);
   }
 }
 
@@ -184,7 +197,7 @@ async function flashTarget(db: Database, id: string): Promise<Target> {
   };
 }
 
-async function studioTarget(db: Database, which: SQL): Promise<Target> {
+async function studioTarget(db: Database, which: SQL, memberId?: string | null): Promise<Target> {
   const [studio] = await db
     .select({
       id: studios.id,
@@ -196,7 +209,22 @@ async function studioTarget(db: Database, which: SQL): Promise<Target> {
   if (!studio) throw new Refusal('TARGET_CLOSED');
   return {
     refusal: studio.isOpen ? null : 'TARGET_CLOSED',
-    columns: { ...NOWHERE, entryMode: 'STUDIO', targetStudioId: studio.id },
+    columns: {
+      ...NOWHERE,
+      entryMode: 'STUDIO',
+      targetStudioId: studio.id,
+      targetMemberId: memberId ? await activeMember(db, studio.id, memberId) : null,
+    },
     answers: {},
   };
+}
+
+/** Null when nobody of that studio has this id any more: its desk chooses then. */
+async function activeMember(db: Database, studioId: string, memberId: string): Promise<string | null> {
+  const { id } = studioMembers;
+  const [member] = await db
+    .select({ id })
+    .from(studioMembers)
+    .where(and(eq(sql`${id}::text`, memberId), eq(studioMembers.studioId, studioId), isActiveMember));
+  return member?.id ?? null;
 }

@@ -417,6 +417,7 @@ CREATE TABLE projects (
     CHECK (entry_mode IN ('DISCOVERY', 'DIRECT', 'WANTED', 'FLASH', 'STUDIO')),
   target_artist_id uuid REFERENCES artists ON DELETE SET NULL,
   target_studio_id uuid REFERENCES studios ON DELETE SET NULL,
+  target_member_id uuid REFERENCES studio_members ON DELETE SET NULL,
   source_wanted_id uuid REFERENCES wanted_posts ON DELETE SET NULL,
   source_flash_id uuid REFERENCES flash_designs ON DELETE SET NULL,
   source_copy jsonb,
@@ -787,6 +788,7 @@ CREATE INDEX ON profile_claims (user_id) WHERE user_id IS NOT NULL;
 CREATE INDEX ON projects (source_flash_id) WHERE source_flash_id IS NOT NULL;
 CREATE INDEX ON projects (source_wanted_id) WHERE source_wanted_id IS NOT NULL;
 CREATE INDEX ON projects (target_artist_id) WHERE target_artist_id IS NOT NULL;
+CREATE INDEX ON projects (target_member_id) WHERE target_member_id IS NOT NULL;
 CREATE INDEX ON projects (target_studio_id) WHERE target_studio_id IS NOT NULL;
 CREATE INDEX ON studio_guests (member_id) WHERE member_id IS NOT NULL;
 CREATE INDEX ON studio_guests (station_id) WHERE station_id IS NOT NULL;

@@ -22,6 +22,8 @@ export const projects = pgTable('projects', {
   entryMode: oneOf(EntryMode.enum).notNull().default('DISCOVERY'),
   targetArtistId: uuid(),
   targetStudioId: uuid(),
+  /** Whom the client wants at the studio; null: its desk chooses. */
+  targetMemberId: uuid(),
   sourceWantedId: uuid(),
   sourceFlashId: uuid(),
   /** The wanted post or design as it was, readable after it is gone. */

@@ -1,6 +1,7 @@
 import type { StudioPermissions } from '../../../contract/studios.ts';
 import type { StudioGate } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
+import { projectKeys } from './session/project-keys.ts';
 import { STORAGE_KEYS, type StorageService } from './storage.ts';
 
 /** The permission behind each gate; every member passes the hub's. */
@@ -24,8 +25,7 @@ export function gateAllows(permissions: StudioPermissions | null | undefined, ga
 
 /** Whether a visitor without an account has a project on this device, sent or begun. */
 export function deviceHasProjects(storage: StorageService): boolean {
-  const tokens = storage.getJson<unknown>(STORAGE_KEYS.projectTokens);
-  if (Array.isArray(tokens) && tokens.length > 0) return true;
+  if (projectKeys(storage).length) return true;
   const draft = storage.getJson<{ readonly empty?: boolean }>(STORAGE_KEYS.projectLocal);
   return draft !== null && draft.empty !== true;
 }

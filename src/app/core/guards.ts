@@ -10,7 +10,7 @@ import {
   type RouterStateSnapshot,
   type UrlTree,
 } from '@angular/router';
-import { deviceHasProjects, gateAllows } from './access-rules.ts';
+import { deviceHasProjects, gateAllows, isProjectsListPath, isProtectedPath } from './access-rules.ts';
 import { PlatformService } from './platform.ts';
 import { RETURN_PARAM, returnParamOf } from './return-paths.ts';
 import type { ClientAccess, RouteData } from './route-data.ts';
@@ -106,6 +106,16 @@ export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
   return gateAllows(membership.permissions, dataOf(route).gate) || router.createUrlTree(['/studio', id]);
 };
 
+/** A page that only an account opens gives way to the sign-in when its session ends elsewhere. */
+export function leaveWithSession(): void {
+  const router = inject(Router);
+  inject(AuthService).ended.subscribe(() => {
+    const { url } = router;
+    const needsAccount = isProtectedPath(url) || isProjectsListPath(url);
+    if (needsAccount) void router.navigateByUrl(loginRedirect(router, router), { replaceUrl: true });
+  });
+}
+
 function opensWithoutAccount(
   access: ClientAccess = 'anon',
   route: ActivatedRouteSnapshot,
@@ -131,7 +141,7 @@ function hasAlertLink(route: ActivatedRouteSnapshot): boolean {
 }
 
 /** The sign-in page, which leads back to the refused address. */
-function loginRedirect(router: Router, { url }: RouterStateSnapshot): UrlTree {
+function loginRedirect(router: Router, { url }: Pick<RouterStateSnapshot, 'url'>): UrlTree {
   return router.createUrlTree(['/accedi'], { queryParams: { [RETURN_PARAM]: url } });
 }
 

@@ -1,7 +1,7 @@
 import { HttpErrorResponse, HttpParams } from '@angular/common/http';
 import type { ErrorHandler } from '@angular/core';
 import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
-import { currentLocale, msg, translate } from '../domain/translate.ts';
+import { type MessageParams, currentLocale, msg, translate } from '../domain/translate.ts';
 
 // Requests
 
@@ -98,8 +98,13 @@ export function errorText(error: unknown, fallback = translate(SOMETHING_FAILED)
  * How a failure reads at any later moment, so that it follows the language. What isn't the failure of a request is a
  * fault of the page: it goes where faults are reported, and no connection gets the blame.
  */
-export function wordedFailure(error: unknown, fallback: string, faults: ErrorHandler): () => string {
-  if (httpStatus(error) !== null) return () => errorText(error, translate(fallback));
+export function wordedFailure(
+  error: unknown,
+  fallback: string,
+  faults: ErrorHandler,
+  values?: MessageParams,
+): () => string {
+  if (httpStatus(error) !== null) return () => errorText(error, translate(fallback, values));
   faults.handleError(error);
   return () => errorText(error);
 }

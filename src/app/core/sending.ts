@@ -1,6 +1,6 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import { type ObservableInput, from } from 'rxjs';
-import { translate } from '../domain/translate.ts';
+import { type MessageParams, translate } from '../domain/translate.ts';
 import { errorCode, wordedFailure } from './http.ts';
 import { Outdated } from './outdated.ts';
 
@@ -65,8 +65,8 @@ export class Sending<What = true> {
   }
 
   /** Says why nothing was sent. */
-  refuse(text: string): void {
-    this.failure.set(() => translate(text));
+  refuse(text: string, values?: MessageParams): void {
+    this.failure.set(() => translate(text, values));
   }
 
   forgive(): void {

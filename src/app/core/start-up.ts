@@ -1,5 +1,6 @@
 import { DOCUMENT, Injector, inject } from '@angular/core';
 import { BackNavigationService } from './back-navigation.ts';
+import { leaveWithSession } from './guards.ts';
 import { LocaleService } from './locale.ts';
 import { PlatformService } from './platform.ts';
 import { RouteMetaService } from './route-meta.ts';
@@ -15,6 +16,7 @@ export async function startUp(): Promise<void> {
   inject(BackNavigationService);
   inject(SheetRegistry);
   inject(ScrollService);
+  leaveWithSession();
   if (inject(PlatformService).isBrowser) ignoreStrayTaps(inject(DOCUMENT));
   const startNative = nativeStarters();
   const locale = inject(LocaleService);

@@ -6,4 +6,6 @@ it('an address names one entry to the brief', () => {
   expect(entry).toEqual({ mode: 'wanted', wantedId: 'w1' });
   expect(briefEntryFromQuery(briefEntryQuery(entry))).toEqual(entry);
   expect(briefEntryQuery(briefEntryFromQuery({}))).toEqual({});
+  const query = { studio: 'ago', membro: 'm1' };
+  expect(briefEntryQuery(briefEntryFromQuery(query))).toEqual(query);
 });

@@ -4,6 +4,7 @@ export const BRIEF_QUERY_KEYS = {
   wanted: 'wanted',
   flash: 'flash',
   studio: 'studio',
+  member: 'membro',
 } as const;
 
 /** How a client comes to the brief: freely, or for one artist, wanted post, flash design or studio. */
@@ -12,7 +13,8 @@ export type BriefEntry =
   | { readonly mode: 'direct'; readonly artistSlug: string }
   | { readonly mode: 'wanted'; readonly wantedId: string }
   | { readonly mode: 'flash'; readonly flashId: string }
-  | { readonly mode: 'studio'; readonly studioSlug: string };
+  /** Without a member, the studio's desk chooses who answers. */
+  | { readonly mode: 'studio'; readonly studioSlug: string; readonly memberId?: string };
 
 export function briefEntryQuery(entry: BriefEntry): Record<string, string> {
   switch (entry.mode) {
@@ -23,7 +25,10 @@ export function briefEntryQuery(entry: BriefEntry): Record<string, string> {
     case 'flash':
       return { [BRIEF_QUERY_KEYS.flash]: entry.flashId };
     case 'studio':
-      return { [BRIEF_QUERY_KEYS.studio]: entry.studioSlug };
+      return {
+        [BRIEF_QUERY_KEYS.studio]: entry.studioSlug,
+        ...(entry.memberId && { [BRIEF_QUERY_KEYS.member]: entry.memberId }),
+      };
     case 'discovery':
       return {};
   }
@@ -42,5 +47,7 @@ export function briefEntryFromQuery(query: Readonly<Record<string, unknown>>): B
   const artistSlug = read(BRIEF_QUERY_KEYS.artist);
   if (artistSlug) return { mode: 'direct', artistSlug };
   const studioSlug = read(BRIEF_QUERY_KEYS.studio);
-  return studioSlug ? { mode: 'studio', studioSlug } : { mode: 'discovery' };
+  if (!studioSlug) return { mode: 'discovery' };
+  const memberId = read(BRIEF_QUERY_KEYS.member);
+  return { mode: 'studio', studioSlug, ...(memberId && { memberId }) };
 }

@@ -32,6 +32,11 @@ export const TIMINGS: readonly Timing[] = [
   { id: 'FLEXIBLE', label: msg('Nessuna fretta'), days: 730 },
 ];
 
+/** A stored window may be one that is no longer offered. */
+export function offeredWindow(window: TimeWindow | null): TimeWindow | null {
+  return TIMINGS.some(({ id }) => id === window) ? window : null;
+}
+
 export interface TimingDetail {
   readonly label: string;
   readonly note: string;

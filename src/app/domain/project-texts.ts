@@ -7,7 +7,7 @@ import { upperCase } from './platform-formats.ts';
 import { joinParts } from './short-texts.ts';
 import { type StoredName, zoneLabel } from './stored-names.ts';
 import { styleDisplayName } from './style-names.ts';
-import { currentLocaleTag, isItalianLocale } from './translate.ts';
+import { currentLocaleTag, isItalianLocale, translate } from './translate.ts';
 
 /** What a project and a conversation about it both say of the tattoo. */
 interface TitledProject {
@@ -63,4 +63,8 @@ function briefSizeText({ sizeScope, sizeByZone, zones, sizeCm }: Brief): string 
   const known = sizes.filter((size) => typeof size === 'number');
   if (known.length) return known.map(formatCm).join(' / ');
   return sizeCm ? formatCm(sizeCm) : '';
+}
+
+export function picturesText(n: number): string {
+  return n === 1 ? translate('{n} immagine', { n }) : translate('{n} immagini', { n });
 }

@@ -58,3 +58,7 @@ export function joinNames(
 export function joinParts(...parts: (string | null | undefined)[]): string {
   return parts.filter((part) => part?.trim()).join(DOT_SEPARATOR);
 }
+
+export function joinWithCommas(...parts: (string | null)[]): string {
+  return parts.filter((part) => part?.trim()).join(', ');
+}

@@ -4,6 +4,7 @@ import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
 import { inAppPath, RETURN_PARAM } from '../return-paths.ts';
 import { AuthService } from '../session/auth.ts';
 import { type GoogleIntent, googleSignInUrl } from '../session/google-sign-in.ts';
+import { STORAGE_KEYS, StorageService } from '../storage.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
 /** Where the server sends the phone after a Google sign-in. */
@@ -11,6 +12,12 @@ export const NATIVE_AUTH_CALLBACK = 'app.vellora://auth';
 
 /** As long as the server, too, holds a sign-in that has begun. */
 const SIGN_IN_MS = 10 * 60_000;
+
+/** A Google sign-in that has begun here, and until when it may come back. */
+interface PendingSignIn {
+  readonly ritorno?: string;
+  readonly until: number;
+}
 
 /** Opens the links that the phone hands to the app, and carries the Google sign-in through its browser. */
 @Injectable({ providedIn: 'root' })
@@ -20,8 +27,7 @@ export class NativeAuth {
   private readonly apiBase = inject(API_BASE);
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
-  /** The Google sign-in that has begun here, with its return path, and until when it may come back. */
-  private pending?: { readonly ritorno?: string; readonly until: number };
+  private readonly storage = inject(StorageService);
   private started = false;
 
   start(): void {
@@ -35,7 +41,9 @@ export class NativeAuth {
 
   /** The return path must have been checked already. */
   async openGoogle({ ritorno, intent }: { ritorno?: string; intent?: GoogleIntent } = {}): Promise<void> {
-    this.pending = { ritorno, until: Date.now() + SIGN_IN_MS };
+    // Android may close the app while its browser is in front.
+    const pending: PendingSignIn = { ritorno, until: Date.now() + SIGN_IN_MS };
+    this.storage.setJson(STORAGE_KEYS.googleSignIn, pending);
     await attempt(async () => {
       const { Browser } = await this.plugins.browser();
       const url = googleSignInUrl(this.apiBase, NATIVE_AUTH_CALLBACK, intent);
@@ -63,17 +71,21 @@ export class NativeAuth {
     const refresh = query.get('refresh');
     if (!access || !refresh) return;
     // Any web page can open this address, and would sign the phone in to a stranger's account.
-    if (!this.pending || Date.now() >= this.pending.until) return;
+    if (Date.now() >= (this.pending()?.until ?? 0)) return;
     // Looked up this late because the session service is what loads this file.
     const user = await this.injector.get(AuthService).acceptTokens(access, refresh);
     if (user) await this.leaveFor('/accedi/smista');
-    else this.pending = undefined;
+    else this.storage.remove(STORAGE_KEYS.googleSignIn);
   }
 
   /** Goes on to a page of the sign-in flow, which gets the return path that the sign-in began with. */
   private async leaveFor(path: string, query: Record<string, string> = {}): Promise<void> {
-    const queryParams = { ...query, [RETURN_PARAM]: this.pending?.ritorno };
-    this.pending = undefined;
+    const queryParams = { ...query, [RETURN_PARAM]: this.pending()?.ritorno };
+    this.storage.remove(STORAGE_KEYS.googleSignIn);
     await this.router.navigate([path], { queryParams, replaceUrl: true });
+  }
+
+  private pending(): PendingSignIn | null {
+    return this.storage.getJson(STORAGE_KEYS.googleSignIn);
   }
 }

@@ -8,6 +8,7 @@ import { WEB_ORIGIN } from '../platform.ts';
 import { ScrollService } from '../scroll.ts';
 import { AuthService } from '../session/auth.ts';
 import { SheetRegistry } from '../sheet-registry.ts';
+import { StorageService } from '../storage.ts';
 import { fakePhone, fakePlugin } from './fake-phone.ts';
 import { NativeAuth } from './native-auth.ts';
 import { NativeShellService } from './native-shell.ts';
@@ -15,8 +16,8 @@ import { NATIVE_PLUGINS } from './plugins.ts';
 
 const root = document.documentElement;
 
-function start(kind: 'android' | 'ios' | 'web' = 'android') {
-  const phone = kind === 'web' ? undefined : fakePhone(kind);
+function start(kind: 'android' | 'ios' | 'web' = 'android', stored: Record<string, string> = {}) {
+  const phone = kind === 'web' ? undefined : fakePhone(kind, stored);
   const server = new FakeServer().on('POST /auth/logout', null);
   const app = fakePlugin({ minimizeApp: vi.fn().mockRejectedValue(new Error('refused')) });
   const keyboard = fakePlugin({});
@@ -44,7 +45,7 @@ function start(kind: 'android' | 'ios' | 'web' = 'android') {
     async (url) =>
       visited.push(router.serializeUrl(typeof url === 'string' ? router.parseUrl(url) : url)) > 0,
   );
-  return { server, app, keyboard, browser, statusBar, nativeAuth, visited };
+  return { phone, server, app, keyboard, browser, statusBar, nativeAuth, visited };
 }
 
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
@@ -170,6 +171,18 @@ describe('the Google sign-in of the phone', () => {
     await tokensArrive();
     expect(server.calls).toEqual(['GET /auth/me']);
     expect(visited).toEqual(['/accedi/smista']);
+  });
+
+  it('comes back to an app that the phone has closed meanwhile', async () => {
+    const { nativeAuth, phone } = start();
+    await nativeAuth.openGoogle({ ritorno: '/app/progetti' });
+    await settled();
+    TestBed.resetTestingModule();
+    const next = start('android', Object.fromEntries(phone?.values ?? []));
+    await TestBed.inject(StorageService).init();
+    next.server.on('GET /auth/me', user);
+    await next.nativeAuth.handleUrl('app.vellora://auth?access=a&refresh=r');
+    expect(next.visited).toEqual(['/accedi/smista?ritorno=%2Fapp%2Fprogetti']);
   });
 
   it('forgets the way back once it was used', async () => {

@@ -229,6 +229,44 @@ describe('renewing', () => {
   });
 });
 
+describe('a session that ends elsewhere', () => {
+  const signedOutInAnotherTab = () => {
+    const change = { key: 'vellora.signing-out', newValue: '1' };
+    window.dispatchEvent(new StorageEvent('storage', change));
+  };
+
+  it.each([
+    ['refused at its renewal', (auth: AuthService) => auth.refresh()],
+    ['signed out in another tab', signedOutInAnotherTab],
+  ])('%s, is over on this page too', async (_, end) => {
+    server.on('POST /auth/refresh', 401);
+    const { auth, events } = await startAs(ada);
+    const ended = vi.fn();
+    auth.ended.subscribe(ended);
+    await end(auth);
+    expect([auth.state(), events, ended.mock.calls.length]).toEqual(['anonymous', ['signed-out'], 1]);
+    await end(auth);
+    expect(ended).toHaveBeenCalledOnce();
+  });
+
+  it('takes the projects of the account along, but not the draft in progress', async () => {
+    const lists = { tokens: ['draft', 'sent', 'guest'], owned: ['draft', 'sent'] };
+    for (const [name, keys] of Object.entries(lists)) {
+      localStorage.setItem(`vellora.project.${name}`, JSON.stringify(keys));
+    }
+    localStorage.setItem('vellora.project.active', 'draft');
+    localStorage.setItem('vellora.project.local', '{}');
+    const left = () =>
+      ['tokens', 'owned', 'active', 'local'].map((name) => localStorage.getItem(`vellora.project.${name}`));
+    server.on('POST /auth/refresh', 401).on('POST /auth/logout', null);
+    const { auth } = await startAs(ada);
+    await auth.refresh();
+    expect(left()).toEqual(['["draft","guest"]', '["draft"]', 'draft', '{}']);
+    await auth.logout();
+    expect(left()).toEqual(['["guest"]', '[]', null, null]);
+  });
+});
+
 describe('signing in and out', () => {
   it('adopts the session and greets the person the next time', async () => {
     server.on('POST /auth/login', { user: ada });

@@ -15,6 +15,7 @@ import { RETURN_PARAM, safeReturnPath } from '../return-paths.ts';
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
 import { NO_PERMISSIONS, permissionsForRole } from '../studio-permissions.ts';
 import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';
+import { forgetOwnedProjects } from './project-keys.ts';
 
 /** `unknown`: not resolved yet, or being resolved again. */
 export type SessionState = 'unknown' | 'authenticated' | 'anonymous';
@@ -66,6 +67,7 @@ export class AuthService {
   private readonly studioList = signal<StudioMembership[] | null>(null);
   private readonly greetedMark = signal(false);
   private readonly eventStream = new Subject<SessionEvent>();
+  private readonly endings = new Subject<void>();
 
   private restoring?: Promise<User | null>;
   private renewing?: Promise<boolean>;
@@ -84,6 +86,8 @@ export class AuthService {
   /** A sign-in has succeeded on this device before. */
   readonly greeted = this.greetedMark.asReadonly();
   readonly events: Observable<SessionEvent> = this.eventStream.asObservable();
+  /** The session has ended elsewhere, while this page was using it. */
+  readonly ended: Observable<void> = this.endings.asObservable();
   readonly isAuthenticated = computed(() => this.state() === 'authenticated');
   readonly isArtist = computed(() => Boolean(this.user()?.artistSlug));
   readonly role = computed<SessionRole | null>(() => {
@@ -92,6 +96,13 @@ export class AuthService {
     if (this.isArtist()) return 'artist';
     return (this.studios() ?? user.studios ?? []).length > 0 ? 'studio' : 'client';
   });
+
+  constructor() {
+    if (this.platform.isServer || this.platform.isNative()) return;
+    this.document.defaultView?.addEventListener('storage', ({ key, newValue }) => {
+      if (key === SIGNING_OUT && newValue !== null && this.user()) this.endHere();
+    });
+  }
 
   /** Resolves the session when something first needs it; everybody who asks meanwhile waits for the same. */
   restore(): Promise<User | null> {
@@ -167,6 +178,7 @@ export class AuthService {
     const refreshToken = this.storedRefreshToken();
     this.turn++;
     this.forgetTokens();
+    forgetOwnedProjects(this.storage);
     if (!this.platform.isNative()) this.storage.set(SIGNING_OUT, '1');
     this.becomeAnonymous(true);
     await this.endSession(refreshToken ? { refreshToken } : {});
@@ -253,6 +265,7 @@ export class AuthService {
     }
     const probe = await this.probeSession();
     if (probe?.user) return probe.user;
+    if (probe && !probe.refreshable) forgetOwnedProjects(this.storage, { keepsDraft: true });
     return probe?.refreshable && (await this.refresh()) ? this.user() : null;
   }
 
@@ -289,7 +302,9 @@ export class AuthService {
       if (turn !== this.turn) return false;
       if (SESSION_OVER.includes(httpStatus(error) ?? 0)) {
         this.forgetTokens();
-        this.becomeAnonymous(this.isAuthenticated());
+        forgetOwnedProjects(this.storage, { keepsDraft: true });
+        if (this.isAuthenticated()) this.endHere();
+        else this.becomeAnonymous();
       }
       return false;
     }
@@ -302,6 +317,12 @@ export class AuthService {
     if (isOther) this.studioList.set(null);
     this.sessionState.set('authenticated');
     if (announce || isOther) this.eventStream.next('signed-in');
+  }
+
+  private endHere(): void {
+    this.turn++;
+    this.becomeAnonymous(true);
+    this.endings.next();
   }
 
   private becomeAnonymous(announce = false): void {

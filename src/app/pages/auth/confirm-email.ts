@@ -1,12 +1,13 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { firstValueFrom } from 'rxjs';
+import { defer, firstValueFrom } from 'rxjs';
 import { AuthApi } from '../../core/api/auth-api.ts';
 import { errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
+import { Reading } from '../../core/reading.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { translate } from '../../domain/translate.ts';
+import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
@@ -15,8 +16,7 @@ import { Tr } from '../../ui/tr.ts';
 import { confirmOnce, forgetOutcome, isRetryableConfirmFailure } from './confirm-once.ts';
 
 /** A body is written where it is shown: the account's language may arrive after the answer. */
-export type ConfirmState =
-  | { readonly kind: 'loading' }
+type Outcome =
   | { readonly kind: 'done'; readonly email: string }
   | { readonly kind: 'retry' | 'dead'; readonly body: () => string };
 
@@ -35,7 +35,10 @@ export class ConfirmEmailPage {
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
   private readonly key = computed(() => this.token()?.trim() ?? '');
-  protected readonly state = signal<ConfirmState>({ kind: 'loading' });
+  protected readonly outcome = new Reading(() => {
+    const key = this.key();
+    return this.isBrowser ? defer(() => this.confirm(key)) : null;
+  }, msg('Link non valido.'));
 
   protected readonly next = computed(() => {
     const user = this.auth.user();
@@ -52,39 +55,26 @@ export class ConfirmEmailPage {
       path: '/accedi/conferma-email',
       noIndex: true,
     });
-    effect(() => {
-      const key = this.key();
-      untracked(() => void this.confirm(key));
-    });
   }
 
-  protected retry(): void {
-    void this.confirm(this.key());
-  }
-
-  private async confirm(token: string): Promise<void> {
-    if (!this.isBrowser) return;
+  private async confirm(token: string): Promise<Outcome> {
     if (!token) {
       const body = () => translate('Link non valido. Chiedi di nuovo il cambio email dal tuo account.');
-      this.state.set({ kind: 'dead', body });
-      return;
+      return { kind: 'dead', body };
     }
-    this.state.set({ kind: 'loading' });
-    const before = await this.auth.restore().catch(() => null);
-    let state: ConfirmState;
+    const before = await this.auth.restore();
     try {
       const user = await confirmOnce(token, () => firstValueFrom(this.api.confirmEmailChange({ token })));
-      state = { kind: 'done', email: user.email };
       if (user.id === before?.id) void this.auth.refreshSession();
+      return { kind: 'done', email: user.email };
     } catch (error) {
       if (isRetryableConfirmFailure(error)) forgetOutcome(token);
-      state = failureState(error);
+      return failureOf(error);
     }
-    if (token === this.key()) this.state.set(state);
   }
 }
 
-function failureState(error: unknown): ConfirmState {
+function failureOf(error: unknown): Outcome {
   if (!isRetryableConfirmFailure(error)) {
     return { kind: 'dead', body: () => errorText(error, translate('Link non valido.')) };
   }

@@ -13,6 +13,7 @@ import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.t
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { LocaleService } from '../../core/locale.ts';
+import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
@@ -30,6 +31,7 @@ import { Tr } from '../../ui/tr.ts';
 import { EmailDraftService } from './email-draft.ts';
 import { ProblemNote, fieldFocus } from './problem-note.ts';
 import {
+  AUTH_MESSAGES,
   AUTH_MODES,
   type AuthDraft,
   type AuthField,
@@ -88,7 +90,7 @@ export class LoginPage {
   protected readonly pwVisible = signal(false);
   protected readonly studioName = signal('');
   protected readonly city = signal('');
-  protected readonly busy = signal(false);
+  protected readonly entering = new Sending();
   private langPicked = false;
 
   /** What Google's refusal says stays when the address has lost the key that brought it. */
@@ -153,23 +155,22 @@ export class LoginPage {
     void this.auth.loginWithGoogle({ ritorno: this.ritorno(), intent });
   }
 
-  protected async submit(): Promise<void> {
-    if (this.busy()) return;
+  protected submit(): void {
+    if (this.entering.busy()) return;
     const draft = this.draft();
     const problem = validateAuthForm(draft);
     if (problem) {
       this.show(problem);
       return;
     }
-    this.busy.set(true);
     this.problem.set(null);
-    try {
-      await this.enter(draft);
-    } catch (error) {
-      this.show(authProblemForStatus(draft.mode, httpStatus(error), errorText(error, ''), errorCode(error)));
-    } finally {
-      this.busy.set(false);
-    }
+    this.entering.send(this.enter(draft), {
+      fallback: AUTH_MESSAGES.generic,
+      failed: (error) =>
+        this.show(
+          authProblemForStatus(draft.mode, httpStatus(error), errorText(error, ''), errorCode(error)),
+        ),
+    });
   }
 
   /** The problem, when it points at this field; with null, when it points at none. */

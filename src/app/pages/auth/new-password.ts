@@ -1,13 +1,4 @@
-import {
-  Component,
-  type EffectCleanupRegisterFn,
-  computed,
-  effect,
-  inject,
-  input,
-  linkedSignal,
-  signal,
-} from '@angular/core';
+import { Component, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { AuthApi } from '../../core/api/auth-api.ts';
@@ -15,6 +6,8 @@ import { BackNavigationService } from '../../core/back-navigation.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
 import { errorCode, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
+import { Reading } from '../../core/reading.ts';
+import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { translate } from '../../domain/translate.ts';
@@ -32,7 +25,7 @@ import {
   resetLinkState,
   resetLinkStateForCode,
 } from './recovery-rules.ts';
-import { type AuthField, type AuthProblem, validateNewPassword } from './sign-in-rules.ts';
+import { AUTH_MESSAGES, type AuthField, type AuthProblem, validateNewPassword } from './sign-in-rules.ts';
 
 /** Where the mailed link leads: a new password, which signs in at once, or why the link is no longer good. */
 @Component({
@@ -52,7 +45,14 @@ export class NewPasswordPage {
   private readonly focus = fieldFocus();
 
   private readonly key = computed(() => this.token()?.trim() ?? '');
-  protected readonly link = linkedSignal<ResetLinkState>(() => resetLinkState(this.key()));
+  private readonly check = new Reading(
+    () => (this.platform.isBrowser && this.key() ? this.api.resetLinkStatus(this.key()) : null),
+    AUTH_MESSAGES.generic,
+  );
+  /** A check that failed decides nothing: the submit will. */
+  protected readonly link = linkedSignal<ResetLinkState>(() =>
+    this.check.error() === null ? resetLinkState(this.key(), this.check.value()?.status) : 'valid',
+  );
   protected readonly dead = computed(() => {
     const link = this.link();
     return link === 'checking' || link === 'valid' ? null : deadLinkScreen(link);
@@ -62,7 +62,7 @@ export class NewPasswordPage {
   protected readonly password = signal('');
   protected readonly repeat = signal('');
   protected readonly visible = signal(false);
-  protected readonly busy = signal(false);
+  protected readonly saving = new Sending();
   protected readonly problem = signal<AuthProblem | null>(null);
 
   constructor() {
@@ -73,7 +73,6 @@ export class NewPasswordPage {
       noIndex: true,
     });
     effect(() => this.header.setHeadingLevel(this.dead() ? 'div' : null));
-    if (this.platform.isBrowser) effect((onCleanup) => this.checkLink(this.key(), onCleanup));
   }
 
   protected typedPassword(value: string): void {
@@ -90,8 +89,8 @@ export class NewPasswordPage {
     return this.problem()?.field === field;
   }
 
-  protected async submit(): Promise<void> {
-    if (this.busy()) return;
+  protected submit(): void {
+    if (this.saving.busy()) return;
     if (!this.key()) {
       this.link.set('invalid');
       return;
@@ -101,27 +100,15 @@ export class NewPasswordPage {
       this.show(problem);
       return;
     }
-    this.busy.set(true);
     this.problem.set(null);
-    try {
-      await this.save();
-    } catch (error) {
-      const dead = resetLinkStateForCode(errorCode(error));
-      if (dead) this.link.set(dead);
-      else this.show(newPasswordProblemForStatus(httpStatus(error)));
-    } finally {
-      this.busy.set(false);
-    }
-  }
-
-  /** A check that failed decides nothing: the submit will. */
-  private checkLink(key: string, onCleanup: EffectCleanupRegisterFn): void {
-    if (!key) return;
-    const check = this.api.resetLinkStatus(key).subscribe({
-      next: ({ status }) => this.link.set(resetLinkState(key, status)),
-      error: () => this.link.set('valid'),
+    this.saving.send(this.save(), {
+      fallback: AUTH_MESSAGES.generic,
+      failed: (error) => {
+        const dead = resetLinkStateForCode(errorCode(error));
+        if (dead) this.link.set(dead);
+        else this.show(newPasswordProblemForStatus(httpStatus(error)));
+      },
     });
-    onCleanup(() => check.unsubscribe());
   }
 
   private async save(): Promise<void> {

@@ -1,5 +1,5 @@
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
+import { type Observable, catchError, of, throwError } from 'rxjs';
 import { MAX_EMAIL_LENGTH } from '../../../../contract/limits.ts';
 import { AuthApi } from '../../core/api/auth-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
@@ -8,6 +8,7 @@ import { httpStatus } from '../../core/http.ts';
 import { LocaleService } from '../../core/locale.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { ScrollService } from '../../core/scroll.ts';
+import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { StepHistory } from '../../core/step-history.ts';
 import { translate } from '../../domain/translate.ts';
@@ -27,7 +28,7 @@ import {
   recoverProblemForStatus,
   validateRecoverEmail,
 } from './recovery-rules.ts';
-import { type AuthProblem, normalizeEmail } from './sign-in-rules.ts';
+import { AUTH_MESSAGES, type AuthProblem, normalizeEmail } from './sign-in-rules.ts';
 
 /** Mails a link for a new password. Whether the address has an account is never told. */
 @Component({
@@ -47,11 +48,12 @@ export class RecoverPage {
 
   protected readonly email = inject(EmailDraftService).value;
   protected readonly step = signal<RecoverStep>('form');
-  protected readonly busy = signal(false);
+  protected readonly asking = new Sending();
   protected readonly problem = signal<AuthProblem | null>(null);
   protected readonly sentTo = signal('');
-  protected readonly resend = signal<ResendState>('waiting');
-  protected readonly resendProblem = signal<string | null>(null);
+  protected readonly again = new Sending();
+  private readonly offer = signal<Exclude<ResendState, 'sending'>>('waiting');
+  protected readonly resend = computed<ResendState>(() => (this.again.busy() ? 'sending' : this.offer()));
 
   protected readonly isEmailWrong = computed(() => this.problem()?.field === 'email');
   protected readonly resentNote = RECOVER_MESSAGES.resent;
@@ -80,48 +82,52 @@ export class RecoverPage {
     this.problem.set(null);
   }
 
-  protected async submit(): Promise<void> {
-    if (this.busy()) return;
+  protected submit(): void {
+    if (this.asking.busy()) return;
     const address = this.email().trim();
-    const problem = validateRecoverEmail(address) ?? (await this.requestOnce(address));
-    if (this.destroyRef.destroyed) return;
-    this.problem.set(problem);
-    if (problem) {
-      this.focus(problem.field);
-      return;
-    }
-    this.history.push('sent', { sentTo: address });
-    this.showSent(address);
+    const problem = validateRecoverEmail(address);
+    this.show(problem);
+    if (problem) return;
+    this.asking.send(this.request(address), {
+      fallback: AUTH_MESSAGES.generic,
+      done: () => {
+        this.history.push('sent', { sentTo: address });
+        this.showSent(address);
+      },
+      failed: (error) => this.show(recoverProblemForStatus(httpStatus(error))),
+    });
   }
 
-  protected async resendLink(): Promise<void> {
+  protected resendLink(): void {
     if (this.resend() !== 'ready') return;
-    this.resend.set('sending');
-    this.resendProblem.set(null);
-    const problem = await this.request(this.sentTo());
-    // The page has gone back to the form meanwhile.
-    if (this.resend() !== 'sending') return;
-    this.resend.set(problem ? 'ready' : 'resent');
-    if (problem) this.resendProblem.set(problem.message);
-    else this.startDelay();
+    this.again.send(this.request(this.sentTo()), {
+      fallback: AUTH_MESSAGES.generic,
+      done: () => {
+        this.offer.set('resent');
+        this.startDelay();
+      },
+      failed: (error) => {
+        const message = recoverProblemForStatus(httpStatus(error))?.message;
+        return message ? () => translate(message) : undefined;
+      },
+    });
   }
 
-  private async requestOnce(address: string): Promise<AuthProblem | null> {
-    this.busy.set(true);
-    this.problem.set(null);
-    const problem = await this.request(address);
-    this.busy.set(false);
-    return problem;
-  }
-
-  private async request(address: string): Promise<AuthProblem | null> {
+  /** A refusal that would tell whether the address has an account counts as sent. */
+  private request(address: string): Observable<unknown> {
     const body = { email: normalizeEmail(address), locale: this.locale() };
-    try {
-      await firstValueFrom(this.api.requestPasswordReset(body));
-      return null;
-    } catch (error) {
-      return recoverProblemForStatus(httpStatus(error));
-    }
+    return this.api
+      .requestPasswordReset(body)
+      .pipe(
+        catchError((error) =>
+          recoverProblemForStatus(httpStatus(error)) ? throwError(() => error) : of(null),
+        ),
+      );
+  }
+
+  private show(problem: AuthProblem | null): void {
+    this.problem.set(problem);
+    if (problem) this.focus(problem.field);
   }
 
   /** After a reload the browser still knows that the link has been sent, and where to. */
@@ -159,12 +165,12 @@ export class RecoverPage {
   /** Offers another link once this one has had its time to arrive. */
   private startDelay(): void {
     clearTimeout(this.timer);
-    if (this.isBrowser) this.timer = setTimeout(() => this.resend.set('ready'), RESEND_DELAY_MS);
+    if (this.isBrowser) this.timer = setTimeout(() => this.offer.set('ready'), RESEND_DELAY_MS);
   }
 
   private stopResending(): void {
     clearTimeout(this.timer);
-    this.resend.set('waiting');
-    this.resendProblem.set(null);
+    this.offer.set('waiting');
+    this.again.reset();
   }
 }

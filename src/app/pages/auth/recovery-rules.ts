@@ -19,9 +19,9 @@ export function validateRecoverEmail(email: string): AuthProblem | null {
 
 /** Null: the link counts as sent. An unknown address must look the same as a known one. */
 export function recoverProblemForStatus(status: number | null): AuthProblem | null {
-  if (!status) return problemAt(null, 'network');
+  if (status === 0) return problemAt(null, 'network');
   if (status === 429) return { field: null, message: RECOVER_MESSAGES.tooMany };
-  if (status >= 500) return problemAt(null, 'generic');
+  if (status === null || status >= 500) return problemAt(null, 'generic');
   return status === 400 ? problemAt('email', 'email') : null;
 }
 
@@ -105,7 +105,7 @@ export function deadLinkScreen(state: DeadLinkState): DeadLinkScreen {
 
 /** For refusals that don't speak of the link itself. */
 export function newPasswordProblemForStatus(status: number | null): AuthProblem {
-  if (!status) return problemAt(null, 'network');
+  if (status === 0) return problemAt(null, 'network');
   if (status === 429) return problemAt(null, 'tooMany');
   return status === 400 ? problemAt('password', 'weak') : problemAt(null, 'generic');
 }

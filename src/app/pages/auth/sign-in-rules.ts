@@ -119,7 +119,7 @@ export function authProblemForStatus(
   code: string | null = null,
 ): AuthProblem {
   const isNew = mode === 'signup';
-  if (!status) return problemAt(null, 'network');
+  if (status === 0) return problemAt(null, 'network');
   if (status === 429) return problemAt(null, 'tooMany');
   if (!isNew && (status === 401 || status === 403)) return problemAt('password', 'credentials');
   if (isNew && status === 409) return problemAt('email', 'exists');

@@ -1,18 +1,25 @@
 /** What the account takes. Each answers the Italian text of what is wrong, or null. */
+import {
+  MAX_EMAIL_LENGTH,
+  MAX_NAME_LENGTH,
+  MIN_NAME_LENGTH,
+  MIN_PASSWORD_LENGTH,
+} from '../../../../contract/limits.ts';
 import { msg } from '../../domain/translate.ts';
 
 const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
 
 export function accountNameError(name: string): string | null {
   const { length } = name.trim();
-  if (length < 2) return msg('Scrivi almeno due lettere.');
-  return length > 80 ? msg('Al massimo 80 caratteri.') : null;
+  if (length < MIN_NAME_LENGTH) return msg('Scrivi almeno due lettere.');
+  return length > MAX_NAME_LENGTH ? msg('Al massimo 80 caratteri.') : null;
 }
 
 /** `current` is the address that a new one has to differ from. */
 export function accountEmailError(typed: string, current?: string): string | null {
   const email = accountEmail(typed);
-  if (!EMAIL.test(email) || email.length > 160) return msg('Controlla l’indirizzo: manca qualcosa.');
+  if (!EMAIL.test(email) || email.length > MAX_EMAIL_LENGTH)
+    return msg('Controlla l’indirizzo: manca qualcosa.');
   return current && email === accountEmail(current) ? msg('È già la tua email.') : null;
 }
 
@@ -22,6 +29,6 @@ export function accountEmail(typed: string): string {
 }
 
 export function accountPasswordError(password: string): string | null {
-  if (password.length < 8) return msg('Almeno 8 caratteri.');
+  if (password.length < MIN_PASSWORD_LENGTH) return msg('Almeno 8 caratteri.');
   return password.length > 200 ? msg('Al massimo 200 caratteri.') : null;
 }

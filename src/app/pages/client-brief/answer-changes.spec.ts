@@ -33,9 +33,9 @@ it.each([
   expect(withZonePicked(before, zone, region).zoneSlugs).toEqual(zones);
 });
 
-it('replaces every zone with a quick one, and the size with one that fits', () => {
-  const before = { ...emptyAnswers(), zoneSlugs: ['coscia-sx', 'sterno'], sizeCm: 40 };
-  expect(withQuickZone(before, 'collo-intero')).toMatchObject({ zoneSlugs: ['collo-intero'], sizeCm: 9 });
+it('replaces every zone with a quick one', () => {
+  const before = { ...emptyAnswers(), zoneSlugs: ['coscia-sx', 'sterno'] };
+  expect(withQuickZone(before, 'collo-intero').zoneSlugs).toEqual(['collo-intero']);
 });
 
 const pick = (answers: BriefAnswers, ...zones: string[]) =>
@@ -45,9 +45,15 @@ it.each([
   ['goes with the zones while nobody has touched it', (arm: BriefAnswers) => pick(arm, 'gomito-sx'), 33],
   ['starts anew with the zones', (arm: BriefAnswers) => withoutZones(pick(arm, 'gomito-sx')), 33],
   ['stays as the client chose it', (arm: BriefAnswers) => withSize(arm, 9), 9],
+  ['stays so where it is the usual one by chance', (arm: BriefAnswers) => withSize(arm, 17), 17],
+  [
+    'is there again after a zone that was too small for it',
+    (arm: BriefAnswers) => withQuickZone(withSize(arm, 28), 'gomito-sx'),
+    28,
+  ],
 ])('the size %s', (_, change, sizeCm) => {
   const forearm = pick(emptyAnswers(), 'avambraccio-sx');
-  expect(pick(change(forearm), 'braccio-sx-intero').sizeCm).toBe(sizeCm);
+  expect(draftPatch(pick(change(forearm), 'braccio-sx-intero')).sizeCm).toBe(sizeCm);
 });
 
 it('never cuts a finished design to the size of a zone', () => {

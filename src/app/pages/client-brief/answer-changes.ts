@@ -7,7 +7,6 @@ import type { SizeScope } from '../../../../contract/projects.ts';
 import type { Weekday } from '../../../../contract/shared.ts';
 import { zoneBySlug } from '../../domain/body-map.ts';
 import { moodBySlug } from '../../domain/moods.ts';
-import { clampSizeCm, defaultSizeCm, selectionCapCm } from '../../domain/zone-sizes.ts';
 import { MAX_MOODS_PER_FAMILY, type BriefAnswers } from './brief-answers.ts';
 
 /** Within one region either the whole of it can be chosen, or parts of it. */
@@ -19,31 +18,19 @@ export function withZonePicked(answers: BriefAnswers, slug: string, regionId: st
     const isNeighbour = zoneBySlug(other)?.regionIds.includes(regionId);
     return !isNeighbour || (!takesWhole && !isWhole(other));
   });
-  return withZones(answers, [...kept, slug]);
+  return { ...answers, zoneSlugs: [...kept, slug] };
 }
 
 export function withQuickZone(answers: BriefAnswers, slug: string): BriefAnswers {
-  return withZones(answers, [slug]);
+  return { ...answers, zoneSlugs: [slug] };
 }
 
 export function withoutZone(answers: BriefAnswers, slug: string): BriefAnswers {
-  return withZones(answers, without(answers.zoneSlugs, slug));
+  return { ...answers, zoneSlugs: without(answers.zoneSlugs, slug) };
 }
 
 export function withoutZones(answers: BriefAnswers): BriefAnswers {
-  return withZones(answers, []);
-}
-
-/** A size that nobody touched goes with the zones; one that was chosen gives way only where it doesn't fit. */
-function withZones(answers: BriefAnswers, zoneSlugs: readonly string[]): BriefAnswers {
-  if (answers.hasFixedSize) return { ...answers, zoneSlugs };
-  const sizeCm = hasUntouchedSize(answers) ? null : answers.sizeCm;
-  if (!zoneSlugs.length) return { ...answers, zoneSlugs, sizeCm };
-  return { ...answers, zoneSlugs, sizeCm: clampSizeCm(sizeCm, selectionCapCm(zoneSlugs)) };
-}
-
-function hasUntouchedSize({ zoneSlugs, sizeCm }: BriefAnswers): boolean {
-  return zoneSlugs.length > 0 && sizeCm === defaultSizeCm(selectionCapCm(zoneSlugs));
+  return { ...answers, zoneSlugs: [] };
 }
 
 function isWhole(slug: string): boolean {

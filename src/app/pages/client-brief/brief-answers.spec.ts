@@ -50,7 +50,10 @@ describe('what is saved', () => {
     [
       'separate tattoos have a size each, never above what fits',
       { zoneSlugs: STRANGERS, sizeScope: 'SEPARATE' as const, sizeByZone: { 'caviglia-dx': 99 }, sizeCm: 6 },
-      { sizeByZone: { 'avambraccio-sx': 6, 'caviglia-dx': zoneCapCm('caviglia-dx') } },
+      {
+        sizeCm: zoneCapCm('caviglia-dx'),
+        sizeByZone: { 'avambraccio-sx': 6, 'caviglia-dx': zoneCapCm('caviglia-dx') },
+      },
     ],
     ['blank texts are nothing', { notes: '  ', conceptText: ' x ' }, { notes: null, conceptText: 'x' }],
     ['an unsure client has no styles', { styleUnsure: true, styleSlugs: ['fineline'] }, { styleSlugs: [] }],

@@ -1,26 +1,17 @@
 import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
-import type {
-  Brief,
-  DraftPatch,
-  ProjectReference,
-  RadiusKm,
-  SizeScope,
-} from '../../../../contract/projects.ts';
+import type { Brief, DraftPatch, ProjectReference, RadiusKm } from '../../../../contract/projects.ts';
 import type { BudgetBand, PartOfDay, TimeWindow, Weekday } from '../../../../contract/shared.ts';
-import { TIMINGS } from '../../domain/brief-options.ts';
-import { combinedSizeCm, effectiveScope, zoneSizeCm } from './brief-sizes.ts';
+import { offeredWindow } from '../../domain/brief-options.ts';
+import {
+  type BriefSizes,
+  chosenSizeCm,
+  projectSizeCm,
+  separateSizes,
+  storedSizes,
+} from '../../domain/brief-sizes.ts';
 
 /** What the client has answered so far. Never changed in place: every change makes a new record. */
-export interface BriefAnswers {
-  /** In the order picked. */
-  readonly zoneSlugs: readonly string[];
-  readonly sizeScope: SizeScope | null;
-  /** Of the whole piece. */
-  readonly sizeCm: number | null;
-  /** A design has its size already: no zone changes it. */
-  readonly hasFixedSize: boolean;
-  /** Of each zone, when the zones are separate tattoos. */
-  readonly sizeByZone: Readonly<Record<string, number>>;
+export interface BriefAnswers extends BriefSizes {
   readonly styleSlugs: readonly string[];
   /** The client can't name a style. */
   readonly styleUnsure: boolean;
@@ -39,9 +30,6 @@ export interface BriefAnswers {
 }
 
 export const MAX_MOODS_PER_FAMILY = 2;
-
-/** The windows that the brief offers; a stored one may be older. */
-const TIMING_IDS: readonly TimeWindow[] = TIMINGS.map(({ id }) => id);
 
 export function emptyAnswers(): BriefAnswers {
   return {
@@ -80,19 +68,17 @@ export function hasAnyAnswer(answers: BriefAnswers): boolean {
   );
 }
 
-export function answersFromProject(brief: Brief): BriefAnswers {
-  const { timeWindow } = brief;
+/** `known` are the answers with which the device last saw the project. */
+export function answersFromProject(brief: Brief, known?: BriefAnswers): BriefAnswers {
+  const sizes = storedSizes(brief);
   return {
-    zoneSlugs: slugsOf(brief.zones),
-    sizeScope: brief.sizeScope,
-    sizeCm: brief.sizeCm,
-    hasFixedSize: brief.entryMode === 'FLASH',
-    sizeByZone: { ...brief.sizeByZone },
+    ...sizes,
+    sizeCm: chosenSizeCm(sizes, known),
     styleSlugs: slugsOf(brief.styles),
     styleUnsure: brief.styleUnsure,
     moodSlugs: slugsOf(brief.moods),
     budgetBand: brief.budgetBand,
-    timeWindow: timeWindow && TIMING_IDS.includes(timeWindow) ? timeWindow : null,
+    timeWindow: offeredWindow(brief.timeWindow),
     prefDays: [...brief.prefDays],
     prefTime: brief.prefTime,
     radiusKm: brief.radiusKm,
@@ -106,15 +92,12 @@ export function answersFromProject(brief: Brief): BriefAnswers {
 
 /** The answers as they are saved. Pictures are saved one by one, by calls of their own. */
 export function draftPatch(answers: BriefAnswers): DraftPatch {
-  const { zoneSlugs, sizeCm, styleUnsure, styleSlugs } = answers;
-  const isSeparate = zoneSlugs.length > 1 && effectiveScope(answers) === 'SEPARATE';
+  const { zoneSlugs, styleUnsure, styleSlugs } = answers;
   return {
     zoneSlugs: [...zoneSlugs],
     sizeScope: answers.sizeScope,
-    sizeCm: zoneSlugs.length ? combinedSizeCm(answers) : sizeCm,
-    sizeByZone: isSeparate
-      ? Object.fromEntries(zoneSlugs.map((slug) => [slug, zoneSizeCm(answers, slug)]))
-      : null,
+    sizeCm: projectSizeCm(answers),
+    sizeByZone: separateSizes(answers),
     styleSlugs: styleUnsure ? [] : [...styleSlugs],
     styleUnsure,
     moodSlugs: [...answers.moodSlugs],

@@ -87,8 +87,8 @@ export class BriefDraft {
     if (dirty) this.forgetSaved();
   }
 
-  /** The brief of a project that the server has just answered with. */
-  static of(project: Project, services: DraftServices, step = 0): BriefDraft {
+  /** The brief of a project that the server has just answered with. `known` is what the device had of it. */
+  static of(project: Project, services: DraftServices, known?: BriefDraftState): BriefDraft {
     const { publicToken: token, target, targetStudio: studio, source, entryMode } = project;
     const entry = entryFromProject(project);
     const draft = new BriefDraft(
@@ -97,8 +97,8 @@ export class BriefDraft {
         ...emptyDraft(),
         token,
         entry,
-        step,
-        answers: answersFromProject(project),
+        step: known?.step ?? 0,
+        answers: answersFromProject(project, known?.answers),
         target: target && targetArtistOf(target),
         studio,
         source,
@@ -298,6 +298,7 @@ export class BriefDraft {
     this.savedEntry = entry;
     this.update({ token, originCity });
     device.remember(token);
+    device.own(token);
     if (!this.isShelved) device.setActiveToken(token);
     this.keepOnDevice();
     return token;

@@ -1,7 +1,7 @@
 import type { MissingItem } from '../../../../contract/shared.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';
-import { scopeSettled } from './brief-sizes.ts';
+import { scopeSettled } from '../../domain/brief-sizes.ts';
 import { type BriefMode, type BriefStep, stepIndexOf } from './brief-steps.ts';
 
 interface MissingRule {

@@ -220,6 +220,16 @@ describe('coming back', () => {
     expect(store.step()).toBe(2);
   });
 
+  it('knows whether the client chose the size or nobody did', async () => {
+    const sizes = [8, null];
+    for (const sizeCm of sizes) {
+      leaveCopy({ token: 't1', answers: { ...emptyAnswers(), zoneSlugs: ['polso-sx'], sizeCm } });
+      const zones = [{ slug: 'polso-sx', name: 'Polso sx', regionId: 'braccio-sx' }];
+      server.on('GET /projects/t1', fakeProject({ zones, sizeCm: sizeCm ?? 4 }));
+      expect((await restored()).answers().sizeCm).toBe(sizeCm);
+    }
+  });
+
   it('keeps what was typed while the server was still being asked', async () => {
     const slow = later<Project>();
     leaveCopy({ token: 't1', answers: emptyAnswers() });
@@ -635,8 +645,8 @@ describe('sending', () => {
     await store.send();
     store.setNotes('y');
     await store.start({ mode: 'studio', studioSlug: 'bottega' });
-    expect(await store.sendToStudio({ memberId: 'm1' })).toEqual({ assigned: false });
-    expect(server.bodies[server.calls.indexOf(intake)]).toEqual({ projectToken: 't1', memberId: 'm1' });
+    expect(await store.sendToStudio()).toEqual({ assigned: false });
+    expect(server.bodies[server.calls.indexOf(intake)]).toEqual({ projectToken: 't1', memberId: null });
     expect(store.lastSent()).toBeNull();
     expect(store.mode()).toBe('discovery');
   });
@@ -655,11 +665,29 @@ describe('the projects of a device', () => {
     }
     expect(calls('POST /me/projects/claim')).toHaveLength(2);
     expect(server.bodies.at(-1)).toEqual({ tokens: ['t1', 't2'] });
+  });
 
-    await TestBed.inject(AuthService).logout();
+  it('leave with the account that has taken them over, and nothing else does', async () => {
+    localStorage.setItem(STORAGE_KEYS.projectTokens, '["sent"]');
+    server.on('POST /me/projects/claim', { claimed: 1 }).on('POST /auth/logout', null);
+    const store = await restored();
     await signIn('u1');
     await wait();
-    expect(calls('POST /me/projects/claim')).toHaveLength(3);
+    store.setNotes('x');
+    await store.flush();
+    expect(store.knownTokens()).toEqual(['t1', 'sent']);
+
+    await TestBed.inject(AuthService).logout();
+    expect([store.knownTokens(), store.answers(), localCopy()]).toEqual([[], emptyAnswers(), null]);
+    expect(localStorage.getItem(STORAGE_KEYS.projectActive)).toBeNull();
+
+    store.setNotes('di un ospite');
+    await store.flush();
+    await TestBed.inject(AuthService).logout();
+    expect([store.knownTokens(), store.answers().notes]).toEqual([['t1'], 'di un ospite']);
+    await signIn('u2');
+    await wait();
+    expect(server.bodies.at(-1)).toEqual({ tokens: ['t1'] });
   });
 
   it('are the fifty newest', async () => {

@@ -169,7 +169,7 @@ export class BriefStore {
 
   constructor() {
     this.auth.events.subscribe((event) => {
-      if (event === 'signed-out') this.claimedKey = null;
+      if (event === 'signed-out') this.leaveAccount();
       else void this.claimForAccount();
     });
     // Whoever signed in on a page without briefs, or at Google, has been announced already.
@@ -240,6 +240,7 @@ export class BriefStore {
   async duplicate(token: string): Promise<Project> {
     await this.putAway();
     const copy = await firstValueFrom(this.projects.duplicate(token));
+    this.device.own(copy.publicToken);
     this.dropEntryLoad();
     this.entryError.set(null);
     this.clearSelection();
@@ -403,10 +404,10 @@ export class BriefStore {
 
   // Results and sending
 
-  async loadMatches(force = false): Promise<readonly Match[]> {
+  async loadMatches(): Promise<readonly Match[]> {
     const loaded = this.matches();
     const draft = this.draft();
-    if (loaded && !force && draft.isOriginSaved()) return loaded;
+    if (loaded && draft.isOriginSaved()) return loaded;
     if (!isBegun(draft.state())) return [];
     const token = await draft.settledToken();
     const { answers, originCity } = draft.state();
@@ -442,13 +443,12 @@ export class BriefStore {
   }
 
   /** Sends the brief to its studio: to one of its members, or to the desk. */
-  async sendToStudio({ memberId, ...contact }: SenderContact & { memberId?: string | null } = {}): Promise<{
-    assigned: boolean;
-  }> {
+  async sendToStudio(contact: SenderContact = {}): Promise<{ assigned: boolean }> {
     const studio = this.studio();
-    if (!studio) throw new Error('BRIEF_NO_STUDIO');
+    const entry = this.entry();
+    if (!studio || entry.mode !== 'studio') throw new Error('BRIEF_NO_STUDIO');
     return this.whileSending(async (token) => {
-      const body = { projectToken: token, memberId: memberId ?? null, ...contactFields(contact) };
+      const body = { projectToken: token, memberId: entry.memberId ?? null, ...contactFields(contact) };
       const { assigned } = await firstValueFrom(this.publicApi.sendStudioIntake(studio.slug, body));
       this.lastResult.set(await this.resultOfStudio(token));
       return { assigned };
@@ -482,6 +482,7 @@ export class BriefStore {
     try {
       const { claimed } = await firstValueFrom(this.projects.claimDrafts(tokens));
       this.claimedKey = key;
+      this.device.own(...tokens);
       return claimed;
     } catch {
       // The next sign-in tries again.
@@ -489,6 +490,14 @@ export class BriefStore {
     } finally {
       if (this.claim?.key === key) this.claim = null;
     }
+  }
+
+  /** The device has forgotten by now what belongs to the account. */
+  private leaveAccount(): void {
+    this.claimedKey = null;
+    this.lastResult.set(null);
+    const token = this.token();
+    if (token !== null && !this.knownTokens().includes(token)) this.reset();
   }
 
   private async takeUp(): Promise<void> {
@@ -502,7 +511,7 @@ export class BriefStore {
       const project = await firstValueFrom(this.projects.draft(token));
       if (project.status !== 'DRAFT') this.reset();
       else if (draft.isDirty()) draft.continueIn(project.publicToken);
-      else this.replaceDraft(BriefDraft.of(project, this.services, draft.state().step));
+      else this.replaceDraft(BriefDraft.of(project, this.services, draft.state()));
     } catch (error) {
       if (!isMissingError(error)) return;
       this.device.forget(token);

@@ -78,12 +78,17 @@ export function sameBriefEntry(entry: BriefEntry, other: BriefEntry): boolean {
 }
 
 /** A project whose target is gone is open to any artist. */
-export function entryFromProject({ entryMode, target, source, targetStudio }: Project): BriefEntry {
+export function entryFromProject(project: Project): BriefEntry {
+  const { entryMode, target, source, targetStudio, targetMemberId } = project;
   if (entryMode === 'DIRECT' && target) return { mode: 'direct', artistSlug: target.slug };
   if (entryMode === 'WANTED' && source) return { mode: 'wanted', wantedId: source.id };
   if (entryMode === 'FLASH' && source) return { mode: 'flash', flashId: source.id };
-  if (entryMode === 'STUDIO' && targetStudio) return { mode: 'studio', studioSlug: targetStudio.slug };
-  return { mode: 'discovery' };
+  if (entryMode !== 'STUDIO' || !targetStudio) return { mode: 'discovery' };
+  return {
+    mode: 'studio',
+    studioSlug: targetStudio.slug,
+    ...(targetMemberId && { memberId: targetMemberId }),
+  };
 }
 
 /** What a new draft tells the server. Distances are measured from the origin city, where it is known. */
@@ -115,7 +120,10 @@ function targetKeys(entry: BriefEntry) {
     case 'flash':
       return { sourceFlashId: entry.flashId };
     case 'studio':
-      return { targetStudioSlug: entry.studioSlug };
+      return {
+        targetStudioSlug: entry.studioSlug,
+        ...(entry.memberId && { targetMemberId: entry.memberId }),
+      };
     case 'discovery':
       return {};
   }

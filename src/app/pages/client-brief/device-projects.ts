@@ -1,5 +1,7 @@
 import { inject, Injectable } from '@angular/core';
 import { MAX_DEVICE_TOKENS } from '../../../../contract/limits.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { projectKeys } from '../../core/session/project-keys.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { type BriefAnswers, emptyAnswers, hasAnyAnswer } from './brief-answers.ts';
@@ -52,6 +54,7 @@ export function isBegun({ token, answers }: BriefDraftState): boolean {
 @Injectable({ providedIn: 'root' })
 export class DeviceProjects {
   private readonly storage = inject(StorageService);
+  private readonly auth = inject(AuthService);
 
   /** Must have settled before the first read. */
   init(): Promise<void> {
@@ -60,8 +63,7 @@ export class DeviceProjects {
 
   /** Newest first. */
   tokens(): string[] {
-    const stored = this.storage.getJson<unknown>(STORAGE_KEYS.projectTokens);
-    return Array.isArray(stored) ? stored.filter((token) => typeof token === 'string') : [];
+    return projectKeys(this.storage);
   }
 
   remember(token: string): void {
@@ -69,6 +71,14 @@ export class DeviceProjects {
     if (tokens[0] === token) return;
     const others = tokens.filter((other) => other !== token);
     this.storage.setJson(STORAGE_KEYS.projectTokens, [token, ...others].slice(0, MAX_DEVICE_TOKENS));
+  }
+
+  /** They belong to the account that is signed in, if there is one, and leave the device together with it. */
+  own(...tokens: readonly string[]): void {
+    // Artists' accounts have no projects of their own.
+    if (!this.auth.user() || this.auth.isArtist()) return;
+    const owned = new Set([...tokens, ...projectKeys(this.storage, 'projectOwned')]);
+    this.storage.setJson(STORAGE_KEYS.projectOwned, [...owned].slice(0, MAX_DEVICE_TOKENS));
   }
 
   forget(token: string): void {

@@ -14,7 +14,7 @@ import {
   paymentPage,
   proposalFigures,
 } from '../../domain/proposal-texts.ts';
-import { changeLine, declineText, isChangePending, placeLine, waitingLine } from './reply-texts.ts';
+import { changeLine, declineText, isChangePending, waitingLine } from './reply-texts.ts';
 
 const zone = { slug: 'avambraccio-sx', name: 'Avambraccio sx', regionId: 'braccio-sx' };
 const fineline = { slug: 'fineline', name: 'Fineline' };
@@ -49,13 +49,6 @@ describe('a reply', () => {
     expect(changeLine(withProposalOf(null))).toBe(
       'Hai chiesto una modifica l’11 maggio: Noa Riva ti manda una nuova proposta.',
     );
-  });
-
-  it('names the place by what is known of it', () => {
-    const place = { venue: ' Ago Nero ', address: null, city: 'Milano', lat: null, lng: null };
-    expect(placeLine(place)).toBe('Ago Nero · Milano');
-    expect(placeLine({ ...place, venue: null, address: 'Via Torino 5' })).toBe('Via Torino 5, Milano');
-    expect(placeLine(null)).toBe('');
   });
 });
 

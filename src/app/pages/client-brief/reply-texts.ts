@@ -1,9 +1,9 @@
 /** What one artist's reply says to the client. */
-import type { Place, Reply } from '../../../../contract/projects.ts';
+import type { Reply } from '../../../../contract/projects.ts';
 import { formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
-import { firstWord, joinParts } from '../../domain/short-texts.ts';
+import { firstWord, joinParts, joinWithCommas } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
@@ -33,11 +33,6 @@ export function askingLine(displayName: string): string {
 /** "Anna Neri · Ago Nero, Milano" */
 export function artistWhoLine({ displayName, studioName, city }: Reply['artist']): string {
   return joinParts(displayName, joinWithCommas(studioName, city));
-}
-
-/** "Ago Nero · Via Torino 5, Milano" */
-export function placeLine(place: Place | null): string {
-  return place ? joinParts(place.venue?.trim(), joinWithCommas(place.address, place.city)) : '';
 }
 
 /** The artist's own words win over the reason picked from the list. */
@@ -74,8 +69,4 @@ export function passedLine(
     from: passedFrom.displayName,
     to: artist.displayName,
   });
-}
-
-function joinWithCommas(...parts: (string | null)[]): string {
-  return parts.filter((part) => part?.trim()).join(', ');
 }

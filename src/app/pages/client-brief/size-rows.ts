@@ -11,7 +11,7 @@ import {
   zoneCapCm,
 } from '../../domain/zone-sizes.ts';
 import type { BriefAnswers } from './brief-answers.ts';
-import { combinedSizeCm, isSingleSize, scopeSettled, zoneSizeCm } from './brief-sizes.ts';
+import { combinedSizeCm, isSingleSize, scopeSettled, zoneSizeCm } from '../../domain/brief-sizes.ts';
 
 const PREVIEW_STAGE_PX = 104;
 

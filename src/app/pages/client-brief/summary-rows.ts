@@ -8,11 +8,11 @@ import {
   travelRadiusLabel,
   zoneListLabel,
 } from '../../domain/brief-labels.ts';
+import { sizesText } from '../../domain/brief-sizes.ts';
 import { DOT_SEPARATOR, joinParts, truncate } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';
 import { type BriefMode, type BriefStep, stepIndexOf } from './brief-steps.ts';
-import { buildSizeRows } from './size-rows.ts';
 
 /** One answer in the last look before sending. */
 export interface SummaryRow {
@@ -90,13 +90,6 @@ function zoneText(answers: BriefAnswers): string {
   return joinParts(zoneListLabel(answers.zoneSlugs), sizesText(answers));
 }
 
-/** "22 cm", or "8 cm / 12 cm" for separate tattoos. */
-export function sizesText(answers: BriefAnswers): string {
-  return buildSizeRows(answers)
-    .map(({ value }) => `${value} cm`)
-    .join(' / ');
-}
-
 function styleText({ styleSlugs, styleUnsure, moodSlugs }: BriefAnswers): string {
   if (styleUnsure || !styleSlugs.length) return translate('Non specificato');
   return [styleSlugs.map(styleSlugLabel), moodSlugs.map(moodSlugLabel)]
@@ -108,10 +101,6 @@ function styleText({ styleSlugs, styleUnsure, moodSlugs }: BriefAnswers): string
 function whenText({ timeWindow, prefDays, prefTime }: BriefAnswers, isFlash: boolean): string {
   const open = isFlash ? translate('Da scegliere') : translate('Nessuna fretta');
   return joinParts(timeWindowLabel(timeWindow) ?? open, preferredTimesText(prefDays, prefTime));
-}
-
-export function picturesText(n: number): string {
-  return n === 1 ? translate('{n} immagine', { n }) : translate('{n} immagini', { n });
 }
 
 function extrasText({ notes, hasExistingTattoo }: BriefAnswers): string {

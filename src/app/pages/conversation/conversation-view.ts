@@ -109,7 +109,7 @@ export class ConversationView {
 
   constructor() {
     new UndoHistory();
-    const isReady = computed(() => this.conversation().status() === 'ready');
+    const isReady = computed(() => this.conversation().page.reading.state() === 'ready');
     // The name of the other side is the page's main heading.
     effect(() => this.header.setHeadingLevel(isReady() ? 'div' : null));
     afterRenderEffect((onCleanup) => {

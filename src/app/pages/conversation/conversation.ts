@@ -1,9 +1,11 @@
-import { type WritableSignal, computed, signal } from '@angular/core';
-import { type Observable, firstValueFrom } from 'rxjs';
+import { type ErrorHandler, type WritableSignal, computed, signal } from '@angular/core';
+import { type Observable, firstValueFrom, tap } from 'rxjs';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
-import { errorCode, errorText, isMissingError } from '../../core/http.ts';
-import { msg, translate } from '../../domain/translate.ts';
+import { errorCode, httpStatus, wordedFailure } from '../../core/http.ts';
+import type { Reading } from '../../core/reading.ts';
+import type { Sending } from '../../core/sending.ts';
+import { msg } from '../../domain/translate.ts';
 import { makeClientMessageId } from './client-message-id.ts';
 import type { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';
@@ -31,47 +33,48 @@ export interface ConversationSource {
   sizeCm(): Observable<number | null>;
 }
 
+/** What a conversation needs of the page that shows it. */
+export interface ConversationPage {
+  readonly draft: WritableSignal<string>;
+  readonly media: MediaApi;
+  readonly scroll: ConversationScroll;
+  readonly faults: ErrorHandler;
+  readonly reading: Reading<Thread>;
+  readonly older: Sending;
+}
+
 export const CLOSED_TEXT = msg('Questa conversazione è chiusa.');
+export const LOAD_FAILED_TEXT = msg(
+  'Non siamo riusciti a caricare la conversazione. Controlla la connessione e riprova.',
+);
 
 /**
  * What is read and written in one conversation. It belongs to that conversation alone: a page that goes on to
  * another one makes another of these, so that nothing typed, sent or answered here can turn up there.
  */
 export class Conversation {
-  readonly status = signal<'loading' | 'ready' | 'error'>('loading');
-  readonly loadError = signal('');
-  /** The conversation can't be shown at all. */
-  readonly loadFatal = signal(false);
   readonly thread = signal<Thread | null>(null);
   readonly items = signal<readonly ThreadItem[]>([]);
   readonly sizeCm = signal<number | null>(null);
   readonly hasMore = signal(false);
-  readonly loadingMore = signal(false);
+  readonly page: ConversationPage;
   readonly draft: WritableSignal<string>;
   readonly outgoing = signal<readonly OutgoingMessage[]>([]);
   /** The message whose sending failed last. */
   readonly failed = signal<OutgoingMessage | null>(null);
+  private readonly refusal = signal<(() => string) | null>(null);
   /** What the server said when it refused a message. */
-  readonly closedNote = signal<string | null>(null);
+  readonly closedNote = computed(() => this.refusal()?.() ?? null);
   readonly closed = computed(() => this.closedNote() !== null || !!this.thread()?.closed);
   readonly canSend = computed(() => this.draft().trim() !== '');
 
   private readonly source: ConversationSource;
-  private readonly media: MediaApi;
-  private readonly scroll: ConversationScroll;
-  private refreshing = false;
   private left = false;
 
-  constructor(
-    source: ConversationSource,
-    draft: WritableSignal<string>,
-    media: MediaApi,
-    scroll: ConversationScroll,
-  ) {
+  constructor(source: ConversationSource, page: ConversationPage) {
     this.source = source;
-    this.draft = draft;
-    this.media = media;
-    this.scroll = scroll;
+    this.page = page;
+    this.draft = page.draft;
   }
 
   /** The rows in the words of the side that reads them, with the own messages that are still on their way. */
@@ -89,51 +92,39 @@ export class Conversation {
     ];
   }
 
-  async load(): Promise<void> {
-    this.status.set('loading');
-    void this.loadSize();
-    try {
-      this.replaceWith(await firstValueFrom(this.source.thread({})));
-      this.status.set('ready');
-    } catch (error) {
-      this.loadFatal.set(isMissingError(error));
-      this.loadError.set(errorText(error, translate(LOAD_FAILED)));
-      this.status.set('error');
-    }
+  /** The newest messages, which join those that are held. */
+  ask(): Observable<Thread> {
+    return this.source.thread({}).pipe(tap((thread) => this.take(thread)));
   }
 
   /** Asks for what is new; never twice at once, and not while an own message is on its way. */
-  async refresh(): Promise<void> {
-    if (this.status() !== 'ready' || this.refreshing || this.outgoing().length) return;
-    this.refreshing = true;
-    try {
-      this.takeNewest(await firstValueFrom(this.source.thread({})));
-    } catch {
-      // The next time comes soon.
-    } finally {
-      this.refreshing = false;
-    }
+  refresh(): void {
+    const { reading } = this.page;
+    if (reading.state() === 'ready' && !reading.busy() && !this.outgoing().length) reading.refresh();
   }
 
-  async loadMore(): Promise<void> {
+  loadMore(): void {
     const oldest = this.items().at(0);
-    if (!oldest || this.loadingMore()) return;
-    this.loadingMore.set(true);
-    try {
-      const page = await firstValueFrom(this.source.thread({ before: oldest.id }));
-      // Newer ones have taken the place of all that was held: these would leave a hole.
-      if (this.items().at(0)?.id !== oldest.id) return;
-      const known = new Set(this.items().map(({ id }) => id));
-      const older = page.items.filter(({ id }) => !known.has(id));
-      this.keepPlace(() => {
-        this.items.update((items) => [...older, ...items]);
-        this.hasMore.set(page.hasMore);
-      });
-    } catch {
-      // The button stays and can be pressed again.
-    } finally {
-      this.loadingMore.set(false);
-    }
+    if (!oldest) return;
+    this.page.older.send(this.source.thread({ before: oldest.id }), {
+      fallback: LOAD_FAILED_TEXT,
+      done: (page) => {
+        // Newer ones have taken the place of all that was held: these would leave a hole.
+        if (this.items().at(0)?.id !== oldest.id) return;
+        const known = new Set(this.items().map(({ id }) => id));
+        const older = page.items.filter(({ id }) => !known.has(id));
+        this.page.scroll.keepPlace(() => {
+          this.items.update((items) => [...older, ...items]);
+          this.hasMore.set(page.hasMore);
+        });
+      },
+    });
+  }
+
+  /** A ready sentence joins what is typed already. */
+  add(sentence: string): void {
+    const typed = this.draft().trim();
+    if (!typed.includes(sentence)) this.draft.set(typed ? `${typed} ${sentence}` : sentence);
   }
 
   send(): void {
@@ -162,10 +153,11 @@ export class Conversation {
 
   leave(): void {
     this.left = true;
+    this.page.older.reset();
     for (const message of [...this.outgoing(), this.failed()]) release(message);
   }
 
-  private async loadSize(): Promise<void> {
+  async loadSize(): Promise<void> {
     this.sizeCm.set(await firstValueFrom(this.source.sizeCm()).catch(() => null));
   }
 
@@ -175,10 +167,14 @@ export class Conversation {
     this.hasMore.set(thread.hasMore);
   }
 
-  private takeNewest(thread: Thread): void {
+  private take(thread: Thread): void {
+    if (!this.thread()) {
+      this.replaceWith(thread);
+      return;
+    }
     const held = this.items();
     const [first] = thread.items;
-    const wasNearEnd = this.scroll.nearEnd();
+    const wasNearEnd = this.page.scroll.nearEnd();
     if (first && !held.some(({ id }) => id === first.id)) {
       // More has come than one page holds: what lies between would never be seen.
       this.replaceWith(thread);
@@ -202,16 +198,17 @@ export class Conversation {
     let sent = message;
     try {
       if (message.file && !message.attachments.length) {
-        const { url } = await firstValueFrom(this.media.upload(message.file, 'attachment'));
+        const { url } = await firstValueFrom(this.page.media.upload(message.file, 'attachment'));
         sent = { ...message, attachments: [url] };
       }
       this.store(message, await this.post(sent));
-      void this.refresh();
+      if (!this.left) this.refresh();
     } catch (error) {
       if (errorCode(error) === 'CONVERSATION_CLOSED') {
         this.dropOutgoing(message);
-        this.closedNote.set(errorText(error, translate(CLOSED_TEXT)));
+        this.refusal.set(wordedFailure(error, CLOSED_TEXT, this.page.faults));
       } else {
+        if (httpStatus(error) === null) this.page.faults.handleError(error);
         this.fail(sent);
       }
     }
@@ -246,18 +243,9 @@ export class Conversation {
   }
 
   private scrollToEnd(): void {
-    if (!this.left) this.scroll.toEnd();
-  }
-
-  private keepPlace(change: () => void): void {
-    if (this.left) change();
-    else this.scroll.keepPlace(change);
+    if (!this.left) this.page.scroll.toEnd();
   }
 }
-
-const LOAD_FAILED = msg(
-  'Non siamo riusciti a caricare la conversazione. Controlla la connessione e riprova.',
-);
 
 function release(message: OutgoingMessage | null): void {
   if (message?.preview) URL.revokeObjectURL(message.preview);

@@ -1,8 +1,19 @@
-import { DOCUMENT, DestroyRef, type Signal, computed, effect, inject, untracked } from '@angular/core';
+import {
+  DOCUMENT,
+  DestroyRef,
+  ErrorHandler,
+  type Signal,
+  computed,
+  effect,
+  inject,
+  untracked,
+} from '@angular/core';
 import { MediaApi } from '../../core/api/media-api.ts';
 import { PlatformService } from '../../core/platform.ts';
+import { Reading } from '../../core/reading.ts';
+import { Sending } from '../../core/sending.ts';
 import { ConversationScroll } from './conversation-scroll.ts';
-import { Conversation, type ConversationSource } from './conversation.ts';
+import { Conversation, type ConversationSource, LOAD_FAILED_TEXT } from './conversation.ts';
 import { MessageDrafts } from './message-drafts.ts';
 
 export const THREAD_POLL_MS = 15_000;
@@ -15,16 +26,20 @@ export function openConversation(source: () => ConversationSource): Signal<Conve
   const scroll = inject(ConversationScroll);
   const media = inject(MediaApi);
   const drafts = inject(MessageDrafts);
-  const conversation = computed(() => {
+  const faults = inject(ErrorHandler);
+  const older = new Sending();
+  const conversation: Signal<Conversation> = computed(() => {
     const opened = source();
-    return new Conversation(opened, drafts.of(opened.key).text, media, scroll);
+    const draft = drafts.of(opened.key).text;
+    return new Conversation(opened, { draft, media, scroll, faults, reading, older });
   });
+  const reading = new Reading(() => conversation().ask(), LOAD_FAILED_TEXT);
   effect((onCleanup) => {
     const opened = conversation();
     onCleanup(() => opened.leave());
-    untracked(() => void opened.load());
+    untracked(() => void opened.loadSize());
   });
-  askWhileVisible(() => void conversation().refresh());
+  askWhileVisible(() => conversation().refresh());
   return conversation;
 }
 

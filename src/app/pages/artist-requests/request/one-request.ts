@@ -28,7 +28,7 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { briefRows } from '../../client-brief/brief-rows.ts';
+import { briefRows } from '../../../domain/brief-rows.ts';
 import { unreadBadgeText } from '../artist-conversation.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { DeclineSheet } from '../decline-sheet.ts';

@@ -9,6 +9,7 @@ import {
   signal,
   untracked,
 } from '@angular/core';
+import { MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -44,7 +45,7 @@ import { accountShortName } from './account-groups.ts';
             name="name"
             autocomplete="name"
             autocapitalize="words"
-            maxlength="80"
+            [attr.maxlength]="longest"
             [placeholder]="'Nome e cognome' | tr"
             [attr.aria-label]="'Nome e cognome' | tr"
             [invalid]="sending.error() !== null"
@@ -71,6 +72,7 @@ export class AccountNameSheet {
 
   private readonly api = inject(AccountApi);
   protected readonly sending = new Sending();
+  protected readonly longest = MAX_NAME_LENGTH;
   protected readonly value = signal('');
   protected readonly preview = computed(() => accountShortName(this.value()));
 

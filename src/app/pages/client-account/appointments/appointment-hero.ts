@@ -7,7 +7,7 @@ import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { MapPreview } from '../../../ui/map-preview.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { placeLine } from '../../client-brief/reply-texts.ts';
+import { placeLine } from '../../../domain/place-line.ts';
 import {
   appointmentCountLine,
   appointmentPendingLine,

@@ -8,19 +8,18 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
 import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from '../../../../../contract/limits.ts';
 import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
-import { errorText } from '../../../core/http.ts';
-import { translate } from '../../../domain/translate.ts';
+import { Sending } from '../../../core/sending.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { MessageDrafts } from '../../conversation/message-drafts.ts';
-import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 
 /** Answers an artist's question with words and photos. */
 @Component({
@@ -42,10 +41,8 @@ export class AnswerBox {
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
 
   protected readonly draft = computed(() => this.drafts.of(`${this.token()}/${this.artistSlug()}/answer`));
-  protected readonly uploading = signal(false);
-  protected readonly sending = signal(false);
+  protected readonly sending = new Sending<'photo' | 'answer'>();
   protected readonly invalid = signal(false);
-  protected readonly error = signal<string | null>(null);
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
   protected readonly longest = MESSAGE_MAX;
 
@@ -54,66 +51,55 @@ export class AnswerBox {
     this.draft().text.set(text);
     if (!this.invalid() || !text.trim()) return;
     this.invalid.set(false);
-    this.error.set(null);
+    this.sending.forgive();
   }
 
   protected addPhoto(): void {
-    if (this.uploading()) return;
+    if (this.sending.busy()) return;
     if (this.draft().photos().length < ANSWER_MAX_PHOTOS) this.picker().nativeElement.click();
-    else this.error.set(translate('Puoi allegare al massimo {n} foto.', { n: ANSWER_MAX_PHOTOS }));
+    else this.sending.refuse(msg('Puoi allegare al massimo {n} foto.'), { n: ANSWER_MAX_PHOTOS });
   }
 
-  protected async upload(): Promise<void> {
+  protected upload(): void {
     const picker = this.picker().nativeElement;
     const file = picker.files?.[0];
     picker.value = '';
     if (!file) return;
     const { photos } = this.draft();
-    this.uploading.set(true);
-    this.error.set(null);
-    try {
-      const { url } = await firstValueFrom(this.media.upload(file, 'attachment'));
-      photos.update((urls) => [...urls, url]);
-    } catch (error) {
-      this.error.set(errorText(error, translate('Non siamo riusciti a caricare la foto. Riprova.')));
-    } finally {
-      this.uploading.set(false);
-    }
+    this.sending.send(this.media.upload(file, 'attachment'), {
+      what: 'photo',
+      fallback: msg('Non siamo riusciti a caricare la foto. Riprova.'),
+      stored: ({ url }) => photos.update((urls) => [...urls, url]),
+    });
   }
 
   protected removePhoto(index: number): void {
     this.draft().photos.update((photos) => photos.toSpliced(index, 1));
-    this.error.set(null);
+    this.sending.forgive();
   }
 
-  protected async send(): Promise<void> {
-    if (this.sending()) return;
-    const text = this.draft().text().trim();
-    if (!text) {
+  protected send(): void {
+    const { text, photos } = this.draft();
+    const words = text().trim();
+    if (!words) {
       this.invalid.set(true);
-      this.error.set(translate('Scrivi prima la risposta, poi inviala.'));
+      this.sending.refuse(msg('Scrivi prima la risposta, poi inviala.'));
       this.field().nativeElement.focus();
-    } else if (this.uploading()) {
-      this.error.set(translate('Aspetta che la foto finisca di caricarsi.'));
-    } else {
-      await this.sendAnswer(text, [...this.draft().photos()]);
+      return;
     }
-  }
-
-  private async sendAnswer(text: string, photos: string[]): Promise<void> {
-    const draft = this.draft();
-    this.sending.set(true);
-    this.error.set(null);
-    try {
-      const body = { text, ...(photos.length && { attachmentUrls: photos }) };
-      const reply = await firstValueFrom(this.projects.answerQuestion(this.token(), this.artistSlug(), body));
-      draft.text.set('');
-      draft.photos.set([]);
-      this.answered.emit(reply);
-    } catch (error) {
-      this.error.set(errorText(error, translate('Non siamo riusciti a inviare la risposta. Riprova.')));
-    } finally {
-      this.sending.set(false);
+    if (this.sending.what() === 'photo') {
+      this.sending.refuse(msg('Aspetta che la foto finisca di caricarsi.'));
+      return;
     }
+    const body = { text: words, ...(photos().length && { attachmentUrls: [...photos()] }) };
+    this.sending.send(this.projects.answerQuestion(this.token(), this.artistSlug(), body), {
+      what: 'answer',
+      fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
+      stored: () => {
+        text.set('');
+        photos.set([]);
+      },
+      done: (reply) => this.answered.emit(reply),
+    });
   }
 }

@@ -1,26 +1,28 @@
 import {
   Component,
-  DestroyRef,
+  ErrorHandler,
   Injector,
-  type OnInit,
   afterNextRender,
   computed,
   inject,
   input,
-  linkedSignal,
   signal,
 } from '@angular/core';
 import { Router } from '@angular/router';
-import { firstValueFrom } from 'rxjs';
-import type { ProjectDetail, Reply, SuggestedArtist } from '../../../../../contract/projects.ts';
+import { catchError, of, tap, throwError } from 'rxjs';
+import type { ProjectDetail, Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { errorCode, errorText, httpStatus } from '../../../core/http.ts';
+import { HeldBack } from '../../../core/held-back.ts';
+import { errorCode, httpStatus, wordedFailure } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
+import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { lineupRowFromNext } from '../../../domain/artist-rows.ts';
 import { flashWithdrawnText } from '../../../domain/flash-request-texts.ts';
-import { translate } from '../../../domain/translate.ts';
+import { paymentPage } from '../../../domain/proposal-texts.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Aside } from '../../../ui/aside.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -31,9 +33,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { Well } from '../../../ui/well.ts';
 import { BriefStore } from '../brief-store.ts';
-import { HeldBack } from '../../../core/held-back.ts';
 import { openWizard } from '../open-wizard.ts';
-import { paymentPage } from '../../../domain/proposal-texts.ts';
 import { isChangePending, withdrawUndoLabel } from '../reply-texts.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
@@ -62,7 +62,7 @@ import { SentBrief } from './sent-brief.ts';
   styleUrl: './project-replies.css',
   host: { class: 'vl-page' },
 })
-export class ProjectReplies implements OnInit {
+export class ProjectReplies {
   readonly token = input.required<string>();
 
   private readonly api = inject(ProjectsApi);
@@ -72,55 +72,63 @@ export class ProjectReplies implements OnInit {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   private readonly injector = inject(Injector);
-  private readonly destroyRef = inject(DestroyRef);
+  private readonly faults = inject(ErrorHandler);
   /** The query with which the next page leads back here. */
   protected readonly origin = computed(() => this.back.from());
 
-  protected readonly status = signal<'loading' | 'ready' | 'error'>('loading');
-  protected readonly loadError = signal('');
-  /** The project can't be shown at all. */
-  protected readonly loadFatal = signal(false);
-  protected readonly data = signal<ProjectDetail | null>(null);
-  private readonly suggested = signal<readonly SuggestedArtist[]>([]);
+  /** Null: there is no such project any more. */
+  protected readonly detail = new Reading<ProjectDetail | null>(
+    () =>
+      this.api.project(this.token()).pipe(
+        tap(({ project }) => {
+          if (project.status === 'DRAFT') this.openDraft();
+        }),
+        catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))),
+      ),
+    msg('Non siamo riusciti a caricare il progetto. Controlla la connessione e riprova.'),
+  );
+  /** What turned out to be a draft goes on in the wizard. */
+  protected readonly draft = new Sending();
+  private readonly suggested = new Reading(
+    () => (this.suggestHost() ? this.api.suggestions(this.token(), 3) : null),
+    msg('Qualcosa non ha funzionato. Riprova.'),
+  );
 
   /** Withdrawn by the client, while the server doesn't know it yet. */
   private readonly withdrawn = signal<readonly string[]>([]);
   protected readonly withdrawal = new HeldBack();
-  protected readonly pageError = signal<string | null>(null);
+  private readonly refusal = signal<(() => string) | null>(null);
+  /** Why a withdrawal came to nothing. */
+  protected readonly pageError = computed(() => this.refusal()?.() ?? null);
 
   /** Whose proposal the date sheet shows. */
   private readonly proposalFor = signal<string | null>(null);
   protected readonly choosing = signal(false);
   protected readonly propStep = signal<ProposalStep>('date');
   protected readonly dateChoice = signal<string | null>(null);
-  protected readonly busy = signal<'accept' | 'change' | null>(null);
-  /** Belongs to the date that was chosen then. */
-  protected readonly sheetError = linkedSignal<string | null, string | null>({
-    source: this.dateChoice,
-    computation: () => null,
-  });
+  protected readonly answer = new Sending<'accept' | 'change'>();
 
   protected readonly replies = computed(() =>
     sortReplies(
-      (this.data()?.replies ?? []).map((reply) =>
+      (this.detail.value()?.replies ?? []).map((reply) =>
         this.withdrawn().includes(reply.submissionId) ? { ...reply, state: 'WITHDRAWN' } : reply,
       ),
     ),
   );
   protected readonly contacted = computed(() =>
-    contactedText(this.replies().length, this.data()?.project.targetStudio?.name),
+    contactedText(this.replies().length, this.detail.value()?.project.targetStudio?.name),
   );
   protected readonly breakdown = computed(() => replyBreakdown(this.replies().map(({ state }) => state)));
-  protected readonly suggestHost = computed(() => suggestionHost(this.data()?.replies ?? []));
+  protected readonly suggestHost = computed(() => suggestionHost(this.detail.value()?.replies ?? []));
   protected readonly suggestions = computed(() =>
-    this.suggested().map((artist) => lineupRowFromNext(artist)),
+    (this.suggested.value() ?? []).map((artist) => lineupRowFromNext(artist)),
   );
   protected readonly proposalReply = computed(
     () => this.replies().find(({ submissionId }) => submissionId === this.proposalFor()) ?? null,
   );
   /** The design that the project asks for. */
   protected readonly flash = computed(() => {
-    const source = this.data()?.project.source;
+    const source = this.detail.value()?.project.source;
     return source?.kind === 'FLASH' ? source : null;
   });
 
@@ -128,32 +136,11 @@ export class ProjectReplies implements OnInit {
     new UndoHistory();
   }
 
-  ngOnInit(): void {
-    void this.load();
-  }
-
-  protected async load(): Promise<void> {
-    this.status.set('loading');
-    try {
-      const detail = await firstValueFrom(this.api.project(this.token()));
-      if (detail.project.status === 'DRAFT') {
-        await this.openDraft();
-        return;
-      }
-      this.data.set(detail);
-      this.status.set('ready');
-      await this.loadSuggestions();
-    } catch (error) {
-      const status = httpStatus(error);
-      if (status === 404) {
-        this.showLoadError(translate('Questo progetto non esiste più.'), true);
-        return;
-      }
-      const fallback = translate(
-        'Non siamo riusciti a caricare il progetto. Controlla la connessione e riprova.',
-      );
-      this.showLoadError(errorText(error, fallback), status === 403);
-    }
+  protected openDraft(): void {
+    this.draft.send(this.brief.openDraft(this.token()), {
+      fallback: msg('Non siamo riusciti ad aprire la bozza. Controlla la connessione e riprova.'),
+      done: (draft) => void openWizard(this.brief, this.router, draft, { replaceUrl: true }),
+    });
   }
 
   protected goProjects(): void {
@@ -175,67 +162,72 @@ export class ProjectReplies implements OnInit {
       this.proposalFor.set(submissionId);
       this.forgetChoice();
     }
-    this.sheetError.set(null);
+    this.answer.forgive();
     this.choosing.set(true);
   }
 
-  protected async accept(slotId: string): Promise<void> {
-    const reply = this.proposalReply();
-    if (!reply || this.busy()) return;
-    const knownPage = paymentPage(reply.proposal?.deposit);
-    const window = knownPage ? this.payment.prepare() : null;
-    this.busy.set('accept');
-    this.sheetError.set(null);
-    try {
-      const answer = await firstValueFrom(this.api.acceptDate(this.token(), reply.artist.slug, { slotId }));
-      const page = paymentPage(answer.appointment.deposit) ?? knownPage;
-      if (page) this.payment.show(page, window);
-      this.replace(answer.reply);
-      this.choosing.set(false);
-      this.forgetChoice();
-      this.reveal(answer.reply);
-    } catch (error) {
-      window?.close();
-      if (errorCode(error) === 'SLOT_TAKEN') {
-        this.forgetChoice();
-        void this.refreshReplies();
-      }
-      this.sheetError.set(errorText(error, translate('Non siamo riusciti a confermare la data. Riprova.')));
-    } finally {
-      this.busy.set(null);
-    }
+  /** The refusal of a date doesn't concern another one. */
+  protected chooseDate(slotId: string | null): void {
+    this.dateChoice.set(slotId);
+    this.answer.forgive();
   }
 
-  protected async requestChange(): Promise<void> {
+  protected accept(slotId: string): void {
     const reply = this.proposalReply();
-    if (!reply || this.busy()) return;
+    if (!reply || this.answer.busy()) return;
+    const knownPage = paymentPage(reply.proposal?.deposit);
+    const window = knownPage ? this.payment.prepare() : null;
+    const accepted = this.api
+      .acceptDate(this.token(), reply.artist.slug, { slotId })
+      .pipe(tap({ error: () => window?.close() }));
+    this.answer.send(accepted, {
+      what: 'accept',
+      fallback: msg('Non siamo riusciti a confermare la data. Riprova.'),
+      stored: ({ appointment }) => {
+        const page = paymentPage(appointment.deposit) ?? knownPage;
+        if (page) this.payment.show(page, window);
+      },
+      done: (answer) => {
+        this.replace(answer.reply);
+        this.choosing.set(false);
+        this.forgetChoice();
+        this.reveal(answer.reply);
+      },
+      failed: (error) => {
+        if (errorCode(error) !== 'SLOT_TAKEN') return;
+        this.forgetChoice();
+        this.detail.refresh();
+      },
+    });
+  }
+
+  protected requestChange(): void {
+    const reply = this.proposalReply();
+    if (!reply || this.answer.busy()) return;
     if (isChangePending(reply)) {
       this.openThread(reply, { modifica: '1' });
       return;
     }
-    this.busy.set('change');
-    this.sheetError.set(null);
-    try {
-      const answer = await firstValueFrom(this.api.requestChange(this.token(), reply.artist.slug));
-      this.replace(answer);
-      this.choosing.set(false);
-      this.openThread(answer, { modifica: '1' });
-    } catch (error) {
-      this.sheetError.set(errorText(error, translate('Non siamo riusciti a chiedere la modifica. Riprova.')));
-    } finally {
-      this.busy.set(null);
-    }
+    this.answer.send(this.api.requestChange(this.token(), reply.artist.slug), {
+      what: 'change',
+      fallback: msg('Non siamo riusciti a chiedere la modifica. Riprova.'),
+      done: (changed) => {
+        this.replace(changed);
+        this.choosing.set(false);
+        this.openThread(changed, { modifica: '1' });
+      },
+    });
   }
 
   protected withdraw(reply: Reply | null, label?: string): void {
-    if (!reply || this.busy()) return;
+    if (!reply || this.answer.busy()) return;
     const { submissionId, artist } = reply;
     this.choosing.set(false);
-    this.pageError.set(null);
+    this.refusal.set(null);
     this.withdrawal.hold({
       label: label ?? withdrawUndoLabel(artist.displayName),
       undo: () => this.showWithdrawn(submissionId, false),
-      send: () => void this.sendWithdrawal(reply),
+      send: () => this.sendWithdrawal(reply),
       sendOnUnload: () => this.api.withdrawOnUnload(this.token(), artist.slug),
     });
     this.showWithdrawn(submissionId, true);
@@ -247,17 +239,20 @@ export class ProjectReplies implements OnInit {
     this.withdraw(reply, flash ? flashWithdrawnText(flash.title) : undefined);
   }
 
-  private async sendWithdrawal({ submissionId, artist }: Reply): Promise<void> {
-    try {
-      this.replace(await firstValueFrom(this.api.withdraw(this.token(), artist.slug)));
-    } catch (error) {
-      const fallback = translate('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.', {
-        name: artist.displayName,
-      });
-      this.pageError.set(errorText(error, fallback));
-    } finally {
-      this.showWithdrawn(submissionId, false);
-    }
+  private sendWithdrawal({ submissionId, artist }: Reply): void {
+    this.api.withdraw(this.token(), artist.slug).subscribe({
+      next: (reply) => {
+        this.replace(reply);
+        this.showWithdrawn(submissionId, false);
+      },
+      error: (error: unknown) => {
+        this.showWithdrawn(submissionId, false);
+        const fallback = msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.');
+        const name = artist.displayName;
+        this.refusal.set(wordedFailure(error, fallback, this.faults, { name }));
+        this.detail.refresh();
+      },
+    });
   }
 
   private showWithdrawn(submissionId: string, isWithdrawn: boolean): void {
@@ -267,36 +262,8 @@ export class ProjectReplies implements OnInit {
     ]);
   }
 
-  private async openDraft(): Promise<void> {
-    try {
-      const draft = await this.brief.openDraft(this.token());
-      if (!this.destroyRef.destroyed) await openWizard(this.brief, this.router, draft, { replaceUrl: true });
-    } catch {
-      this.showLoadError(
-        translate('Non siamo riusciti ad aprire la bozza. Controlla la connessione e riprova.'),
-      );
-    }
-  }
-
-  private showLoadError(text: string, isFatal = false): void {
-    this.loadError.set(text);
-    this.loadFatal.set(isFatal);
-    this.status.set('error');
-  }
-
-  private async loadSuggestions(): Promise<void> {
-    if (!this.suggestHost()) return;
-    this.suggested.set(await firstValueFrom(this.api.suggestions(this.token(), 3)).catch(() => []));
-  }
-
-  /** The page stays as it is when this fails. */
-  private async refreshReplies(): Promise<void> {
-    const detail = await firstValueFrom(this.api.project(this.token())).catch(() => null);
-    if (detail) this.data.set(detail);
-  }
-
   private replace(reply: Reply): void {
-    this.data.update((data) => data && { ...data, replies: replaceReply(data.replies, reply) });
+    this.detail.update((detail) => detail && { ...detail, replies: replaceReply(detail.replies, reply) });
   }
 
   /** What is settled moves up in the list, out of sight of whoever read on below. */
@@ -310,7 +277,6 @@ export class ProjectReplies implements OnInit {
   }
 
   private openThread({ artist }: Reply, query = {}): void {
-    if (this.destroyRef.destroyed) return;
     const queryParams = { ...this.origin(), ...query };
     void this.router.navigate(['/app/progetti', this.token(), artist.slug], { queryParams });
   }

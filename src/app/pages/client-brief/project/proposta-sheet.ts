@@ -35,7 +35,7 @@ export class PropostaSheet {
   readonly step = model<ProposalStep>('date');
   /** The id of the chosen date. */
   readonly choice = model<string | null>(null);
-  readonly busy = input<'accept' | 'change' | null>(null);
+  readonly busy = input<'accept' | 'change' | true | null>(null);
   readonly error = input<string | null>(null);
 
   readonly closed = output();

@@ -4,6 +4,7 @@ import type { Reply } from '../../../../../contract/projects.ts';
 import type { LineupRow } from '../../../domain/artist-rows.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { flashRequestHoldLine } from '../../../domain/flash-request-texts.ts';
+import { placeLine } from '../../../domain/place-line.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -30,7 +31,6 @@ import {
   declineText,
   isChangePending,
   passedLine,
-  placeLine,
   waitingLine,
 } from '../reply-texts.ts';
 

@@ -1,17 +1,17 @@
-import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Project } from '../../../../../contract/projects.ts';
-import { errorText } from '../../../core/http.ts';
-import { translate } from '../../../domain/translate.ts';
+import { Sending } from '../../../core/sending.ts';
+import { briefHeadLine, referenceUrls } from '../../../domain/project-texts.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { PhotoGrid } from '../../../ui/photo-grid.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { briefRows } from '../brief-rows.ts';
+import { briefRows } from '../../../domain/brief-rows.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
-import { briefHeadLine, referenceUrls } from '../../../domain/project-texts.ts';
 
 /** What the client asked for: in short on a card, in full in a sheet, from which a copy can be made. */
 @Component({
@@ -25,7 +25,6 @@ export class SentBrief {
 
   private readonly brief = inject(BriefStore);
   private readonly router = inject(Router);
-  private readonly destroyRef = inject(DestroyRef);
 
   protected readonly refs = computed(() =>
     referenceUrls(this.project()).map((src, index) => ({
@@ -40,27 +39,16 @@ export class SentBrief {
   protected readonly rows = computed(() => briefRows(this.project()));
 
   protected readonly open = signal(false);
-  protected readonly copying = signal(false);
-  protected readonly copyError = signal('');
+  protected readonly copying = new Sending();
 
-  protected async copy(): Promise<void> {
-    if (this.copying()) return;
-    this.copying.set(true);
-    this.copyError.set('');
-    try {
-      const draft = await this.brief.duplicate(this.project().publicToken);
-      if (this.destroyRef.destroyed) return;
-      this.open.set(false);
-      await openWizard(this.brief, this.router, draft);
-    } catch (error) {
-      this.copyError.set(
-        errorText(
-          error,
-          translate('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
-        ),
-      );
-    } finally {
-      this.copying.set(false);
-    }
+  protected copy(): void {
+    if (this.copying.busy()) return;
+    this.copying.send(this.brief.duplicate(this.project().publicToken), {
+      fallback: msg('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
+      done: (draft) => {
+        this.open.set(false);
+        void openWizard(this.brief, this.router, draft);
+      },
+    });
   }
 }

@@ -1,11 +1,14 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, ErrorHandler, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { firstValueFrom } from 'rxjs';
+import { defer, firstValueFrom, from } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { errorText, httpStatus } from '../../../core/http.ts';
-import { translate } from '../../../domain/translate.ts';
+import { HeldBack } from '../../../core/held-back.ts';
+import { httpStatus } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
@@ -14,7 +17,6 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { BriefStore } from '../brief-store.ts';
-import { HeldBack } from '../../../core/held-back.ts';
 import { openWizard } from '../open-wizard.ts';
 import { SAVE_OFFLINE_TEXT } from '../wizard-texts.ts';
 import { ProjectCardView } from './project-card.ts';
@@ -26,11 +28,9 @@ import {
   withoutDeleted,
 } from './project-cards.ts';
 
-type ProjectsState = 'loading' | 'error' | 'ready';
-
 interface CardError {
   readonly token: string;
-  readonly text: string;
+  readonly text: () => string;
   readonly retry?: () => void;
 }
 
@@ -47,74 +47,58 @@ export class ProgettiPage {
   private readonly api = inject(ProjectsApi);
   private readonly router = inject(Router);
   protected readonly back = inject(BackNavigationService);
+  private readonly faults = inject(ErrorHandler);
   protected readonly deletion = new HeldBack();
 
-  protected readonly state = signal<ProjectsState>('loading');
-  private readonly items = signal<readonly Project[]>([]);
+  protected readonly projects = new Reading(
+    () => defer(() => this.read()),
+    msg('Non siamo riusciti a caricare i tuoi progetti. Controlla la connessione e riprova.'),
+  );
   /** Drafts that are being deleted, or will be. */
   private readonly hidden = signal<ReadonlySet<string>>(new Set());
-  protected readonly cards = computed(() => withoutDeleted(projectCards(this.items()), this.hidden()));
+  protected readonly cards = computed(() =>
+    withoutDeleted(projectCards(this.projects.value() ?? []), this.hidden()),
+  );
 
-  private readonly opening = signal<string | null>(null);
-  private readonly copying = signal<string | null>(null);
-  protected readonly busy = computed(() => this.opening() ?? this.copying());
+  /** The draft that is being opened, or the project that is being copied. */
+  protected readonly taking = new Sending<string>();
+  protected readonly starting = new Sending();
   protected readonly cardError = signal<CardError | null>(null);
-  protected readonly startError = signal('');
-  private isStarting = false;
 
-  constructor() {
-    void this.load();
-  }
-
-  protected async load(): Promise<void> {
-    this.state.set('loading');
-    try {
-      await this.store.restore();
-      await this.store.flush();
-      await Promise.all([this.readProjects(), this.store.claimForAccount()]);
-      this.state.set('ready');
-    } catch {
-      this.state.set('error');
-    }
-  }
-
-  protected async resume({ token }: ProjectCard): Promise<void> {
-    if (this.busy() !== null) return;
-    this.opening.set(token);
+  protected resume({ token }: ProjectCard): void {
+    if (this.taking.busy()) return;
     this.cardError.set(null);
-    try {
-      const project = await this.store.openDraft(token);
-      if (project.status === 'DRAFT') await openWizard(this.store, this.router, project);
-      else await this.load();
-    } catch {
-      const text = translate('Non siamo riusciti ad aprire la bozza. Riprova tra un momento.');
-      this.cardError.set({ token, text });
-    } finally {
-      this.opening.set(null);
-    }
+    this.taking.send(this.store.openDraft(token), {
+      what: token,
+      fallback: msg('Non siamo riusciti ad aprire la bozza. Riprova tra un momento.'),
+      done: (project) => {
+        if (project.status === 'DRAFT') void openWizard(this.store, this.router, project);
+        else this.projects.load();
+      },
+      failed: () => this.cardError.set({ token, text: () => this.taking.error() ?? '' }),
+    });
   }
 
   /** A new draft with the answers of a project that was sent. */
-  protected async duplicate({ token }: Pick<ProjectCard, 'token'>): Promise<void> {
-    if (this.busy() !== null) return;
-    this.copying.set(token);
+  protected duplicate({ token }: Pick<ProjectCard, 'token'>): void {
+    if (this.taking.busy()) return;
     this.cardError.set(null);
-    try {
-      await openWizard(this.store, this.router, await this.store.duplicate(token));
-    } catch (error) {
-      const fallback = translate('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.');
-      const retry = () => void this.duplicate({ token });
-      this.cardError.set({ token, text: errorText(error, fallback), retry });
-    } finally {
-      this.copying.set(null);
-    }
+    this.taking.send(this.store.duplicate(token), {
+      what: token,
+      fallback: msg('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
+      done: (copy) => void openWizard(this.store, this.router, copy),
+      failed: () => {
+        const retry = () => this.duplicate({ token });
+        this.cardError.set({ token, text: () => this.taking.error() ?? '', retry });
+      },
+    });
   }
 
   protected remove({ token, title }: ProjectCard): void {
-    if (this.opening() === token) return;
+    if (this.taking.what() === token) return;
     this.deletion.hold({
       label: draftDeletedText(title),
-      send: () => void this.deleteNow(token),
+      send: () => this.deleteNow(token),
       sendOnUnload: () => this.store.deleteDraftOnUnload(token),
       undo: () => this.hide(token, false),
     });
@@ -122,41 +106,44 @@ export class ProgettiPage {
     this.hide(token);
   }
 
-  protected async startNew(): Promise<void> {
-    if (this.isStarting) return;
-    this.isStarting = true;
-    this.startError.set('');
-    try {
-      await this.store.startNew();
-      await this.router.navigateByUrl('/app/progetti/brief');
-    } catch {
-      this.startError.set(translate(SAVE_OFFLINE_TEXT));
-    } finally {
-      this.isStarting = false;
-    }
+  protected startNew(): void {
+    if (this.starting.busy()) return;
+    this.starting.send(this.store.startNew(), {
+      fallback: SAVE_OFFLINE_TEXT,
+      done: () => void this.router.navigateByUrl('/app/progetti/brief'),
+      failed: () => () => translate(SAVE_OFFLINE_TEXT),
+    });
   }
 
-  private async deleteNow(token: string): Promise<void> {
+  private async read(): Promise<Project[]> {
+    await this.store.restore();
+    await this.store.flush();
+    const asked = firstValueFrom(this.api.myProjects(this.store.knownTokens()));
+    const [projects] = await Promise.all([asked, this.store.claimForAccount()]);
+    return projects;
+  }
+
+  private deleteNow(token: string): void {
     this.hide(token);
-    try {
-      await this.store.deleteDraft(token);
-      this.items.update((items) => items.filter(({ publicToken }) => publicToken !== token));
-    } catch (error) {
-      const status = httpStatus(error);
-      const wasSent = status === 400;
-      const retry = () => {
-        this.cardError.set(null);
-        void this.deleteNow(token);
-      };
-      this.cardError.set({ token, text: draftDeleteErrorText(status), ...(!wasSent && { retry }) });
-      if (wasSent) await this.readProjects().catch(() => undefined);
-    } finally {
-      this.hide(token, false);
-    }
-  }
-
-  private async readProjects(): Promise<void> {
-    this.items.set(await firstValueFrom(this.api.myProjects(this.store.knownTokens())));
+    from(this.store.deleteDraft(token)).subscribe({
+      next: () => {
+        this.projects.update((projects) => projects.filter(({ publicToken }) => publicToken !== token));
+        this.hide(token, false);
+      },
+      error: (error: unknown) => {
+        this.hide(token, false);
+        const status = httpStatus(error);
+        const wasSent = status === 400;
+        if (status === null) this.faults.handleError(error);
+        const text = () => draftDeleteErrorText(status);
+        const retry = () => {
+          this.cardError.set(null);
+          this.deleteNow(token);
+        };
+        this.cardError.set({ token, text, ...(!wasSent && { retry }) });
+        if (wasSent) this.projects.refresh();
+      },
+    });
   }
 
   private hide(token: string, isHidden = true): void {

@@ -1,21 +1,13 @@
 import { Component, computed, effect, inject, input, output, signal, untracked } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { errorText } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Field } from '../../../ui/field.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { isEmailLike } from '../brief-contact.ts';
-
-export interface NotifyTarget {
-  /** The artist's. */
-  readonly id: string;
-  readonly name: string;
-}
-
-export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la connessione e riprova.');
+import { ALERT_FAILED_TEXT, NotifyAlerts, type NotifyTarget } from './notify-alerts.ts';
 
 /** Asks a visitor without an account where to write when an artist's books open. */
 @Component({
@@ -35,12 +27,18 @@ export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la co
             <vl-field
               autocomplete="email"
               [label]="'Email' | tr"
-              [error]="error()"
+              [error]="sending.error() ?? ''"
               [value]="email()"
               (valueChange)="write($event)"
             />
-            <button vl-button block type="submit" [disabled]="sending()" [attr.aria-busy]="sending() || null">
-              {{ sending() ? ('Un attimo…' | tr) : ('Avvisami' | tr) }}
+            <button
+              vl-button
+              block
+              type="submit"
+              [disabled]="sending.busy()"
+              [attr.aria-busy]="sending.busy() || null"
+            >
+              {{ sending.busy() ? ('Un attimo…' | tr) : ('Avvisami' | tr) }}
             </button>
           </form>
         }
@@ -64,15 +62,13 @@ export class BooksNotifySheet {
   readonly artist = input<NotifyTarget | null>(null);
   /** An address that is known already. */
   readonly prefill = input<string | null>(null);
-  /** The id of the artist for whom there is now an alert. */
-  readonly created = output<string>();
   readonly closed = output();
 
   private readonly api = inject(DiscoverApi);
+  private readonly alerts = inject(NotifyAlerts);
 
   protected readonly email = signal('');
-  protected readonly error = signal('');
-  protected readonly sending = signal(false);
+  protected readonly sending = new Sending();
   /** The address that will be written to. */
   protected readonly doneFor = signal<string | null>(null);
   protected readonly lead = computed(() =>
@@ -90,36 +86,29 @@ export class BooksNotifySheet {
 
   protected write(address: string): void {
     this.email.set(address);
-    this.error.set('');
+    this.sending.forgive();
   }
 
-  protected async submit(event: Event): Promise<void> {
+  protected submit(event: Event): void {
     event.preventDefault();
     const artist = this.artist();
-    if (!artist || this.sending()) return;
+    if (!artist || this.sending.busy()) return;
     const email = this.email().trim();
     if (!isEmailLike(email)) {
-      this.error.set(translate('Controlla l’indirizzo: manca qualcosa.'));
+      this.sending.refuse(msg('Controlla l’indirizzo: manca qualcosa.'));
       return;
     }
-    this.sending.set(true);
-    const isShown = () => this.artist()?.id === artist.id;
-    try {
-      await firstValueFrom(this.api.notifyWhenBooksOpen(artist.id, email));
-      this.created.emit(artist.id);
-      if (isShown()) this.doneFor.set(email);
-    } catch (error) {
-      if (isShown()) this.error.set(errorText(error, translate(ALERT_FAILED_TEXT)));
-    } finally {
-      if (isShown()) this.sending.set(false);
-    }
+    this.sending.send(this.api.notifyWhenBooksOpen(artist.id, email), {
+      fallback: ALERT_FAILED_TEXT,
+      stored: () => this.alerts.mark(artist.id),
+      done: () => this.doneFor.set(email),
+    });
   }
 
   /** An address typed for one artist is still there for the next. */
   private begin(prefill: string | null): void {
     this.doneFor.set(null);
-    this.error.set('');
-    this.sending.set(false);
+    this.sending.reset();
     if (!this.email() && prefill) this.email.set(prefill);
   }
 }

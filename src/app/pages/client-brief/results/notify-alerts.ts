@@ -1,13 +1,21 @@
-import { inject, Injectable, signal } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
+import { ErrorHandler, Injectable, inject, signal } from '@angular/core';
+import type { Observable } from 'rxjs';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { errorText } from '../../../core/http.ts';
+import { wordedFailure } from '../../../core/http.ts';
 import { PushService } from '../../../core/native/push.ts';
+import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg } from '../../../domain/translate.ts';
 import { ShortOffer } from '../../../ui/short-offer.ts';
-import { ALERT_FAILED_TEXT, type NotifyTarget } from './books-notify-sheet.ts';
 import { notifyUndoLabel } from './results.ts';
+
+export interface NotifyTarget {
+  /** The artist's. */
+  readonly id: string;
+  readonly name: string;
+}
+
+export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la connessione e riprova.');
 
 /** An alert older than this was there before the tap. */
 const ALERT_EXISTED_MS = 60_000;
@@ -22,7 +30,7 @@ interface NotifyUndo {
 
 interface NotifyError {
   readonly artistId: string;
-  readonly text: string;
+  readonly text: () => string;
   readonly retry: () => void;
 }
 
@@ -32,40 +40,42 @@ export class NotifyAlerts {
   private readonly api = inject(DiscoverApi);
   private readonly auth = inject(AuthService);
   private readonly push = inject(PushService);
+  private readonly faults = inject(ErrorHandler);
 
   /** The artists who got one here. */
   readonly alerted = signal<ReadonlySet<string>>(new Set());
-  /** The artist whose alert is being set. */
-  readonly busy = signal<string | null>(null);
+  /** Sets the alert on the artist of this id. */
+  readonly setting = new Sending<string>();
   /** The artist for whom a visitor without an account is asked for an address. */
   readonly asking = signal<NotifyTarget | null>(null);
   readonly error = signal<NotifyError | null>(null);
   readonly undoable = new ShortOffer<NotifyUndo>();
 
-  async notify(artist: NotifyTarget): Promise<void> {
-    if (this.busy() !== null) return;
+  notify(artist: NotifyTarget): void {
+    if (this.setting.busy()) return;
     this.error.set(null);
     if (!this.auth.isAuthenticated()) {
       this.asking.set({ id: artist.id, name: artist.name });
       return;
     }
-    this.busy.set(artist.id);
-    try {
-      const { id, createdAt } = await firstValueFrom(this.api.notifyWhenBooksOpen(artist.id));
-      this.mark(artist.id);
-      this.undoable.show({
-        label: notifyUndoLabel(artist.name),
-        alertId: id,
-        artistId: artist.id,
-        existed: Date.now() - Date.parse(createdAt) > ALERT_EXISTED_MS,
-      });
-      void this.push.enable();
-    } catch (error) {
-      const text = errorText(error, translate(ALERT_FAILED_TEXT));
-      this.error.set({ artistId: artist.id, text, retry: () => void this.notify(artist) });
-    } finally {
-      this.busy.set(null);
-    }
+    this.setting.send(this.api.notifyWhenBooksOpen(artist.id), {
+      what: artist.id,
+      fallback: ALERT_FAILED_TEXT,
+      done: ({ id, createdAt }) => {
+        this.mark(artist.id);
+        this.undoable.show({
+          label: notifyUndoLabel(artist.name),
+          alertId: id,
+          artistId: artist.id,
+          existed: Date.now() - Date.parse(createdAt) > ALERT_EXISTED_MS,
+        });
+        void this.push.enable();
+      },
+      failed: () => {
+        const text = () => this.setting.error() ?? '';
+        this.error.set({ artistId: artist.id, text, retry: () => this.notify(artist) });
+      },
+    });
   }
 
   mark(artistId: string, isAlerted = true): void {
@@ -75,20 +85,23 @@ export class NotifyAlerts {
     this.alerted.set(alerted);
   }
 
-  async undo(taken = this.undoable.take()): Promise<void> {
+  undo(taken = this.undoable.take()): void {
     if (!taken) return;
-    this.mark(taken.artistId, false);
-    try {
-      if (taken.existed) await firstValueFrom(this.api.setAlertActive(taken.alertId, false));
-      else await firstValueFrom(this.api.deleteAlert(taken.alertId));
-    } catch (error) {
-      this.mark(taken.artistId);
-      const text = errorText(error, translate('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.'));
-      const retry = () => {
-        this.error.set(null);
-        void this.undo(taken);
-      };
-      this.error.set({ artistId: taken.artistId, text, retry });
-    }
+    const { alertId, artistId, existed } = taken;
+    this.mark(artistId, false);
+    const undone: Observable<unknown> = existed
+      ? this.api.setAlertActive(alertId, false)
+      : this.api.deleteAlert(alertId);
+    undone.subscribe({
+      error: (error: unknown) => {
+        this.mark(artistId);
+        const fallback = msg('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.');
+        const retry = () => {
+          this.error.set(null);
+          this.undo(taken);
+        };
+        this.error.set({ artistId, text: wordedFailure(error, fallback, this.faults), retry });
+      },
+    });
   }
 }

@@ -17,7 +17,7 @@ import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { BriefAnswers } from '../brief-answers.ts';
 import { withinLine } from '../../../domain/project-texts.ts';
-import { sizesText } from '../summary-rows.ts';
+import { sizesText } from '../../../domain/brief-sizes.ts';
 
 /** Whether the client can ask to hear when the books open, or has done so. */
 export type NotifyState = 'none' | 'off' | 'on';

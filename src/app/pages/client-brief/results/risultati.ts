@@ -1,11 +1,14 @@
-import { Component, ElementRef, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { Component, ElementRef, computed, inject, signal, viewChild } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
-import { firstValueFrom } from 'rxjs';
+import { defer, firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -33,9 +36,7 @@ import {
   sendCtaLabel,
   visibleFilterChips,
 } from './results.ts';
-import { cleanContact, type SendError, sendErrorOf } from './send-contact.ts';
-
-type ResultsState = 'loading' | 'nobrief' | 'error' | 'ready';
+import { SEND_FAILED_TEXT, cleanContact, sendErrorOf } from './send-contact.ts';
 
 /** The artists that fit the brief in progress. The client picks up to three and sends it to them. */
 @Component({
@@ -75,14 +76,19 @@ export class RisultatiPage {
     read: ElementRef,
   });
 
-  protected readonly state = signal<ResultsState>('loading');
-  private loads = 0;
-  private readonly matches = signal<readonly Match[]>([]);
+  /** Null: there is no brief that is open to any artist. Asked again when the client is at home elsewhere. */
+  protected readonly found = new Reading(() => {
+    this.origin.located();
+    return defer(() => this.find());
+  }, msg('Non siamo riusciti a caricare i risultati. Controlla la connessione e riprova.'));
+  private readonly matches = computed(() => this.found.value() ?? []);
   private readonly filters = signal<ReadonlySet<ResultFilter>>(new Set());
   protected readonly why = signal<Match | null>(null);
 
   protected readonly invioOpen = signal(false);
-  protected readonly sendError = signal<SendError | null>(null);
+  private readonly sending = new Sending();
+  private readonly refusal = signal<unknown>(null);
+  protected readonly sendError = computed(() => (this.refusal() ? sendErrorOf(this.refusal()) : null));
   private readonly storedContact = signal<BriefContact | null>(null);
   /** Who was selected when the project went out: sending empties the selection before this page is left. */
   private readonly sentTo = signal<readonly string[] | null>(null);
@@ -110,33 +116,15 @@ export class RisultatiPage {
     const contact = this.storedContact();
     return user ? { name: user.name ?? '', email: user.email, phone: contact?.phone ?? '' } : contact;
   });
-  protected readonly sending = this.store.sending;
+  protected readonly isSending = computed(() => this.store.sending() || this.sending.busy());
 
   constructor() {
     new UndoHistory();
-    effect(() => {
-      this.origin.located();
-      untracked(() => void this.load());
-    });
   }
 
-  /** Only the newest load counts: an older one is for the city where the client was before. */
-  protected async load(force = false): Promise<void> {
-    const load = ++this.loads;
-    this.state.set('loading');
+  private async find(): Promise<readonly Match[] | null> {
     await this.store.restore();
-    if (this.store.mode() !== 'discovery' || !this.store.isBegun()) {
-      this.state.set('nobrief');
-      return;
-    }
-    try {
-      const matches = await this.store.loadMatches(force);
-      if (load !== this.loads) return;
-      this.matches.set(matches);
-      this.state.set('ready');
-    } catch {
-      if (load === this.loads) this.state.set('error');
-    }
+    return this.store.mode() === 'discovery' && this.store.isBegun() ? this.store.loadMatches() : null;
   }
 
   protected toggleFilter(id: ResultFilter): void {
@@ -163,24 +151,24 @@ export class RisultatiPage {
 
   protected openInvio(): void {
     if (this.count() === 0) return;
-    this.sendError.set(null);
+    this.refusal.set(null);
     this.invioOpen.set(true);
     void this.readContact();
   }
 
-  protected async send(contact: BriefContact | null): Promise<void> {
-    if (this.sending()) return;
-    this.sendError.set(null);
+  protected send(contact: BriefContact | null): void {
+    if (this.isSending()) return;
+    this.refusal.set(null);
     const selection = this.selected();
-    let token: string;
-    try {
-      token = (await this.store.send(cleanContact(contact))).project.publicToken;
-    } catch (error) {
-      this.sendError.set(sendErrorOf(error));
-      return;
-    }
-    this.sentTo.set(selection);
-    await this.back.jump(`/app/progetti/inviato?progetto=${encodeURIComponent(token)}`, { replaceUrl: true });
+    this.sending.send(this.store.send(cleanContact(contact)), {
+      fallback: SEND_FAILED_TEXT,
+      done: ({ project }) => {
+        this.sentTo.set(selection);
+        const token = encodeURIComponent(project.publicToken);
+        void this.back.jump(`/app/progetti/inviato?progetto=${token}`, { replaceUrl: true });
+      },
+      failed: (error) => this.refusal.set(error),
+    });
   }
 
   protected fixBrief(): void {

@@ -1,5 +1,5 @@
 import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefContact, isEmailLike } from '../brief-contact.ts';
 import { missingText } from '../brief-missing.ts';
 
@@ -37,6 +37,10 @@ export function cleanContact(contact: BriefContact | null): Partial<BriefContact
   return Object.fromEntries(entries.filter(([, text]) => text));
 }
 
+export const SEND_FAILED_TEXT = msg(
+  'Non siamo riusciti a inviare il progetto. Controlla la connessione e riprova.',
+);
+
 /** Why a project didn't go out. */
 export interface SendError {
   readonly message: string;
@@ -54,10 +58,7 @@ export function sendErrorOf(error: unknown): SendError {
     const message = missingText(incomplete.missing ?? []) || translate('Il brief non è ancora completo.');
     return { message, fix: true, needsContact: false };
   }
-  const message = errorText(
-    error,
-    translate('Non siamo riusciti a inviare il progetto. Controlla la connessione e riprova.'),
-  );
+  const message = errorText(error, translate(SEND_FAILED_TEXT));
   const asksForContact = httpStatus(error) === 400 && message.toLowerCase().includes('nome ed email');
   return { message, fix: false, needsContact: CONTACT_CODES.includes(errorCode(error)) || asksForContact };
 }

@@ -1,9 +1,10 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
-import type { SendResult } from '../../../../../contract/projects.ts';
+import { Component, computed, inject, input } from '@angular/core';
+import { tap } from 'rxjs';
+import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { translate } from '../../../domain/translate.ts';
+import { Reading } from '../../../core/reading.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { Checklist } from '../../../ui/checklist.ts';
@@ -29,46 +30,32 @@ export class InviatoPage {
   private readonly projects = inject(ProjectsApi);
   private readonly back = inject(BackNavigationService);
 
-  private readonly sent = signal<SendResult | null>(null);
-  protected readonly checking = signal(false);
-  protected readonly line = computed(() => sentLine(this.sent()));
+  /** What this device has just sent, if that is what the page was opened for. */
+  private readonly last = computed(() => {
+    const [last, token] = [this.store.lastSent(), this.progetto()];
+    return !token || last?.project.publicToken === token ? last : null;
+  });
+  protected readonly asked = new Reading(() => {
+    const token = this.progetto();
+    return token && !this.last()
+      ? this.projects.draft(token).pipe(tap((project) => this.leaveDraft(project)))
+      : null;
+  }, msg('Qualcosa non ha funzionato. Riprova.'));
+  /** The page says that the project went out even when it can't find out to whom. */
+  protected readonly line = computed(() => {
+    const project = this.asked.value();
+    const artists = project?.sent?.artists;
+    return sentLine(project && artists ? { sent: artists.length, artists, project } : this.last());
+  });
   protected readonly nextSteps = computed(() => SENT_NEXT_STEPS.map((text) => ({ text: translate(text) })));
-
-  constructor() {
-    effect(() => {
-      const token = this.progetto();
-      untracked(() => this.show(token));
-    });
-  }
 
   protected goToProjects(): void {
     void this.back.jump('/app/progetti');
   }
 
-  private show(token: string | undefined): void {
-    const last = this.store.lastSent();
-    const isLast = last !== null && (!token || last.project.publicToken === token);
-    this.sent.set(isLast ? last : null);
-    this.checking.set(false);
-    if (token && !isLast) void this.ask(token);
-  }
-
-  private async ask(token: string): Promise<void> {
-    this.checking.set(true);
-    try {
-      const project = await firstValueFrom(this.projects.draft(token));
-      if (token !== this.progetto()) return;
-      if (project.status === 'DRAFT' || !project.sent) {
-        this.store.rememberToken(token);
-        await this.back.jump('/app/progetti', { replaceUrl: true });
-        return;
-      }
-      const { artists } = project.sent;
-      this.sent.set({ sent: artists.length, artists, project });
-    } catch {
-      // The page still says that the project went out.
-    } finally {
-      if (token === this.progetto()) this.checking.set(false);
-    }
+  private leaveDraft({ publicToken, sent }: Project): void {
+    if (sent) return;
+    this.store.rememberToken(publicToken);
+    void this.back.jump('/app/progetti', { replaceUrl: true });
   }
 }

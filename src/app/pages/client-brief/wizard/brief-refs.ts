@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
-import { translate } from '../../../domain/translate.ts';
+import { Sending } from '../../../core/sending.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
@@ -33,8 +33,8 @@ export class BriefRefs {
   protected readonly store = inject(BriefStore);
 
   private readonly refCount = signal<number | null>(null);
-  protected readonly busy = signal<Slot | null>(null);
-  protected readonly error = signal('');
+  /** One picture at a time: a second one is ignored until the first has arrived. */
+  protected readonly sending = new Sending<Slot>();
   protected readonly grid = computed(() => referenceGrid(this.refCount(), this.store.references()));
 
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
@@ -46,8 +46,8 @@ export class BriefRefs {
     this.refCount.set(grownReferenceSlots(this.refCount(), this.store.references().length));
   }
 
-  protected put(file: File, index: number): Promise<void> {
-    return this.upload(file, index, async () => {
+  protected put(file: File, index: number): void {
+    this.upload(file, index, async () => {
       const old = this.store.references().at(index);
       // A picture is given up only when its successor is safe, unless there is no room for both.
       const isFull = !this.store.canAddReference();
@@ -58,8 +58,8 @@ export class BriefRefs {
     });
   }
 
-  protected putZone(file: File): Promise<void> {
-    return this.upload(file, 'zone', () => this.store.setZonePhoto(file));
+  protected putZone(file: File): void {
+    this.upload(file, 'zone', () => this.store.setZonePhoto(file));
   }
 
   protected remove(index: number): void {
@@ -82,26 +82,26 @@ export class BriefRefs {
     const file = event.dataTransfer?.files[0];
     if (!file) return;
     event.preventDefault();
-    void (slot === 'zone' ? this.putZone(file) : this.put(file, slot));
+    if (slot === 'zone') this.putZone(file);
+    else this.put(file, slot);
   }
 
   protected writeNotes(event: Event): void {
     this.store.setNotes((event.target as HTMLTextAreaElement).value);
   }
 
-  /** One picture at a time: a second one is ignored until the first has arrived. */
-  private async upload(file: File, slot: Slot, send: () => Promise<boolean>): Promise<void> {
+  private upload(file: File, slot: Slot, send: () => Promise<boolean>): void {
     if (!isAcceptedImage(file)) {
-      this.error.set(translate(NOT_AN_IMAGE_TEXT));
+      this.sending.refuse(NOT_AN_IMAGE_TEXT);
       return;
     }
-    if (this.busy() !== null) return;
-    this.error.set('');
-    this.busy.set(slot);
-    try {
-      if (!(await send())) this.error.set(translate(UPLOAD_FAILED_TEXT));
-    } finally {
-      this.busy.set(null);
-    }
+    if (this.sending.busy()) return;
+    this.sending.send(send(), {
+      what: slot,
+      fallback: UPLOAD_FAILED_TEXT,
+      done: (hasArrived) => {
+        if (!hasArrived) this.sending.refuse(UPLOAD_FAILED_TEXT);
+      },
+    });
   }
 }

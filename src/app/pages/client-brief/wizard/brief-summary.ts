@@ -8,7 +8,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
-import { picturesText } from '../summary-rows.ts';
+import { picturesText } from '../../../domain/project-texts.ts';
 
 /** Every answer once more, each leading back to its question, and a name for the project. */
 @Component({

@@ -14,13 +14,13 @@ import {
 import { Router, RouterLink } from '@angular/router';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { errorText } from '../../../core/http.ts';
 import { ScrollService } from '../../../core/scroll.ts';
+import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { briefEntryFromQuery } from '../../../domain/brief-entry.ts';
 import { RADIUS_OPTIONS } from '../../../domain/brief-options.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
@@ -107,6 +107,7 @@ export class BriefPage {
       wanted: this.wanted(),
       flash: this.flash(),
       studio: this.studio(),
+      membro: this.membro(),
     }),
   );
   protected readonly booted = signal(false);
@@ -114,10 +115,10 @@ export class BriefPage {
   protected readonly openZone = signal<string | null>(null);
   protected readonly sheet = signal<'galleria' | 'stile' | 'contatti' | null>(null);
   protected readonly infoStyle = signal<string | null>(null);
-  protected readonly sendError = signal('');
-  private readonly leaving = signal(false);
+  protected readonly sending = new Sending();
 
-  protected readonly busy = computed(() => this.store.sending() || this.leaving());
+  /** The store goes on sending when somebody leaves the page and comes back. */
+  protected readonly busy = computed(() => this.store.sending() || this.sending.busy());
   protected readonly entryError = computed(() => {
     const error = this.store.contextError();
     return error ? contextErrorText(this.requested().mode, error) : '';
@@ -185,46 +186,37 @@ export class BriefPage {
   }
 
   /** Ends the brief: a discovery goes on to the artists that fit, any other is sent. */
-  protected async find(): Promise<void> {
+  protected find(): void {
     if (!this.store.ready() || this.busy()) return;
-    this.sendError.set('');
+    this.sending.forgive();
     const mode = this.store.mode();
     if (sendRoute(mode) === 'results') {
-      await this.openResults();
+      this.sending.send(this.openResults(), { fallback: SAVE_OFFLINE_TEXT });
     } else if (needsContactSheet(mode, this.auth.isAuthenticated())) {
       this.sheet.set('contatti');
     } else {
-      await this.send({});
+      this.send({});
     }
   }
 
   private async openResults(): Promise<void> {
-    this.leaving.set(true);
-    try {
-      await this.store.flush();
-      await this.router.navigateByUrl('/app/risultati');
-    } finally {
-      this.leaving.set(false);
-    }
+    await this.store.flush();
+    await this.router.navigateByUrl('/app/risultati');
   }
 
-  protected async send(contact: Partial<BriefContact>): Promise<void> {
-    this.sendError.set('');
-    try {
-      if (sendRoute(this.store.mode()) === 'studio') {
-        await this.store.sendToStudio({ ...contact, memberId: this.membro() });
-      } else {
-        await this.store.send(contact);
-      }
-    } catch (error) {
-      const fallback = translate('Il brief non è partito: controlla la connessione e riprova.');
-      this.sendError.set(errorText(error, fallback));
-      return;
-    }
-    this.sheet.set(null);
-    const token = this.store.lastSent()?.project.publicToken;
-    const query = token ? `?progetto=${encodeURIComponent(token)}` : '';
-    await this.back.jump(`/app/progetti/inviato${query}`, { replaceUrl: true });
+  protected send(contact: Partial<BriefContact>): void {
+    if (this.busy()) return;
+    const isForStudio = sendRoute(this.store.mode()) === 'studio';
+    const sent: Promise<unknown> = isForStudio ? this.store.sendToStudio(contact) : this.store.send(contact);
+    this.sending.send(sent, {
+      fallback: msg('Il brief non è partito: controlla la connessione e riprova.'),
+      done: () => {
+        this.sheet.set(null);
+        const token = this.store.lastSent()?.project.publicToken;
+        const query = token ? `?progetto=${encodeURIComponent(token)}` : '';
+        void this.back.jump(`/app/progetti/inviato${query}`, { replaceUrl: true });
+      },
+    });
   }
 
   private show(step: number): void {

@@ -1,18 +1,9 @@
-import {
-  Component,
-  DestroyRef,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
-import type { Subscription } from 'rxjs';
+import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
+import { of, tap } from 'rxjs';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { CatalogApi } from '../../../core/api/catalog-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
@@ -112,32 +103,19 @@ export class StyleInfoSheet {
   readonly artist = output<string>();
 
   private readonly catalog = inject(CatalogApi);
-  private readonly known = signal<ReadonlyMap<string, StyleExamples>>(new Map());
-  private readonly failed = signal<string | null>(null);
-  private request: Subscription | undefined;
-
-  private readonly examples = computed(() => this.known().get(this.slug() ?? ''));
-  protected readonly loading = computed(() => !this.examples() && this.failed() !== this.slug());
+  /** Those that have been shown already. */
+  private readonly known = new Map<string, StyleExamples>();
+  private readonly examples = new Reading(() => {
+    const slug = this.open() ? this.slug() : null;
+    if (!slug) return null;
+    const known = this.known.get(slug);
+    return known
+      ? of(known)
+      : this.catalog.styleExamples(slug).pipe(tap((examples) => this.known.set(slug, examples)));
+  }, msg('Qualcosa non ha funzionato. Riprova.'));
+  protected readonly loading = computed(() => this.examples.state() === 'loading');
   protected readonly card = computed(() => {
     const slug = this.slug();
-    return slug ? styleInfoCard(slug, this.selected(), this.examples()) : null;
+    return slug ? styleInfoCard(slug, this.selected(), this.examples.value()) : null;
   });
-
-  constructor() {
-    effect(() => {
-      const slug = this.slug();
-      if (this.open() && slug) untracked(() => this.load(slug));
-    });
-    inject(DestroyRef).onDestroy(() => this.request?.unsubscribe());
-  }
-
-  private load(slug: string): void {
-    this.request?.unsubscribe();
-    this.failed.set(null);
-    if (this.known().has(slug)) return;
-    this.request = this.catalog.styleExamples(slug).subscribe({
-      next: (examples) => this.known.update((known) => new Map(known).set(slug, examples)),
-      error: () => this.failed.set(slug),
-    });
-  }
 }

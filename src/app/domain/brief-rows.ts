@@ -1,21 +1,21 @@
-import type { Brief } from '../../../../contract/projects.ts';
-import {
-  budgetBandLabel,
-  preferredTimesText,
-  timeWindowLabel,
-  travelRadiusLabel,
-} from '../../domain/brief-labels.ts';
-import { formatMoneyRange } from '../../domain/money.ts';
-import { capitalizeFirst, DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
-import { moodLabel, styleLabel } from '../../domain/stored-names.ts';
-import { msg, translate } from '../../domain/translate.ts';
-import type { KeyValueRow } from '../../ui/key-values.ts';
-import { answersFromProject } from './brief-answers.ts';
-import { zonesText } from '../../domain/project-texts.ts';
-import { picturesText, sizesText } from './summary-rows.ts';
+import type { Brief } from '../../../contract/projects.ts';
+import { budgetBandLabel, preferredTimesText, timeWindowLabel, travelRadiusLabel } from './brief-labels.ts';
+import { formatMoneyRange } from './money.ts';
+import { capitalizeFirst, DOT_SEPARATOR, joinParts } from './short-texts.ts';
+import { moodLabel, styleLabel } from './stored-names.ts';
+import { msg, translate } from './translate.ts';
+import { offeredWindow } from './brief-options.ts';
+import { sizesText, storedSizes } from './brief-sizes.ts';
+import { picturesText, zonesText } from './project-texts.ts';
+
+interface BriefRow {
+  /** In capital letters. */
+  readonly key: string;
+  readonly value: string;
+}
 
 /** A sent brief in full, as the client, the artist and the studio read it. */
-export function briefRows(brief: Brief): KeyValueRow[] {
+export function briefRows(brief: Brief): BriefRow[] {
   const { references, hasExistingTattoo } = brief;
   const rows: [key: string, value: string | null | undefined][] = [
     [msg('ZONA'), zonesAndSizes(brief) || translate('Non specificata')],
@@ -33,7 +33,7 @@ export function briefRows(brief: Brief): KeyValueRow[] {
 }
 
 function zonesAndSizes(brief: Brief): string {
-  return joinParts(zonesText(brief.zones), sizesText(answersFromProject(brief)));
+  return joinParts(zonesText(brief.zones), sizesText(storedSizes(brief)));
 }
 
 function stylesText({ styles, styleUnsure }: Brief): string {
@@ -46,10 +46,9 @@ function budgetText({ budgetBand, budget }: Brief): string {
   return budgetBandLabel(budgetBand) ?? capitalizeFirst(range);
 }
 
-function whenText(brief: Brief): string {
-  const { timeWindow, prefDays, prefTime } = answersFromProject(brief);
+function whenText({ timeWindow, prefDays, prefTime }: Brief): string {
   return joinParts(
-    timeWindowLabel(timeWindow) ?? translate('Nessuna fretta'),
+    timeWindowLabel(offeredWindow(timeWindow)) ?? translate('Nessuna fretta'),
     preferredTimesText(prefDays, prefTime),
   );
 }

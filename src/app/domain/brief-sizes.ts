@@ -1,0 +1,91 @@
+/** How large a tattoo is that covers one zone, several, or each of several. */
+import type { Brief, SizeScope } from '../../../contract/projects.ts';
+import { isZonePair } from './body-map.ts';
+import { clampSizeCm, defaultSizeCm, selectionCapCm, zoneCapCm } from './zone-sizes.ts';
+
+export interface BriefSizes {
+  /** In the order picked. */
+  readonly zoneSlugs: readonly string[];
+  readonly sizeScope: SizeScope | null;
+  /** Of the whole piece, as the client chose it: it may not fit the zones. Null: nobody chose one. */
+  readonly sizeCm: number | null;
+  /** A design has its size already: no zone changes it. */
+  readonly hasFixedSize: boolean;
+  /** Of each zone, when the zones are separate tattoos. */
+  readonly sizeByZone: Readonly<Record<string, number>>;
+}
+
+export function storedSizes(brief: Brief): BriefSizes {
+  return {
+    zoneSlugs: brief.zones.map(({ slug }) => slug),
+    sizeScope: brief.sizeScope,
+    sizeCm: brief.sizeCm,
+    hasFixedSize: brief.entryMode === 'FLASH',
+    sizeByZone: { ...brief.sizeByZone },
+  };
+}
+
+/** The left arm and the right one are one tattoo unless the client says otherwise. */
+export function effectiveScope({ sizeScope, zoneSlugs }: BriefSizes): SizeScope | null {
+  if (sizeScope) return sizeScope;
+  return zoneSlugs.length === 2 && isZonePair(zoneSlugs[0], zoneSlugs[1]) ? 'ONE' : null;
+}
+
+export function scopeSettled(sizes: BriefSizes): boolean {
+  return sizes.zoneSlugs.length < 2 || effectiveScope(sizes) !== null;
+}
+
+export function isSingleSize(sizes: BriefSizes): boolean {
+  return sizes.zoneSlugs.length < 2 || effectiveScope(sizes) === 'ONE';
+}
+
+export function combinedSizeCm({ sizeCm, hasFixedSize, zoneSlugs }: BriefSizes): number {
+  return hasFixedSize && sizeCm !== null ? sizeCm : clampSizeCm(sizeCm, selectionCapCm(zoneSlugs));
+}
+
+/** A size for each zone, where the client wants separate tattoos. */
+export function separateSizes(sizes: BriefSizes): Record<string, number> | null {
+  const { zoneSlugs } = sizes;
+  if (zoneSlugs.length < 2 || effectiveScope(sizes) !== 'SEPARATE') return null;
+  return Object.fromEntries(zoneSlugs.map((slug) => [slug, zoneSizeCm(sizes, slug)]));
+}
+
+/** The size that stands for the project: of separate tattoos, that of the largest. */
+export function projectSizeCm(sizes: BriefSizes): number | null {
+  const separate = separateSizes(sizes);
+  if (separate) return Math.max(...Object.values(separate));
+  return sizes.zoneSlugs.length ? combinedSizeCm(sizes) : sizes.sizeCm;
+}
+
+/**
+ * What the client chose of a stored size. One that nobody chose stays open, so that it goes with the zones: the
+ * device may know which it is, else it is one that looks like it.
+ */
+export function chosenSizeCm(stored: BriefSizes, known: BriefSizes | undefined): number | null {
+  const { sizeCm, zoneSlugs, hasFixedSize } = stored;
+  if (known && projectSizeCm(known) === sizeCm) return known.sizeCm;
+  if (hasFixedSize || !zoneSlugs.length) return sizeCm;
+  const isOpen = separateSizes(stored) !== null || sizeCm === defaultSizeCm(selectionCapCm(zoneSlugs));
+  return isOpen ? null : sizeCm;
+}
+
+export function zoneSizeCm(sizes: BriefSizes, slug: string): number {
+  if (isSingleSize(sizes)) return combinedSizeCm(sizes);
+  const capCm = zoneCapCm(slug);
+  const ownCm = sizes.sizeByZone[slug];
+  return ownCm === undefined ? clampSizeCm(sizes.sizeCm, capCm) : Math.min(ownCm, capCm);
+}
+
+/** One size, or one for each zone. None while it is open whether several zones are one tattoo. */
+export function sizeList(sizes: BriefSizes): number[] {
+  const { zoneSlugs } = sizes;
+  if (!zoneSlugs.length || !scopeSettled(sizes)) return [];
+  return isSingleSize(sizes) ? [combinedSizeCm(sizes)] : zoneSlugs.map((slug) => zoneSizeCm(sizes, slug));
+}
+
+/** "22 cm", or "8 cm / 12 cm" for separate tattoos. */
+export function sizesText(sizes: BriefSizes): string {
+  return sizeList(sizes)
+    .map((cm) => `${cm} cm`)
+    .join(' / ');
+}
