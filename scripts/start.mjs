@@ -5,6 +5,7 @@ import { ensurePackages, runOn } from './project.mjs';
 ensurePackages();
 ensureBuild();
 
+// Signals come this far because package.json lets this command take the shell's place, where there is `exec`.
 const server = runOn('node', ['server/main.ts']);
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal));
 server.on('exit', (code) => process.exit(code ?? 0));

@@ -75,6 +75,12 @@ describe('a refusal', () => {
       { method: 'POST', url: '/api/notes', payload: 'a=1', headers: { 'content-type': 'a/b' } },
       'INVALID',
     ],
+    ['an endless number', { method: 'GET', url: '/api/notes?page=1e999' }, 'INVALID'],
+    [
+      'an endless number in a body',
+      { method: 'POST', url: '/api/notes', payload: '{"text":"abc","size":1e999}', headers: json },
+      'INVALID',
+    ],
     ['a broken address', { method: 'GET', url: '/api/notes/%E0%A4%A' }, 'INVALID'],
     ['an impossible id', { method: 'DELETE', url: '/api/notes/x' }, 'NOT_FOUND'],
     ['an unknown call', { method: 'GET', url: '/api/nothing' }, 'NOT_FOUND'],

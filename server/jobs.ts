@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { lt, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
+import { pictureSizes } from '../src/app/domain/picture-sizes.ts';
 import { forgetClients } from './account/deletion.ts';
 import { fireAlerts } from './alerts/firing.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
@@ -98,5 +99,6 @@ async function deleteUnusedPictures({ db, settings }: JobContext): Promise<void>
         ) AS named WHERE named.path = ${mediaFiles.path})`,
     )
     .returning({ path: mediaFiles.path });
-  await Promise.all(unused.map(({ path }) => rm(join(settings.dataDir, path), { force: true })));
+  const files = unused.flatMap(({ path }) => [path, ...pictureSizes(path).map(({ url }) => url)]);
+  await Promise.all(files.map((file) => rm(join(settings.dataDir, file), { force: true })));
 }

@@ -1,14 +1,16 @@
 import { sql } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
-import { instantOf, MINUTE } from './clock.ts';
+import { DAY, HOUR, instantOf, MINUTE } from './clock.ts';
 import type { Database } from './database/connect.ts';
 import { rateCounters } from './database/schema/accounts.ts';
 import { Refusal } from './errors.ts';
 
 interface Limit {
-  readonly minutes: number;
+  readonly within: number;
   /** How often from one network address. */
   readonly perIp?: number;
+  /** How often by one account. */
+  readonly perUser?: number;
   /** How often for one e-mail address. */
   readonly perEmail?: number;
   /** How often for one e-mail address from one network address. */
@@ -17,13 +19,19 @@ interface Limit {
 
 const LIMITS = {
   /** Also wrong tries of the current password. */
-  signIn: { minutes: 15, perEmailAndIp: 10 },
-  signUp: { minutes: 60, perIp: 20 },
-  passwordLink: { minutes: 60, perIp: 20, perEmail: 5 },
-  guestUpload: { minutes: 10, perIp: 60 },
+  signIn: [{ within: 15 * MINUTE, perEmailAndIp: 10 }],
+  signUp: [{ within: HOUR, perIp: 20 }],
+  passwordLink: [{ within: HOUR, perIp: 20, perEmail: 5 }],
+  upload: [{ within: HOUR, perUser: 300 }],
+  guestUpload: [{ within: 10 * MINUTE, perIp: 60 }],
   /** Alerts, waiting lists, claims, pre-registrations and projects of people who aren't signed in. */
-  guestWrite: { minutes: 60, perIp: 30, perEmail: 10 },
-} as const satisfies Record<string, Limit>;
+  guestWrite: [{ within: HOUR, perIp: 30, perEmail: 10 }],
+  /** Mails to addresses that an artist has typed: their owners never asked us for anything. */
+  mailToStranger: [
+    { within: HOUR, perUser: 30 },
+    { within: DAY, perUser: 100 },
+  ],
+} as const satisfies Record<string, readonly Limit[]>;
 
 const CALLS_A_MINUTE = 600;
 
@@ -34,22 +42,26 @@ export type CountCall = (kind: keyof typeof LIMITS, request: FastifyRequest, ema
 export function callCounter(db: Database, enabled: boolean): CountCall {
   return async (kind, request, email) => {
     if (!enabled) return;
-    const { minutes, perIp, perEmail, perEmailAndIp }: Limit = LIMITS[kind];
     const ip = network(request.ip);
     const address = email?.trim().toLowerCase();
-    const counted = [
-      { key: `${kind} ${ip}`, most: perIp },
-      { key: `${kind} ${address}`, most: address && perEmail },
-      { key: `${kind} ${address} ${ip}`, most: address && perEmailAndIp },
-    ];
-    for (const { key, most } of counted) {
-      if (most && (await hits(db, key, minutes)) > most) throw new Refusal('RATE_LIMITED');
+    const userId = request.caller?.id;
+    const limits: readonly Limit[] = LIMITS[kind];
+    for (const { within, perIp, perUser, perEmail, perEmailAndIp } of limits) {
+      const counted = [
+        { key: ip, most: perIp },
+        { key: userId, most: userId && perUser },
+        { key: address, most: address && perEmail },
+        { key: `${address} ${ip}`, most: address && perEmailAndIp },
+      ];
+      for (const { key, most } of counted) {
+        if (most && (await hits(db, `${kind} ${within} ${key}`, within)) > most)
+          throw new Refusal('RATE_LIMITED');
+      }
     }
   };
 }
 
-async function hits(db: Database, key: string, minutes: number): Promise<number> {
-  const length = minutes * MINUTE;
+async function hits(db: Database, key: string, length: number): Promise<number> {
   const windowStart = instantOf(Math.floor(Date.now() / length) * length);
   const [row] = await db
     .insert(rateCounters)
@@ -82,7 +94,7 @@ export function burstGuard(): (ip: string) => void {
 }
 
 /** One household: an IPv4 address, or the first half of an IPv6 one, whose rest a caller can choose. */
-function network(ip: string): string {
+export function network(ip: string): string {
   if (ip.includes('.')) return ip.replace('::ffff:', '');
   return ip.split('::')[0].split(':').slice(0, 4).join(':');
 }

@@ -1,3 +1,4 @@
+import { SECOND } from './clock.ts';
 import { serve } from './serve.ts';
 import { readSettings } from './settings.ts';
 
@@ -12,9 +13,12 @@ try {
 
   let closing = false;
   const stop = () => {
-    if (closing) process.exit(1);
+    // One Ctrl+C comes twice: from the terminal, and through the command that started this server.
+    if (closing) return;
     closing = true;
-    server.close().then(() => process.exit(0));
+    // Half an upload or a silent mail server would keep the next start waiting.
+    setTimeout(() => process.exit(), 10 * SECOND);
+    server.close().finally(() => process.exit());
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);

@@ -14,13 +14,16 @@ export const validatorCompiler: FastifySchemaCompiler<TSchema> = ({ schema, http
   const validate = (httpPart === 'body' ? forBodies : forAddresses)({ schema });
   return (data: unknown) => {
     const value = cleanTexts(data ?? {});
-    if (validate(value)) return { value };
+    if (validate(value) && !Object.values(value as object).some(isEndless)) return { value };
     // What can't be an id is nobody's.
     if (httpPart === 'params') return { error: new Refusal('NOT_FOUND') };
     const [fault] = validate.errors ?? [];
     return { error: new Error(`${httpPart}${fault?.instancePath} ${fault?.message}`) };
   };
 };
+
+/** What "1e999" in an address becomes. In a body the schemas refuse it themselves. */
+const isEndless = (value: unknown) => typeof value === 'number' && !Number.isFinite(value);
 
 /** Nothing that comes in has so many levels. What lies below is dropped before it exhausts the stack. */
 const DEEPEST = 20;

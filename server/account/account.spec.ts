@@ -11,6 +11,7 @@ import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 import { forgetClients } from './deletion.ts';
 
 const { app, db } = await openTestApp();
+const { app: limited, db: rows } = await openTestApp({ rateLimits: true });
 const days = (count: number) => new Date(Date.now() + count * 86_400_000).toISOString();
 
 const remove = (browser: Browser, password = PASSWORD) =>
@@ -47,7 +48,6 @@ describe('the account', () => {
   });
 
   it('writes to new addresses only so often, also when it has no password', async () => {
-    const { app: limited, db: rows } = await openTestApp({ rateLimits: true });
     const { browser } = await signUp(limited);
     await rows.update(users).set({ passwordHash: null });
     const statuses: number[] = [];
@@ -83,6 +83,23 @@ describe('the account', () => {
     expect((await browser.post('/me/sessions/revoke-others')).statusCode).toBe(204);
     expect((await laptop.get('/me/account')).statusCode).toBe(401);
     expect((await browser.get('/me/account')).json().activeSessions).toBe(1);
+  });
+
+  it('stays with whoever chose its password last, and hears of a change of address', async () => {
+    const { browser, user } = await signUp(app);
+    await browser.post('/me/email', { newEmail: 'thief@example.org', password: PASSWORD });
+    const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.createdAt);
+    const [asked, warning] = mails.slice(-2);
+    expect([asked.toEmail, warning.toEmail]).toEqual(['thief@example.org', user.email]);
+    expect(warning.template).toBe('email-change-asked');
+
+    await browser.post('/me/password', { currentPassword: PASSWORD, newPassword: 'una nuova e lunga' });
+    const { token } = asked.data as { token: string };
+    expect((await browser.post('/auth/email/confirm', { token })).json().code).toBe('LINK_INVALID');
+    expect((await browser.get('/me/account')).json()).toMatchObject({
+      email: user.email,
+      pendingEmail: null,
+    });
   });
 
   it('is told of everything but news until it says otherwise', async () => {

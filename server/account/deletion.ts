@@ -110,8 +110,9 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
   for (const entry of coming) {
     const mail = await appointmentMail(tx, entry);
     if (!mail) continue;
-    const { artist, startsAt, path } = mail.data;
-    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data: { artist, startsAt, path } });
+    const { artist, startsAt, path, stranger } = mail.data;
+    const data = { artist, startsAt, path, stranger };
+    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
   }
 }
 

@@ -21,7 +21,7 @@ import { allow } from '../auth/access.ts';
 import { hashNewPassword, personName } from '../auth/accounts.ts';
 import { clearSessionCookies } from '../auth/cookies.ts';
 import { maskedIp } from '../auth/device.ts';
-import { issueLink, killLinks, PASSWORD_LINKS, pendingEmail } from '../auth/links.ts';
+import { issueLink, killLinks, pendingEmail } from '../auth/links.ts';
 import { isPassword } from '../auth/passwords.ts';
 import { userRecord } from '../auth/person.ts';
 import { endSessions, liveSessions } from '../auth/sessions.ts';
@@ -83,6 +83,8 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
         const token = await issueLink(tx, { kind: 'EMAIL', userId: user.id, newEmail });
         const to = { email: newEmail, locale: user.locale ?? 'it' };
         await enqueueMail(tx, { template: 'email-change', to, data: { token, email: newEmail } });
+        const warned = { userId: user.id };
+        await enqueueMail(tx, { template: 'email-change-asked', to: warned, data: { email: newEmail } });
       });
       return { pendingEmail: newEmail };
     },
@@ -97,7 +99,8 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       const passwordHash = await hashNewPassword(body.newPassword);
       return db.transaction(async (tx) => {
         await tx.update(users).set({ passwordHash }).where(eq(users.id, user.id));
-        await killLinks(tx, user.id, PASSWORD_LINKS);
+        // Also to a new address: it may have been asked for by whoever knew the old password.
+        await killLinks(tx, user.id);
         return { revokedSessions: await endSessions(tx, user.id, user.sessionId) };
       });
     },

@@ -51,6 +51,7 @@ describe('books', () => {
   it('close at the limit of requests, once there is one', async () => {
     const { artist, setBooks } = await signUpArtist();
     await newRequest(db, artist);
+    expect(await setBooks({ closeAtLimit: true })).toMatchObject({ code: 'INVALID' });
     expect(await setBooks({ requestLimit: 1 })).toMatchObject({ status: 'OPEN' });
     expect(await setBooks({ closeAtLimit: true })).toMatchObject({ status: 'CLOSED' });
     expect(await setBooks({ status: 'OPEN', requestLimit: null })).toMatchObject({

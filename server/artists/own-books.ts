@@ -3,6 +3,7 @@ import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
+import { Refusal } from '../errors.ts';
 import type { Owner } from '../exchange/exchange.ts';
 import { booksStatus } from './books.ts';
 import { closeBooksAtLimit, closeBooksWhenFull } from './closing-books.ts';
@@ -29,6 +30,8 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
     const mine = eq(artistSettings.artistId, artist.id);
     const [before] = await tx.select().from(artistSettings).where(mine).for('update');
     const changes = changesOf(before, patch);
+    const { closeAtLimit, requestLimit } = { ...before, ...changes };
+    if (closeAtLimit && requestLimit === null) throw new Refusal('INVALID');
     if (Object.keys(changes).length) await tx.update(artistSettings).set(changes).where(mine);
     if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artist.id);
     if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artist.userId);

@@ -10,13 +10,14 @@ import {
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { emailAddress } from '../email-address.ts';
+import { isForStranger } from '../exchange/appointment-mails.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { readBooking } from './bookings.ts';
 import { freeWindows } from './windows.ts';
 
 /** The signed-in artist's calendar. */
-export const calendarRoutes: Family = async (app, { db }) => {
+export const calendarRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.artist);
 
   app.get(
@@ -34,7 +35,9 @@ export const calendarRoutes: Family = async (app, { db }) => {
   app.post(
     '/studio/calendar/bookings',
     { schema: { body: ArtistBookingBody, response: NOTHING } },
-    async ({ artist, body }) => {
+    async (request) => {
+      const { artist, body } = request;
+      if (body.clientEmail) await countCall('mailToStranger', request);
       await enterAppointment(db, artist, {
         ...body,
         clientEmail: body.clientEmail ? emailAddress(body.clientEmail) : null,
@@ -47,7 +50,11 @@ export const calendarRoutes: Family = async (app, { db }) => {
   app.post(
     '/studio/calendar/bookings/:id/reschedule',
     { schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
-    async ({ artist, params, body }) => moveAppointment(db, artist, params.id, body),
+    async (request) => {
+      const { artist, params, body } = request;
+      if (body.notify && (await isForStranger(db, params.id))) await countCall('mailToStranger', request);
+      await moveAppointment(db, artist, params.id, body);
+    },
   );
 
   app.post(

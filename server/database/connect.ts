@@ -1,8 +1,11 @@
+import { Socket } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { drizzle as drizzleServer } from 'drizzle-orm/node-postgres';
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core';
 import { drizzle as drizzleEmbedded } from 'drizzle-orm/pglite';
 import pg from 'pg';
+import { SECOND } from '../clock.ts';
 import { databaseCode } from '../errors.ts';
 import type { Settings } from '../settings.ts';
 import { EmbeddedDatabase, lockFolder } from './embedded.ts';
@@ -79,40 +82,93 @@ export function embeddedConnection(database: EmbeddedDatabase): Connection {
 }
 
 export async function connectToServer(connectionString: string): Promise<Connection> {
+  await whenReady(() => onOwnConnection({ connectionString }, migrateServer));
   const pool = new pg.Pool({
     connectionString,
     max: 20,
-    connectionTimeoutMillis: 10_000,
-    // Compiling a query takes longer than any of ours runs.
-    onConnect: (client) => client.query('SET jit = off'),
+    connectionTimeoutMillis: LONGEST_SILENCE,
+    stream: socketThatGivesUp,
+    onConnect: prepare,
   });
-  // The pool replaces a connection that breaks while it is idle. Unheard, the event would end the process.
-  pool.on('error', () => undefined);
-  const client = await pool.connect();
-  try {
-    await migrate(async (statements) => {
-      const results: pg.QueryResult | pg.QueryResult[] = await client.query(statements);
-      return [results].flat().at(-1)?.rows ?? [];
-    });
-  } finally {
-    client.release();
-  }
+  // The pool replaces a connection that breaks. Unheard, the event would end the process.
+  pool.on('error', ignore).on('connect', (client) => client.on('error', ignore));
+
+  const db: Database = drizzleServer(pool, CASING);
+  // Left to the ORM, a connection that breaks just as a transaction begins would never come back to the pool.
+  db.transaction = async (work, config) => {
+    const client = await pool.connect();
+    const own: Database = drizzleServer(client, CASING);
+    return own.transaction(work, config).finally(() => client.release());
+  };
   return {
-    db: patient(drizzleServer(pool, CASING)),
+    db: patient(db),
     embedded: false,
-    alone: (work) => workAlone(pool, work),
+    alone: (work) =>
+      onOwnConnection({ connectionString, query_timeout: LONGEST_SILENCE }, (client) =>
+        workAlone(client, work),
+      ),
     close: () => pool.end(),
   };
 }
 
-/** The lock belongs to a connection of its own: it ends with the work, or with this server. */
-async function workAlone(pool: pg.Pool, work: () => Promise<void>): Promise<void> {
-  const client = await pool.connect();
+/** None of our queries takes that long: the network has lost it, or its answer, without a word. */
+const LONGEST_SILENCE = 10 * SECOND;
+
+function socketThatGivesUp(): Socket {
+  const socket = new Socket();
+  return socket.setTimeout(LONGEST_SILENCE, () => {
+    socket.destroy(new Error('The database has stopped answering.'));
+  });
+}
+
+const ignore = () => undefined;
+
+/** Compiling a query takes longer than any of ours runs. And the server must notice, too, that we are gone. */
+async function prepare(client: pg.ClientBase): Promise<void> {
+  await client.query(`SET jit = off; SET idle_in_transaction_session_timeout = ${LONGEST_SILENCE};
+    SET tcp_keepalives_idle = 10; SET tcp_keepalives_interval = 5; SET tcp_keepalives_count = 3`);
+}
+
+async function onOwnConnection(
+  config: pg.ClientConfig,
+  work: (client: pg.Client) => Promise<void>,
+): Promise<void> {
+  const client = new pg.Client({ ...config, connectionTimeoutMillis: LONGEST_SILENCE });
+  client.on('error', ignore);
+  await client.connect();
   try {
-    const { rows } = await client.query(`SELECT pg_try_advisory_lock(${WORK_LOCK}) AS free`);
-    if (!rows[0].free) return;
-    await work().finally(() => client.query(`SELECT pg_advisory_unlock(${WORK_LOCK})`));
+    await prepare(client);
+    await work(client);
   } finally {
-    client.release();
+    await client.end();
   }
+}
+
+/** Server and database often start together, and the database takes longer. */
+async function whenReady(work: () => Promise<void>): Promise<void> {
+  for (let told = ''; ; await wait(SECOND)) {
+    try {
+      return await work();
+    } catch (error) {
+      // It answers, and says no: waiting changes nothing.
+      if (error instanceof pg.DatabaseError && !error.code?.startsWith('57P')) throw error;
+      const reason = databaseCode(error) ?? String(error);
+      if (reason !== told) console.log(`Waiting for the database (${reason})`);
+      told = reason;
+    }
+  }
+}
+
+function migrateServer(client: pg.Client): Promise<void> {
+  return migrate(async (statements) => {
+    const results: pg.QueryResult | pg.QueryResult[] = await client.query(statements);
+    return [results].flat().at(-1)?.rows ?? [];
+  });
+}
+
+/** The lock ends with the work, with its connection, or with this server. */
+async function workAlone(client: pg.Client, work: () => Promise<void>): Promise<void> {
+  const { rows } = await client.query(`SELECT pg_try_advisory_lock(${WORK_LOCK}) AS free`);
+  if (!rows[0].free) return;
+  await work().finally(() => client.query(`SELECT pg_advisory_unlock(${WORK_LOCK})`));
 }

@@ -6,6 +6,7 @@ import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
 import { isOpenRequest } from './stages.ts';
@@ -35,7 +36,15 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/cerca');
   const place = placeLine((await placesOf(tx, [id])).get(id));
-  return { to, projectPath, data: { id, artist: artist ?? name, startsAt, endsAt, place, path } };
+  const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, stranger: !mayOpen };
+  return { to, projectPath, data };
+}
+
+/** Whether mails about an appointment go to an address that only its artist has given us. */
+export async function isForStranger(db: Database, id: string): Promise<boolean> {
+  const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
+  const mail = entry && (await appointmentMail(db, entry));
+  return mail?.data.stranger ?? false;
 }
 
 /** Tells the client of a new date: that it stands, or what it still lacks. */

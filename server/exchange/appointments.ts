@@ -228,8 +228,9 @@ export async function cancelAppointment(
   }
   const mail = await appointmentMail(tx, entry);
   if (mail) {
-    const { artist, path, startsAt } = mail.data;
-    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data: { artist, path, startsAt, reason } });
+    const { artist, path, startsAt, stranger } = mail.data;
+    const data = { artist, path, startsAt, stranger, reason };
+    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
   }
   await suggestFreedTime(tx, entry);
 }

@@ -1,8 +1,15 @@
-import { writeFile } from 'node:fs/promises';
-import sharp, { type OutputInfo } from 'sharp';
+import { randomBytes } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { Refusal } from '../errors.ts';
 
 const MAX_PIXELS = 50_000_000;
+/** An AVIF takes ten times as long, and a file of one kilobyte can hold as many pixels as it likes. */
+const MAX_AVIF_PIXELS = 20_000_000;
+/** Each scan of a JPEG goes over the whole picture. Cameras and programs write up to twenty. */
+const MAX_SCANS = 100;
 const MAX_SIDE = 2560;
 
 // The content alone says what a file is, and for anything but these four there is nothing here to read it.
@@ -16,31 +23,65 @@ const AT_ONCE = 2;
 let working = 0;
 const waiting: (() => void)[] = [];
 
+interface ConvertedPicture {
+  readonly path: string;
+  readonly width: number;
+  readonly height: number;
+  readonly bytes: number;
+}
+
 /**
- * Writes the picture anew as WebP: upright, no larger than a screen can use, and free of what a camera notes
- * down, such as the place.
+ * Writes the picture anew as WebP, in every size that pages ask for: upright, no larger than a screen can use,
+ * and free of what a camera notes down, such as the place.
  */
-export async function convertPicture(file: string, target: string): Promise<OutputInfo> {
+export async function convertPicture(file: string, dataDir: string): Promise<ConvertedPicture> {
   while (working >= AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve));
   working++;
   try {
     const picture = sharp(file, { limitInputPixels: false, failOn: 'error' });
-    const { width, height } = await picture.metadata().catch(refuseType);
-    if (width * height > MAX_PIXELS) throw new Refusal('IMAGE_TOO_LARGE');
+    const { format, width: wide, height: high } = await picture.metadata().catch(refuseType);
+    const isTooLarge =
+      wide * high > (format === 'heif' ? MAX_AVIF_PIXELS : MAX_PIXELS) ||
+      (format === 'jpeg' && countScans(await readFile(file)) > MAX_SCANS);
+    if (isTooLarge) throw new Refusal('IMAGE_TOO_LARGE');
     const { data, info } = await picture
       .autoOrient()
       .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
-      // Half the time of the usual effort, for files a twentieth larger.
-      .webp({ quality: 82, effort: 2 })
+      .raw()
       .toBuffer({ resolveWithObject: true })
       .catch(refuseType);
-    // Apart from the rest: a full disk is no fault of the picture's.
-    await writeFile(target, data);
-    return info;
+
+    const { width, height, channels } = info;
+    const path = `/media/${randomBytes(16).toString('hex')}-${width}.webp`;
+    // Apart from the reading: a full disk is no fault of the picture's.
+    const sizes = await Promise.all(
+      pictureSizes(path).map((size) =>
+        sharp(data, { raw: { width, height, channels } })
+          .resize({ width: size.width })
+          // Half the time of the usual effort, for files a twentieth larger.
+          .webp({ quality: 82, effort: 2 })
+          .toFile(join(dataDir, size.url)),
+      ),
+    );
+    return { path, width, height, bytes: sizes.reduce((sum, { size }) => sum + size, 0) };
   } finally {
     working--;
     waiting.shift()?.();
   }
+}
+
+function countScans(jpeg: Buffer): number {
+  let scans = 0;
+  let at = jpeg.indexOf(0xff, 2);
+  while (at !== -1 && at + 3 < jpeg.length) {
+    const marker = jpeg[at + 1];
+    if (marker === 0xd9) break;
+    if (marker === 0xda) scans++;
+    // Within a scan these are data. Everything else begins with its own length.
+    const hasLength = marker > 0x01 && marker < 0xff && (marker < 0xd0 || marker > 0xd7);
+    at = jpeg.indexOf(0xff, at + (hasLength ? 2 + jpeg.readUInt16BE(at + 2) : 1));
+  }
+  return scans;
 }
 
 function refuseType(): never {

@@ -1,10 +1,11 @@
+import { join } from 'node:path';
 import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
+import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, signUp } from '../testing/people.ts';
-import { convertPicture } from './convert.ts';
-import { acceptPicture } from './pictures.ts';
+import { acceptPicture, storePicture } from './pictures.ts';
 
 const { app, db, settings } = await openTestApp({ uploadMaxMb: 1 });
 const guest = new Browser(app);
@@ -18,6 +19,22 @@ async function upload(browser: Browser, file: Buffer | string, kind = 'reference
 const picture = (width: number, height: number) =>
   sharp({ create: { width, height, channels: 3, background: { r: 200, g: 20, b: 20 } } });
 
+/** A few bytes that say they are 5000 by 4001 pixels. */
+async function hugeAvif(): Promise<Buffer> {
+  const avif = await picture(40, 30).avif().toBuffer();
+  const size = avif.indexOf('ispe') + 8;
+  avif.writeUInt32BE(5000, size);
+  avif.writeUInt32BE(4001, size + 4);
+  return avif;
+}
+
+/** The last scan of a JPEG stands in it a hundred times more. */
+async function manyScans(): Promise<Buffer> {
+  const jpeg = await picture(900, 900).jpeg({ progressive: true }).toBuffer();
+  const scan = jpeg.subarray(jpeg.lastIndexOf(Buffer.of(0xff, 0xda)), -2);
+  return Buffer.concat([jpeg.subarray(0, -2), ...Array<Buffer>(100).fill(scan), jpeg.subarray(-2)]);
+}
+
 describe('an uploaded picture', () => {
   it('comes back upright, no larger than needed, and without the place where it was taken', async () => {
     const photo = await picture(3000, 1000)
@@ -27,7 +44,7 @@ describe('an uploaded picture', () => {
       .toBuffer();
     expect(photo.includes('Exif')).toBe(true);
     const { url } = (await upload(guest, photo, 'reference', 'text/plain')).json();
-    expect(url).toMatch(new RegExp(`^${settings.apiOrigin}/api/media/[0-9a-f]{32}\\.webp$`));
+    expect(url).toMatch(new RegExp(`^${settings.apiOrigin}/api/media/[0-9a-f]{32}-853\\.webp$`));
 
     const served = await app.inject(new URL(url).pathname);
     expect(served.headers).toMatchObject({
@@ -37,8 +54,19 @@ describe('an uploaded picture', () => {
     });
     expect(served.rawPayload.includes('EXIF')).toBe(false);
     const [stored] = await db.select().from(mediaFiles);
-    expect(stored).toMatchObject({ width: 853, height: 2560, bytes: served.rawPayload.length, userId: null });
+    expect(stored).toMatchObject({ width: 853, height: 2560, userId: null });
     expect(await acceptPicture(db, url)).toBe(stored.path);
+  });
+
+  it('comes in every size that its address promises', async () => {
+    const { url } = (await upload(guest, await picture(1000, 500).png().toBuffer())).json();
+    const sizes = pictureSizes(new URL(url).pathname);
+    expect(sizes.map(({ width }) => width)).toEqual([160, 320, 640, 1000]);
+    for (const { url: path, width } of sizes) {
+      expect((await app.inject(path)).statusCode).toBe(200);
+      const file = join(settings.dataDir, path.replace('/api', ''));
+      expect(await sharp(file).metadata()).toMatchObject({ width, height: width / 2 });
+    }
   });
 
   it('may be a PNG, a WebP or an AVIF too', async () => {
@@ -55,14 +83,15 @@ describe('an uploaded picture', () => {
     ['half a picture', async () => (await picture(900, 900).png().toBuffer()).subarray(0, 900), 'IMAGE_TYPE'],
     ['a file too heavy', () => Buffer.alloc(1024 * 1024 + 1), 'IMAGE_TOO_LARGE'],
     ['too many pixels', () => picture(10_000, 5_001).png().toBuffer(), 'IMAGE_TOO_LARGE'],
+    ['an AVIF that unfolds for seconds', hugeAvif, 'IMAGE_TOO_LARGE'],
+    ['a JPEG that goes over itself for minutes', manyScans, 'IMAGE_TOO_LARGE'],
   ])('is never %s', async (_case, make, code) => {
     expect((await upload(guest, await make())).json().code).toBe(code);
   });
 
   it('isn’t blamed when it can’t be stored', async () => {
-    await expect(convertPicture('public/img/corpse-bride.webp', '/no/such/folder/a.webp')).rejects.toThrow(
-      'ENOENT',
-    );
+    const stored = storePicture(db, '/no/such/folder', 'public/img/corpse-bride.webp', { kind: 'logo' });
+    await expect(stored).rejects.toThrow('No such file');
   });
 
   it('is refused when it breaks off on its way', async () => {

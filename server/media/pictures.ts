@@ -1,7 +1,9 @@
 import { eq } from 'drizzle-orm';
+import type { MediaKind } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { Refusal } from '../errors.ts';
+import { convertPicture } from './convert.ts';
 
 /** Pictures that the site ships. They are answered as they are stored: every client has them at this path. */
 const STOCK = /^\/img\/[a-z0-9-]+\.webp$/;
@@ -18,6 +20,18 @@ export function pictureUrl(path: string): string;
 export function pictureUrl(path: string | null): string | null;
 export function pictureUrl(path: string | null): string | null {
   return path?.startsWith('/media/') ? base + path : path;
+}
+
+/** Keeps a file that somebody hands in. Records name it by the path that comes back. */
+export async function storePicture(
+  db: Database,
+  dataDir: string,
+  file: string,
+  origin: { kind: MediaKind; userId?: string },
+): Promise<string> {
+  const picture = await convertPicture(file, dataDir);
+  await db.insert(mediaFiles).values({ ...picture, ...origin, contentType: 'image/webp' });
+  return picture.path;
 }
 
 /** What to store for a picture that comes in: only one of ours will do. No picture stays no picture. */

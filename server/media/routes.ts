@@ -1,4 +1,4 @@
-import { randomBytes, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { mkdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -9,11 +9,10 @@ import files from '@fastify/static';
 import type { FastifyRequest } from 'fastify';
 import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
-import { mediaFiles } from '../database/schema/accounts.ts';
 import { Refusal } from '../errors.ts';
+import { network } from '../limits.ts';
 import type { Family } from '../services.ts';
-import { convertPicture } from './convert.ts';
-import { pictureUrl } from './pictures.ts';
+import { pictureUrl, storePicture } from './pictures.ts';
 
 /** People describe their idea before they have an account. */
 const GUESTS_SEND: readonly MediaKind[] = ['reference', 'attachment'];
@@ -43,18 +42,30 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
     async (request) => {
       const { kind } = request.query;
       const owner = GUESTS_SEND.includes(kind) ? request.caller : request.user;
-      if (!owner) await countCall('guestUpload', request);
+      await countCall(owner ? 'upload' : 'guestUpload', request);
 
-      const name = `${randomBytes(16).toString('hex')}.webp`;
-      const { width, height, size } = await withUpload(request, (file) =>
-        convertPicture(file, join(folder, name)),
+      const path = await withUpload(request, (file) =>
+        inTurn(owner?.id ?? network(request.ip), () =>
+          storePicture(db, settings.dataDir, file, { kind, userId: owner?.id }),
+        ),
       );
-      const picture = { path: `/media/${name}`, contentType: 'image/webp', bytes: size, width, height };
-      await db.insert(mediaFiles).values({ ...picture, kind, userId: owner?.id });
-      return { url: pictureUrl(picture.path) };
+      return { url: pictureUrl(path) };
     },
   );
 };
+
+const lastOf = new Map<string, Promise<unknown>>();
+
+/** One picture of each caller at a time: nobody's ten hold up everybody else's one. */
+async function inTurn<T>(caller: string, work: () => Promise<T>): Promise<T> {
+  const turn = (lastOf.get(caller) ?? Promise.resolve()).then(work, work);
+  lastOf.set(caller, turn);
+  try {
+    return await turn;
+  } finally {
+    if (lastOf.get(caller) === turn) lastOf.delete(caller);
+  }
+}
 
 /** Keeps the file on the disk, not in memory, while it is worked on: ten large photos may come at once. */
 async function withUpload<T>(request: FastifyRequest, work: (file: string) => Promise<T>): Promise<T> {

@@ -22,7 +22,10 @@ type ToArtist = {
   readonly client: ShortClient;
 };
 
-type AppointmentData = {
+/** Says whether the reader never wrote to us: the artist has typed the address. */
+type ToWhomever = { readonly stranger?: boolean };
+
+type AppointmentData = ToWhomever & {
   readonly id: string;
   readonly artist: string;
   readonly startsAt: Instant;
@@ -70,6 +73,15 @@ const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
   translate('Quando: {when}', { when: formatDateTime(startsAt) }),
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
+
+/** A stranger's mail has no subject with words that somebody else chose: they follow below it. */
+const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Parameters<typeof template<Data>>) =>
+  template((data: Data) => {
+    const content = write(data);
+    if (!data.stranger) return content;
+    const subject = translate('Il tuo appuntamento per un tatuaggio');
+    return { ...content, subject, lines: [content.subject, ...content.lines] };
+  }, offBy);
 
 /** What artist and client hear of each other on the way from a project to an appointment. */
 export const EXCHANGE_TEMPLATES = {
@@ -169,7 +181,7 @@ export const EXCHANGE_TEMPLATES = {
     action: openProject(data),
   })),
 
-  booked: template((data: AppointmentData & { confirmed: boolean }) => ({
+  booked: appointmentTemplate((data: AppointmentData & { confirmed: boolean }) => ({
     subject: data.confirmed
       ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
       : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
@@ -178,7 +190,7 @@ export const EXCHANGE_TEMPLATES = {
     event: calendarEvent(data),
   })),
 
-  'deposit-due': template(
+  'deposit-due': appointmentTemplate(
     (data: AppointmentData & { amountCents: number; dueAt: Instant | null; released: boolean }) => ({
       subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
       lines: [
@@ -191,15 +203,22 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
-  moved: template((data: AppointmentData) => ({
+  moved: appointmentTemplate((data: AppointmentData) => ({
     subject: translate('{artist} ha spostato il tuo appuntamento', { artist: data.artist }),
     lines: [...whenAndWhere(data), translate('In allegato trovi il file per aggiungerlo al tuo calendario.')],
     action: openAppointment(data),
     event: calendarEvent(data),
   })),
 
-  cancelled: template(
-    (data: { artist: string; startsAt: Instant; path: string; reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' }) => ({
+  cancelled: appointmentTemplate(
+    (
+      data: ToWhomever & {
+        artist: string;
+        startsAt: Instant;
+        path: string;
+        reason?: 'ARTIST' | 'DEPOSIT_EXPIRED';
+      },
+    ) => ({
       subject:
         data.reason === 'DEPOSIT_EXPIRED'
           ? translate('La tua data con {artist} è tornata libera', { artist: data.artist })
@@ -213,7 +232,7 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
-  'appointment-reminder': template(
+  'appointment-reminder': appointmentTemplate(
     (data: AppointmentData) => ({
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
       lines: whenAndWhere(data),

@@ -25,6 +25,17 @@ export const TEMPLATES = {
     action: { label: translate('Conferma l’indirizzo'), path: `/accedi/conferma-email?token=${token}` },
   })),
 
+  'email-change-asked': template(({ email }: { email: string }) => ({
+    subject: translate('Il tuo account sta per cambiare indirizzo email'),
+    lines: [
+      translate('Qualcuno ha chiesto di usare {email} per il tuo account Vellora.', { email }),
+      translate(
+        'Se sei stato tu, non devi fare niente. Se no, scegli subito una nuova password: annulla la richiesta.',
+      ),
+    ],
+    action: { label: translate('Scegli una nuova password'), path: '/accedi/recupera' },
+  })),
+
   'claim-approved': template(({ token, page }: { token: string; page: string }) => ({
     subject: translate('La pagina di {page} è tua', { page }),
     lines: [

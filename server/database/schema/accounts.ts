@@ -94,7 +94,7 @@ export const rateCounters = pgTable(
 
 /** Uploaded pictures. The bytes lie in the data folder. */
 export const mediaFiles = pgTable('media_files', {
-  /** "/media/<32 random hex digits>.<extension>" */
+  /** "/media/<32 random hex digits>-<width>.webp", which also leads to its smaller sizes */
   path: text().primaryKey(),
   kind: oneOf(MediaKind.enum).notNull(),
   userId: uuid(),

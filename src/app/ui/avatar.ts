@@ -1,4 +1,5 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
+import { pictureThumb } from '../domain/picture-sizes.ts';
 import { AVATAR_PAIRS, avatarPairIndex, initials, initialsFontSize } from './initials.ts';
 import { numberOr, optionalNumber } from './input-values.ts';
 import { PictureFailure, workingAddress } from './picture-failure.ts';
@@ -53,7 +54,7 @@ export class Avatar {
   protected readonly working = workingAddress(this.src);
   protected readonly url = computed(
     () =>
-      this.working() ??
+      pictureThumb(this.working()) ??
       stockThumbUrl(
         this.studio() ? studioPhotoKey(this.name()) : fallbackPhotoKey(this.name(), this.styles()),
       ),

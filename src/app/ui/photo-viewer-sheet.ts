@@ -1,4 +1,5 @@
 import { booleanAttribute, Component, computed, input, model, output } from '@angular/core';
+import { pictureSrcset } from '../domain/picture-sizes.ts';
 import { translate } from '../domain/translate.ts';
 import { Button } from './button.ts';
 import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
@@ -44,6 +45,8 @@ function wrappedPosition(position: number, step: number, count: number): number 
             <img
               decoding="async"
               draggable="false"
+              sizes="(min-width: 600px) 560px, 100vw"
+              [attr.srcset]="srcset(url)"
               [src]="url"
               [alt]="alt() || ('Foto {n}' | tr: { n: shown() + 1 })"
             />
@@ -75,6 +78,7 @@ export class PhotoViewerSheet {
   protected readonly heading = computed(() => this.title() || translate('Foto'));
   protected readonly several = computed(() => this.urls().length > 1);
   protected readonly shown = computed(() => wrappedPosition(this.index(), 0, this.urls().length));
+  protected readonly srcset = pictureSrcset;
   protected swipeStart: number | null = null;
 
   protected move(step: 1 | -1): void {

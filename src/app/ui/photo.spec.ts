@@ -18,9 +18,17 @@ async function render<T>(widget: new () => T, inputs: Record<string, unknown>) {
   return { set, fail, picture, src: () => picture()?.getAttribute('src') };
 }
 
+const UPLOADED = `https://example.org/api/media/${'0a'.repeat(16)}`;
+
 describe('a photo', () => {
   it.each([
     [{ src: '/media/a.webp' }, '/media/a.webp', null],
+    [
+      { src: `${UPLOADED}-400.webp` },
+      `${UPLOADED}-400.webp`,
+      `${UPLOADED}-160.webp 160w, ${UPLOADED}-320.webp 320w, ${UPLOADED}-400.webp 400w`,
+    ],
+    [{ src: `${UPLOADED}-400.webp`, thumb: true }, `${UPLOADED}-160.webp`, null],
     [
       { src: '/img/kitsune-160.webp' },
       '/img/kitsune.webp',

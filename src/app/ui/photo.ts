@@ -1,4 +1,5 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
+import { pictureSrcset, pictureThumb } from '../domain/picture-sizes.ts';
 import { PictureFailure, workingAddress } from './picture-failure.ts';
 import {
   bannerPhotoKey,
@@ -49,7 +50,7 @@ export class Photo {
   readonly alt = input('');
   readonly dim = input(false, { transform: booleanAttribute });
   readonly sizes = input('(min-width: 600px) 240px, 50vw');
-  /** A small tile: the smallest stock file is enough. */
+  /** A small tile: the smallest file is enough. */
   readonly thumb = input(false, { transform: booleanAttribute });
   /** What must stay in sight when the box cuts the picture. */
   readonly position = input<string>();
@@ -59,12 +60,13 @@ export class Photo {
   protected readonly key = computed(() => (this.working() ? stockKeyOf(this.working()) : this.fallbackKey()));
   protected readonly url = computed(() => {
     const key = this.key();
-    if (!key) return this.working();
+    if (!key) return this.thumb() ? pictureThumb(this.working()) : this.working();
     return this.thumb() ? stockThumbUrl(key) : stockImageUrl(key);
   });
   protected readonly srcset = computed(() => {
     const key = this.key();
-    return key && !this.thumb() ? stockSrcset(key) : null;
+    if (this.thumb()) return null;
+    return key ? stockSrcset(key) : pictureSrcset(this.working());
   });
 
   protected readonly focus = computed(() => this.position() ?? stockFocus(this.key()));

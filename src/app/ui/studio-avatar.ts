@@ -1,4 +1,5 @@
 import { Component, computed, input } from '@angular/core';
+import { pictureThumb } from '../domain/picture-sizes.ts';
 import { PictureFailure, workingAddress } from './picture-failure.ts';
 import { stockThumbUrl, studioPhotoKey } from './stock-pictures.ts';
 
@@ -10,7 +11,7 @@ import { stockThumbUrl, studioPhotoKey } from './stock-pictures.ts';
       alt=""
       loading="lazy"
       decoding="async"
-      [attr.src]="working() ?? fallback()"
+      [attr.src]="url()"
       [class.is-stock]="!working()"
       (vlPictureFailed)="working.set(undefined)"
     />
@@ -22,5 +23,7 @@ export class StudioAvatar {
   readonly src = input<string | null>();
 
   protected readonly working = workingAddress(this.src);
-  protected readonly fallback = computed(() => stockThumbUrl(studioPhotoKey(this.name())));
+  protected readonly url = computed(
+    () => pictureThumb(this.working()) ?? stockThumbUrl(studioPhotoKey(this.name())),
+  );
 }

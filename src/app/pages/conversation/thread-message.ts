@@ -1,4 +1,5 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
+import { pictureSrcset } from '../../domain/picture-sizes.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { TimelineEntry } from './timeline.ts';
 
@@ -21,6 +22,8 @@ export class ThreadMessage {
   /** Pictures open in the page's own viewer, not in a new window. */
   readonly viewer = input(false, { transform: booleanAttribute });
   readonly openAttachment = output<OpenedAttachment>();
+
+  protected readonly srcset = pictureSrcset;
 
   protected hostClass(): string {
     const entry = this.entry();

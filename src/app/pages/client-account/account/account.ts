@@ -88,7 +88,11 @@ export class AccountPage {
 
   protected passwordChanged(revoked: number): void {
     const { activeSessions = 1 } = this.account.value() ?? {};
-    this.patch({ hasPassword: true, activeSessions: Math.max(1, activeSessions - revoked) });
+    this.patch({
+      hasPassword: true,
+      pendingEmail: null,
+      activeSessions: Math.max(1, activeSessions - revoked),
+    });
   }
 
   protected pickLanguage(locale: LocaleCode): void {

@@ -1,0 +1,117 @@
+import { once } from 'node:events';
+import { connect as dial, createServer, type AddressInfo, type Socket } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import { sql } from 'drizzle-orm';
+import { afterAll, describe, expect, it, vi } from 'vitest';
+import { connectToServer } from './connect.ts';
+
+const server = process.env['TEST_DATABASE_URL'];
+
+/** A way to the database that can be cut: with a bang, or so that neither side hears of it. */
+async function openRoad(address: URL) {
+  const travellers = new Set<Socket>();
+  let silent = false;
+  const road = createServer((near) => {
+    const far = dial(Number(address.port), address.hostname);
+    for (const [from, to] of [
+      [near, far],
+      [far, near],
+    ]) {
+      travellers.add(from);
+      from.on('data', (data) => silent || to.write(data));
+      from.on('close', () => silent || to.destroy());
+      from.on('error', () => undefined);
+    }
+  });
+  const open = async (port = 0) => {
+    road.listen(port, '127.0.0.1');
+    await once(road, 'listening');
+    return (road.address() as AddressInfo).port;
+  };
+  const port = await open();
+  const through = new URL(address);
+  through.host = `127.0.0.1:${port}`;
+  return {
+    url: through.href,
+    cut() {
+      for (const traveller of travellers) traveller.destroy();
+      travellers.clear();
+    },
+    silence(on: boolean) {
+      silent = on;
+      travellers.clear();
+    },
+    close: () => void road.close(),
+    open: () => open(port),
+  };
+}
+
+describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, async () => {
+  const road = await openRoad(new URL(server ?? 'postgres://none'));
+  const { db, alone, close } = await connectToServer(road.url);
+  afterAll(async () => {
+    await close();
+    road.cut();
+    road.close();
+  });
+
+  const ask = () => db.execute(sql`SELECT pg_sleep(0.002)`);
+  const begin = () => db.transaction((tx) => tx.execute(sql`SELECT pg_sleep(0.002)`));
+
+  /** Fifty callers who never stop asking. Answers how many answers failed. */
+  async function load(until: Promise<unknown>): Promise<{ good: number; failed: number }> {
+    const count = { good: 0, failed: 0 };
+    let over = false;
+    const caller = async (call: () => Promise<unknown>) => {
+      while (!over)
+        await call().then(
+          () => count.good++,
+          () => count.failed++,
+        );
+    };
+    const callers = Array.from({ length: 50 }, (_, index) => caller(index % 2 ? ask : begin));
+    await until;
+    over = true;
+    await Promise.all(callers);
+    return count;
+  }
+
+  it('costs what was under way, and nothing afterwards', async () => {
+    const cuts = async () => {
+      for (let cut = 0; cut < 10; cut++) {
+        await wait(200);
+        road.cut();
+      }
+    };
+    expect((await load(cuts())).failed).toBeGreaterThan(40);
+    expect(await load(wait(500))).toMatchObject({ failed: 0 });
+  });
+
+  it('takes no job along', async () => {
+    await expect(alone(async () => road.cut())).rejects.toThrow();
+    let runs = 0;
+    await alone(async () => void runs++);
+    expect(runs).toBe(1);
+  });
+
+  it('is waited for at the start', async () => {
+    const log = vi.spyOn(console, 'log').mockImplementation(() => undefined);
+    road.close();
+    const starting = connectToServer(road.url);
+    await vi.waitFor(() => expect(log).toHaveBeenCalledWith('Waiting for the database (ECONNREFUSED)'));
+    await road.open();
+    await (await starting).close();
+  });
+
+  it('is noticed when the network says nothing', async () => {
+    const silence = async () => {
+      await wait(100);
+      road.silence(true);
+      await wait(1000);
+      road.silence(false);
+      await wait(12_000);
+    };
+    await load(silence());
+    expect(await load(wait(500))).toMatchObject({ failed: 0 });
+  });
+});
