@@ -1,5 +1,17 @@
 import { Type, type Static } from 'typebox';
 import { Flash, FlashStatus } from './discovery.ts';
+import {
+  LANGUAGE_NAME_MAX,
+  LANGUAGES_MAX,
+  LOOKING_FOR_MAX,
+  MAX_PAGE_STYLES,
+  MAX_WANTED_STYLES,
+  MAX_WANTED_ZONES,
+  WANTED_MAX_SESSIONS,
+  WANTED_NOTE_MAX,
+  WANTED_TEXT_MAX,
+  WANTED_TITLE_MAX,
+} from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import {
   AvailabilityHint,
@@ -63,14 +75,14 @@ export const ArtistProfilePatch = Patch({
   displayName: Text(1, 120),
   city: Text(1, 80),
   studioName: Nullable(Text(0, 120)),
-  /** At most 500 characters, or as long as the saved one. */
+  /** At most `BIO_MAX` characters, or as long as the saved one. */
   bio: Nullable(Text(0, 20_000)),
-  lookingForText: Nullable(Text(0, 280)),
-  languages: Type.Array(Text(1, 40), { maxItems: 8 }),
+  lookingForText: Nullable(Text(0, LOOKING_FOR_MAX)),
+  languages: Type.Array(Text(1, LANGUAGE_NAME_MAX), { maxItems: LANGUAGES_MAX }),
   logoUrl: Nullable(PictureUrl),
   coverUrl: Nullable(PictureUrl),
-  styleSlugs: Type.Array(Slug, { maxItems: 3, uniqueItems: true }),
-  secondaryStyleSlugs: Type.Array(Slug, { maxItems: 3, uniqueItems: true }),
+  styleSlugs: Type.Array(Slug, { maxItems: MAX_PAGE_STYLES, uniqueItems: true }),
+  secondaryStyleSlugs: Type.Array(Slug, { maxItems: MAX_PAGE_STYLES, uniqueItems: true }),
   /** A handle, or the address of a profile. */
   instagram: Nullable(Text(0, 200)),
   publicEmail: Nullable(TypedEmail),
@@ -139,16 +151,16 @@ export type FlashStatusBody = Static<typeof FlashStatusBody>;
 // Wanted posts
 
 export const WantedBody = Body({
-  title: Text(1, 120),
-  description: Text(0, 1200),
-  zoneSlugs: Type.Array(Slug, { maxItems: 8 }),
+  title: Text(1, WANTED_TITLE_MAX),
+  description: Text(0, WANTED_TEXT_MAX),
+  zoneSlugs: Type.Array(Slug, { maxItems: MAX_WANTED_ZONES }),
   sizeMinCm: Centimetres,
   sizeMaxCm: Centimetres,
-  styleSlugs: Type.Array(Slug, { maxItems: 3 }),
+  styleSlugs: Type.Array(Slug, { maxItems: MAX_WANTED_STYLES }),
   moodSlugs: Type.Array(Slug, { maxItems: 50 }),
-  sessions: Type.Integer({ minimum: 1, maximum: 10 }),
+  sessions: Type.Integer({ minimum: 1, maximum: WANTED_MAX_SESSIONS }),
   reducedRate: Type.Boolean(),
-  priceNote: Nullable(Text(0, 160)),
+  priceNote: Nullable(Text(0, WANTED_NOTE_MAX)),
   city: Nullable(Text(0, 80)),
   expiresAt: Nullable(Instant),
 });

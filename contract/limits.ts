@@ -18,6 +18,21 @@ export const MAX_REFERENCES = 5;
 export const BRIEF_TEXT_MAX = 2000;
 export const BRIEF_TITLE_MAX = 80;
 
+// An artist's page
+export const BIO_MAX = 500;
+export const LOOKING_FOR_MAX = 280;
+export const LANGUAGES_MAX = 8;
+export const LANGUAGE_NAME_MAX = 40;
+export const MAX_PAGE_STYLES = 3;
+
+// Wanted posts
+export const WANTED_TITLE_MAX = 120;
+export const WANTED_TEXT_MAX = 1200;
+export const WANTED_NOTE_MAX = 160;
+export const MAX_WANTED_ZONES = 8;
+export const MAX_WANTED_STYLES = 3;
+export const WANTED_MAX_SESSIONS = 10;
+
 // Conversations
 export const MESSAGE_MAX = 2000;
 export const ANSWER_MAX_PHOTOS = 5;

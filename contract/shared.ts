@@ -275,6 +275,10 @@ export const ERRORS = {
   ALERT_POINTLESS: { status: 400, message: 'Questo avviso non serve più.' },
   PAGE_EXISTS: { status: 409, message: 'Esiste già una pagina con questo nome.' },
   PAGE_CLAIMED: { status: 409, message: 'Questa pagina ha già il suo artista.' },
+  PAGE_INCOMPLETE: {
+    status: 409,
+    message: 'Per pubblicare la pagina servono la città e almeno uno stile principale.',
+  },
   CLAIM_REVIEWED: { status: 409, message: 'Questa richiesta è già stata esaminata.' },
   ALREADY_ARTIST: { status: 409, message: 'Questo account ha già un profilo artista.' },
 } as const satisfies Record<string, { status: number; message: string }>;

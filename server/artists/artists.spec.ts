@@ -1,12 +1,13 @@
 import { eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import type { Flash, FlashStatus } from '../../contract/discovery.ts';
+import type { ArtistProfile, ArtistProfilePatch, WorkList } from '../../contract/artist-work.ts';
+import type { Flash, FlashStatus, WantedPost } from '../../contract/discovery.ts';
 import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { DAY, fromNow } from '../clock.ts';
-import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { artists, artistSettings, flashDesigns, waitlistEntries } from '../database/schema/artists.ts';
 import { openTestApp } from '../testing.ts';
 import { newRequest } from '../testing/exchange.ts';
-import { signUp } from '../testing/people.ts';
+import { Browser, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
 
@@ -23,6 +24,177 @@ async function signUpArtist(settings: Partial<typeof artistSettings.$inferInsert
   const stored = async () => (await db.select().from(artistSettings).where(mine))[0];
   return { browser, artist, setBooks, stored };
 }
+
+describe('the profile', () => {
+  const guest = new Browser(app);
+
+  async function newProfile(name: string) {
+    const { browser } = await signUp(app, { name });
+    await browser.post('/me/artist-profile');
+    const read = async () => (await browser.get('/studio/profile')).json<ArtistProfile>();
+    const change = async (body: ArtistProfilePatch) => {
+      const answer = await browser.call('PATCH', '/studio/profile', body);
+      return answer.json<ArtistProfile & { code?: string }>();
+    };
+    return { browser, read, change };
+  }
+
+  it('remembers where its first run goes on', async () => {
+    const { read, change } = await newProfile('Lia Passi');
+    const steps = [(await read()).wizardStep];
+    const answers: ArtistProfilePatch[] = [
+      { workMode: 'SOLO' },
+      { city: 'Milan' },
+      { styleSlugs: ['blackwork'] },
+      { instagram: null },
+      { published: false, onboarded: true },
+    ];
+    for (const answer of answers) steps.push((await change(answer)).wizardStep);
+    expect(steps).toEqual([1, 2, 3, 4, 5, null]);
+    expect(await read()).toMatchObject({ city: 'Milano', missing: ['COVER', 'PHOTO', 'PORTFOLIO', 'BIO'] });
+  });
+
+  it('needs a city and a style before it is published, and is nobody’s while it is hidden', async () => {
+    const { read, change } = await newProfile('Ada Velo');
+    expect((await change({ published: true })).code).toBe('PAGE_INCOMPLETE');
+    const { slug } = await change({ city: 'Roma', styleSlugs: ['dotwork'], published: true });
+    expect((await guest.get(`/artists/${slug}`)).statusCode).toBe(200);
+    await change({ published: false });
+    expect((await guest.get(`/artists/${slug}`)).statusCode).toBe(404);
+    expect((await read()).published).toBe(false);
+  });
+
+  it('has an address that follows the name until somebody may have kept it', async () => {
+    const { change } = await newProfile('Ugo Primo');
+    await newProfile('Ugo Terzo');
+    expect((await change({ displayName: 'Ugo Terzo' })).slug).toBe('ugo-terzo-2');
+    expect((await change({ displayName: 'Ugo  Terzo' })).slug).toBe('ugo-terzo-2');
+    const published = { city: 'Roma', styleSlugs: ['dotwork'], published: true };
+    expect((await change({ ...published, displayName: 'Ugo Primo' })).slug).toBe('ugo-primo');
+    expect((await change({ published: false, displayName: 'Altro Nome' })).slug).toBe('ugo-primo');
+  });
+
+  it('is stored clean, whatever is typed', async () => {
+    const { change } = await newProfile('Pia Lima');
+    const changes = {
+      instagram: 'https://www.instagram.com/pia.lima?igsh=abc',
+      publicEmail: ' Pia@Example.org ',
+      showPublicEmail: true,
+      styleSlugs: ['watercolor', 'dotwork'],
+      secondaryStyleSlugs: ['dotwork', 'fineline'],
+    };
+    expect(await change(changes)).toMatchObject({
+      socials: { instagram: 'pia.lima', publicEmail: 'pia@example.org' },
+      stylesMain: [{ slug: 'acquerello' }, { slug: 'dotwork' }],
+      stylesSecondary: [{ slug: 'fineline' }],
+    });
+    expect(await change({ publicEmail: null })).toMatchObject({ showPublicEmail: false });
+    expect((await change({ logoUrl: 'https://example.org/me.webp' })).code).toBe('IMAGE_UNKNOWN');
+    expect((await change({ bio: 'x'.repeat(501) })).code).toBe('INVALID');
+  });
+});
+
+describe('the work', () => {
+  it('shows new photos first, and belongs to its artist alone', async () => {
+    const { browser } = await signUpArtist();
+    const photo = { healed: false, position: 0 };
+    for (const key of ['kitsune', 'hannya-bw']) {
+      await browser.post('/studio/work/portfolio', { ...photo, imageUrl: `/img/${key}.webp` });
+    }
+    const read = async () => (await browser.get('/studio/work')).json<WorkList>().portfolio;
+    const [newest] = await read();
+    expect(newest.imageUrl).toBe('/img/hannya-bw.webp');
+
+    const path = `/studio/work/portfolio/${newest.id}`;
+    const facts = { styleSlug: 'japanese', zoneSlug: 'coscia-dx', sizeCm: 30, hours: 6 };
+    expect((await browser.call('PATCH', path, facts)).json()).toMatchObject({
+      style: { slug: 'giapponese' },
+      zone: { slug: 'coscia-dx', regionId: expect.any(String) },
+      sizeCm: 30,
+      hours: 6,
+    });
+    expect((await browser.call('PATCH', path, { zoneSlug: null })).json()).toMatchObject({ zone: null });
+    const stranger = (await signUpArtist()).browser;
+    expect((await stranger.call('PATCH', path, { healed: true })).statusCode).toBe(404);
+    await stranger.call('DELETE', path);
+    expect(await read()).toHaveLength(2);
+    await browser.call('DELETE', path);
+    expect(await read()).toHaveLength(1);
+  });
+
+  it('keeps archived designs apart, and hangs one anew whose last day has passed', async () => {
+    const { browser, artist } = await signUpArtist();
+    const design = { imageUrl: '/img/kitsune.webp', title: 'Volpe', priceCents: 26_000, sizeCm: 12 };
+    const body = { ...design, availableUntil: fromNow(-DAY), styleSlug: null };
+    const { id, status } = (await browser.post('/studio/work/flash', body)).json<Flash>();
+    expect(status).toBe('AVAILABLE');
+    const move = async (to: FlashStatus) =>
+      (await browser.post(`/studio/work/flash/${id}/status`, { status: to })).json<Flash>();
+    const onPage = async () =>
+      (await browser.get(`/artists/${artist.slug}`)).json<{ flashAvailable: Flash[] }>().flashAvailable;
+    await db.update(artists).set({ published: true }).where(eq(artists.id, artist.id));
+    expect(await onPage()).toEqual([]);
+
+    await move('SOLD');
+    await move('ARCHIVED');
+    const read = async (query = '') => (await browser.get(`/studio/work${query}`)).json<WorkList>();
+    expect(await read()).toMatchObject({ flash: [], counts: { ARCHIVED: 1 } });
+    expect((await read('?archived=1')).flash).toMatchObject([{ id, status: 'ARCHIVED' }]);
+    await move('SOLD');
+    expect(await move('AVAILABLE')).toMatchObject({ status: 'AVAILABLE', availableUntil: null });
+    expect(await onPage()).toMatchObject([{ id }]);
+  });
+});
+
+it('publishes, closes and reopens wanted posts, and counts their answers', async () => {
+  const { browser } = await signUpArtist();
+  const post = {
+    title: 'Falene',
+    description: '',
+    zoneSlugs: ['sterno', 'sterno'],
+    sizeMinCm: 12,
+    sizeMaxCm: 24,
+    styleSlugs: ['blackwork'],
+    moodSlugs: ['insetti'],
+    sessions: 2,
+    reducedRate: true,
+    priceNote: '',
+    city: null,
+    expiresAt: fromNow(-DAY),
+  };
+  expect((await browser.post('/studio/wanted', { ...post, sizeMaxCm: 5 })).json().code).toBe('INVALID');
+  const { id, ...published } = (await browser.post('/studio/wanted', post)).json<WantedPost>();
+  expect(published).toMatchObject({
+    status: 'OPEN',
+    answers: 0,
+    zones: [{ slug: 'sterno' }],
+    priceNote: null,
+  });
+
+  const change = async (body: object, who = browser) => who.call('PATCH', `/studio/wanted/${id}`, body);
+  expect((await change({ status: 'PAUSED' })).json()).toMatchObject({ status: 'PAUSED', title: 'Falene' });
+  const reopened = await change({ status: 'OPEN', expiresAt: null });
+  expect(reopened.json()).toMatchObject({ status: 'OPEN', expiresAt: null });
+  expect((await change({ status: 'PAUSED' }, (await signUpArtist()).browser)).statusCode).toBe(404);
+  await browser.call('DELETE', `/studio/wanted/${id}`);
+  expect((await browser.get('/studio/wanted')).json()).toEqual([]);
+});
+
+it('lets artists take people off their own waiting list', async () => {
+  const { browser, artist } = await signUpArtist();
+  const people = ['Primo', 'Secondo'].map((name) => ({
+    artistId: artist.id,
+    name,
+    email: `${name}@example.org`,
+  }));
+  for (const person of people) await db.insert(waitlistEntries).values(person);
+  const read = async () => (await browser.get('/studio/waitlist')).json<{ id: string; name: string }[]>();
+  const [first, second] = await read();
+  await (await signUpArtist()).browser.call('DELETE', `/studio/waitlist/${first.id}`);
+  expect(await read()).toMatchObject([{ name: 'Primo' }, { name: 'Secondo' }]);
+  await browser.call('DELETE', `/studio/waitlist/${first.id}`);
+  expect(await read()).toEqual([second]);
+});
 
 describe('books', () => {
   it('open until the day that the artist names, and forget a planned reopening', async () => {

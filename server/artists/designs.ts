@@ -20,6 +20,9 @@ export const isDesignFree = sql<boolean>`(${isOnOffer} AND ${isInTime})`;
 export const designStatus = sql<FlashStatus>`(CASE
   WHEN NOT ${isOnOffer} THEN ${status} WHEN ${isInTime} THEN 'AVAILABLE' ELSE 'ARCHIVED' END)`;
 
+/** The status as the artist reads it, who decides what becomes of a design after its last day. */
+export const ownDesignStatus = sql<FlashStatus>`(CASE WHEN ${isOnOffer} THEN 'AVAILABLE' ELSE ${status} END)`;
+
 /** The columns that say whether an artist takes requests for ready designs. */
 export const FLASH_TERMS = {
   ...BOOKS,

@@ -35,7 +35,7 @@ export async function createArtist(tx: Database, userId: string, artist: NewArti
 }
 
 /** The first free one of "anna-neri", "anna-neri-2", "anna-neri-3" and so on. */
-async function takeSlug(tx: Database, name: string): Promise<string> {
+export async function takeSlug(tx: Database, name: string): Promise<string> {
   const wish = slugify(name) || 'artista';
   for (let turn = 1; ; turn++) {
     const slug = turn === 1 ? wish : `${wish}-${turn}`;

@@ -1,5 +1,5 @@
 import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
-import type { Flash } from '../../contract/discovery.ts';
+import type { Flash, FlashStatus } from '../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
 import { designStatus, FLASH_TERMS, takesFlash } from '../artists/designs.ts';
 import { stylesOf } from '../catalog/values.ts';
@@ -36,14 +36,15 @@ export function flashBoard(
   return readDesigns(db, onBoard, viewer);
 }
 
-/** Designs as clients read them. What depends on the viewer is left out for nobody in particular. */
+/** What depends on the viewer is left out for nobody in particular. */
 export async function readDesigns(
   db: Database,
   which: SQL | undefined,
   viewer: Viewer = NOBODY,
+  status: SQL<FlashStatus> = designStatus,
 ): Promise<Flash[]> {
   const rows = await db
-    .select({ design: flashDesigns, status: designStatus, terms: FLASH_TERMS, artist: BADGE })
+    .select({ design: flashDesigns, status, terms: FLASH_TERMS, artist: BADGE })
     .from(flashDesigns)
     .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))

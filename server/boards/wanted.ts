@@ -24,7 +24,7 @@ export async function openPost(db: Database, id: string, viewer: Viewer): Promis
   return post;
 }
 
-async function readPosts(db: Database, which: SQL | undefined, viewer: Viewer): Promise<WantedPost[]> {
+export async function readPosts(db: Database, which: SQL | undefined, viewer: Viewer): Promise<WantedPost[]> {
   const rows = await db
     .select({ post: wantedPosts, artist: BADGE })
     .from(wantedPosts)

@@ -54,7 +54,10 @@ export const ARTISTS: readonly SampleArtist[] = [
   artist(
     'Irene Bortolan',
     'Milano',
-    [['fineline', 'minimal'], ['single-line']],
+    [
+      ['fineline', 'minimal'],
+      ['single-line', 'illustrativo'],
+    ],
     'Linee sottili, rami, foglie e simboli piccoli. Lavoro con una persona alla volta e il disegno lo posiziono con te davanti allo specchio, finché non sta bene davvero.',
     {
       studioName: STUDIO_NAME,

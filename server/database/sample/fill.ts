@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { sql } from 'drizzle-orm';
 import { hashPassword } from '../../auth/passwords.ts';
+import { storePicture } from '../../media/pictures.ts';
 import { createDraft, updateDraft } from '../../projects/drafts.ts';
 import { sendToStudio } from '../../projects/studio-intake.ts';
 import type { Settings } from '../../settings.ts';
@@ -11,6 +12,7 @@ import { STUDIO_NAME } from './artists.ts';
 import { fillCalendars } from './calendars.ts';
 import { onDay } from './days.ts';
 import { announce, emailOf, hangWork, openPages, openStudio } from './marketplace.ts';
+import { PHOTOS, photoFile, type SamplePhoto } from './photos.ts';
 import { CLIENT, stories } from './stories.ts';
 import { tell } from './story.ts';
 
@@ -26,12 +28,12 @@ export interface SampleAccess {
  */
 export async function fillWithSamples(
   { db, embedded }: Pick<Connection, 'db' | 'embedded'>,
-  { sampleData }: Pick<Settings, 'sampleData'>,
+  { sampleData, dataDir }: Pick<Settings, 'sampleData' | 'dataDir'>,
 ): Promise<SampleAccess | null> {
   if (!embedded || !sampleData || !(await isEmpty(db))) return null;
   const password = newPassword();
   const passwordHash = await hashPassword(password);
-  await db.transaction((tx) => fill(tx, passwordHash));
+  await db.transaction((tx) => fill(tx, passwordHash, dataDir));
   const person = (name: string, role: string) => ({ name, email: emailOf(name), role });
   return {
     password,
@@ -57,7 +59,7 @@ function newPassword(): string {
   return Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('');
 }
 
-async function fill(tx: Database, passwordHash: string): Promise<void> {
+async function fill(tx: Database, passwordHash: string, dataDir: string): Promise<void> {
   const desk = { name: 'Paola Remondini', email: emailOf('Paola Remondini') };
   const account = { passwordHash, emailProvenAt: onDay(-90, 9) };
   const [client, reception] = await tx
@@ -74,7 +76,7 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
     if (!person) throw new Error(`No sample artist is called ${name}.`);
     return person;
   };
-  const designs = await hangWork(tx, people);
+  const designs = await hangWork(tx, people, await storePhotos(tx, dataDir));
   const seatOf = await openStudio(tx, people, { ...desk, userId: reception.id });
   await fillCalendars(tx, people, seatOf);
   await announce(tx, of);
@@ -128,6 +130,15 @@ async function fill(tx: Database, passwordHash: string): Promise<void> {
     client_read = (SELECT max(seq) FROM thread_items WHERE submission_id = submissions.id)
     WHERE state NOT IN ('NEW', 'INFO_REQUESTED')`);
   await tx.delete(outbox);
+}
+
+/** The photos go the way of all uploads, and so come in every size. */
+async function storePhotos(tx: Database, dataDir: string): Promise<Map<SamplePhoto, string>> {
+  const stored = PHOTOS.map(async (photo) => {
+    const path = await storePicture(tx, dataDir, photoFile(photo), { kind: 'portfolio' });
+    return [photo, path] as const;
+  });
+  return new Map(await Promise.all(stored));
 }
 
 /** A project that the studio's desk has yet to give to somebody. */

@@ -29,7 +29,10 @@ import {
 } from '../schema/studios.ts';
 import { ARTISTS, STUDIO_NAME, type SampleArtist } from './artists.ts';
 import { onDay } from './days.ts';
+import { PHOTOS, type SamplePhoto } from './photos.ts';
 import { DESIGNS, PORTFOLIO } from './pictures.ts';
+
+type WaitingRow = typeof waitlistEntries.$inferInsert;
 
 export interface Person extends Owner, SampleArtist {
   readonly email: string;
@@ -73,7 +76,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
         published: true,
         firstPublishedAt: onDay(-180 + index, 12),
         logoUrl: `/img/${emblems[index]}-320.webp`,
-        coverUrl: `/img/${portfolioOf(person)[0].key}.webp`,
+        coverUrl: `/img/${coverOf(person, emblems[index])}.webp`,
         searchText: searchText(name, studioName, city),
       };
     }),
@@ -97,6 +100,11 @@ function portfolioOf({ styles, also }: SampleArtist) {
   return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
 }
 
+function coverOf(person: SampleArtist, emblem: string): string {
+  const [first, ...others] = portfolioOf(person).map(({ key }) => key);
+  return others.find((key) => key !== emblem) ?? first;
+}
+
 /**
  * A drawing in their styles as each artist's picture: the one that those before have taken least and that the
  * fewest others could take.
@@ -116,21 +124,54 @@ function emblemsOf(people: readonly SampleArtist[]): string[] {
   return emblems;
 }
 
-export async function hangWork(tx: Database, people: readonly Person[]): Promise<Map<string, string>> {
+/** Each photo hangs with few artists of its style, first with those who have little, and no motif twice. */
+function photosOf(people: readonly Person[]): Map<Person, SamplePhoto[]> {
+  const walls = new Map(people.map((person) => [person, [] as SamplePhoto[]]));
+  for (const photo of PHOTOS) {
+    [...walls]
+      .filter(([{ styles, also }]) => [...styles, ...also].includes(photo.style))
+      .filter(([, wall]) => !wall.some(({ subject }) => subject === photo.subject))
+      .sort(([, one], [, other]) => one.length - other.length)
+      .slice(0, ARTISTS_PER_PHOTO)
+      .forEach(([, wall]) => wall.push(photo));
+  }
+  return walls;
+}
+const ARTISTS_PER_PHOTO = 4;
+const MOST_PICTURES = 12;
+
+/** `files` says where each photo is kept. */
+export async function hangWork(
+  tx: Database,
+  people: readonly Person[],
+  files: ReadonlyMap<SamplePhoto, string>,
+): Promise<Map<string, string>> {
+  const photos = photosOf(people);
   await tx.insert(portfolioItems).values(
-    people.flatMap((person, index) =>
-      portfolioOf(person).map(({ key, alt, styles, zone, sizeCm, hours }, position) => ({
-        artistId: person.id,
+    people.flatMap((person) => {
+      const onSkin = (photos.get(person) ?? []).map((photo) => {
+        return { ...photo, imageUrl: files.get(photo) ?? '', styleSlug: photo.style };
+      });
+      const drawn = portfolioOf(person).map(({ key, styles, ...drawing }) => ({
+        ...drawing,
         imageUrl: `/img/${key}.webp`,
-        alt,
-        zoneSlug: zone,
-        sizeCm,
-        hours,
-        position,
         styleSlug: styles.find((style) => person.styles.includes(style)) ?? styles[0],
-        healed: (position + index) % 3 === 0,
-      })),
-    ),
+        healed: false,
+      }));
+      return [...onSkin, ...drawn]
+        .slice(0, MOST_PICTURES)
+        .map(({ imageUrl, alt, styleSlug, zone, sizeCm, hours, healed }, position) => ({
+          artistId: person.id,
+          imageUrl,
+          alt,
+          styleSlug,
+          zoneSlug: zone,
+          sizeCm,
+          hours,
+          healed,
+          position,
+        }));
+    }),
   );
 
   const designs = DESIGNS.map(({ key, title, style, euros, sizeCm, status }, index) => {
@@ -313,20 +354,21 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
   if (hours.length) await tx.insert(openSlots).values(hours);
 
   await tx.insert(wantedPosts).values(wantedBy(of));
-  await tx.insert(waitlistEntries).values([
-    {
-      artistId: of('Irene Bortolan').id,
-      name: 'Paolo Crivellin',
-      email: 'paolo.attesa@example.org',
-      neededHours: 2,
-    },
-    {
-      artistId: of('Tommaso Ghelfi').id,
-      name: 'Anita Morselli',
-      email: 'anita.attesa@example.org',
-      neededHours: 6,
-    },
-  ]);
+  const waiting = (name: string, artist: string, sinceDays: number, needs: Partial<WaitingRow>) => ({
+    name,
+    artistId: of(artist).id,
+    email: `${slugify(name.split(' ')[0])}.attesa@example.org`,
+    createdAt: onDay(-sinceDays, 16),
+    ...needs,
+  });
+  await tx
+    .insert(waitlistEntries)
+    .values([
+      waiting('Giulia Ferrantini', 'Irene Bortolan', 45, { neededHours: 3, notifiedAt: onDay(-12, 10) }),
+      waiting('Bartolomeo Santacaterina', 'Irene Bortolan', 34, { noticeHours: 48 }),
+      waiting('Paolo Crivellin', 'Irene Bortolan', 6, { neededHours: 2, noticeHours: 24 }),
+      waiting('Anita Morselli', 'Tommaso Ghelfi', 20, { neededHours: 6 }),
+    ]);
 
   const unclaimed = [
     { displayName: 'Ada Remoldini', city: 'Lecce', styleSlugs: ['fineline', 'acquerello'] },
@@ -383,6 +425,16 @@ function wantedBy(of: (name: string) => Person): (typeof wantedPosts.$inferInser
       sizeMaxCm: 20,
       moodSlugs: ['botanico'],
       description: 'Genziana, arnica, stella alpina: vorrei farle crescere lungo un costato.',
+    },
+    {
+      artistId: of('Irene Bortolan').id,
+      title: 'Felce lungo il braccio',
+      styleSlugs: ['fineline'],
+      zoneSlugs: ['braccio-sx-intero'],
+      sizeMinCm: 25,
+      sizeMaxCm: 30,
+      createdAt: onDay(-50, 10),
+      expiresAt: onDay(-3, 20),
     },
     {
       artistId: of('Agnese Zamboletti').id,

@@ -12,12 +12,12 @@ import { artists, artistSettings } from '../schema/artists.ts';
 import { projects, proposals, submissions } from '../schema/projects.ts';
 import { fillWithSamples } from './fill.ts';
 
-const { app, db } = await openTestApp();
+const { app, db, settings } = await openTestApp();
 const fresh = { db, embedded: true };
 
 const untouched = [
-  await fillWithSamples({ db, embedded: false }, { sampleData: true }),
-  await fillWithSamples(fresh, { sampleData: false }),
+  await fillWithSamples({ db, embedded: false }, { ...settings, sampleData: true }),
+  await fillWithSamples(fresh, { ...settings, sampleData: false }),
   await db.$count(users),
 ];
 it('stays away from a server, and from whoever wants an empty database', () => {
@@ -25,7 +25,7 @@ it('stays away from a server, and from whoever wants an empty database', () => {
 });
 
 describe('a new database', async () => {
-  const samples = await fillWithSamples(fresh, { sampleData: true });
+  const samples = await fillWithSamples(fresh, { ...settings, sampleData: true });
   if (!samples) throw new Error('The new database was not filled.');
   const { password, people } = samples;
   const [client, artist, owner] = await Promise.all(
@@ -43,7 +43,7 @@ describe('a new database', async () => {
   };
 
   it('is filled once, and nobody is written to', async () => {
-    expect(await fillWithSamples(fresh, { sampleData: true })).toBeNull();
+    expect(await fillWithSamples(fresh, { ...settings, sampleData: true })).toBeNull();
     expect(await db.$count(outbox)).toBe(0);
   });
 

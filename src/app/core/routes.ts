@@ -238,7 +238,8 @@ const ARTIST_ROUTES: Routes = [
   },
   {
     path: 'benvenuto',
-    loadComponent: comingSoon,
+    loadComponent: () =>
+      import('../pages/artist-profile/welcome/welcome.ts').then((m) => m.ArtistWelcomePage),
     data: artistRouteData('a-benvenuto', 'Primo avvio', undefined, { tabs: false }),
   },
   {
@@ -266,21 +267,31 @@ const ARTIST_ROUTES: Routes = [
     loadComponent: comingSoon,
     data: artistRouteData('a-calendario', 'Calendario', 'Calendario'),
   },
-  { path: 'lavori', loadComponent: comingSoon, data: artistRouteData('a-lavori', 'Lavori', 'Lavori') },
-  { path: 'profilo', loadComponent: comingSoon, data: artistRouteData('a-profilo', 'Profilo', 'Profilo') },
+  {
+    path: 'lavori',
+    loadComponent: () => import('../pages/artist-work/work/work.ts').then((m) => m.ArtistWorkPage),
+    data: artistRouteData('a-lavori', 'Lavori', 'Lavori'),
+  },
+  {
+    path: 'profilo',
+    loadComponent: () =>
+      import('../pages/artist-profile/overview/overview.ts').then((m) => m.ArtistProfilePage),
+    data: artistRouteData('a-profilo', 'Profilo', 'Profilo'),
+  },
   {
     path: 'profilo/modifica',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/artist-profile/editor/editor.ts').then((m) => m.ArtistEditPage),
     data: artistRouteData('a-modifica', 'Modifica profilo', 'Profilo', { back: '/artista/profilo' }),
   },
   {
     path: 'wanted',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/artist-profile/wanted/wanted.ts').then((m) => m.ArtistWantedPage),
     data: artistRouteData('a-wanted', 'I miei Wanted', 'Profilo', { back: '/artista/profilo' }),
   },
   {
     path: 'lista-attesa',
-    loadComponent: comingSoon,
+    loadComponent: () =>
+      import('../pages/artist-profile/waiting/waiting.ts').then((m) => m.ArtistWaitlistPage),
     data: artistRouteData('a-lista-attesa', 'Lista d’attesa', 'Profilo', { back: '/artista/profilo' }),
   },
   {

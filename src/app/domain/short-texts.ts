@@ -59,6 +59,19 @@ export function joinParts(...parts: (string | null | undefined)[]): string {
   return parts.filter((part) => part?.trim()).join(DOT_SEPARATOR);
 }
 
+/** "foto, titolo e prezzo" */
+export function joinWithAnd(items: readonly string[]): string {
+  if (items.length < 2) return items.join('');
+  return translate('{list} e {last}', { list: items.slice(0, -1).join(', '), last: items[items.length - 1] });
+}
+
+/** "Manca ancora la foto.", "Mancano ancora la foto e il titolo." */
+export function stillMissing(labels: readonly string[]): string {
+  return labels.length === 1
+    ? translate('Manca ancora {item}.', { item: labels[0] })
+    : translate('Mancano ancora {list}.', { list: joinWithAnd(labels) });
+}
+
 export function joinWithCommas(...parts: (string | null)[]): string {
   return parts.filter((part) => part?.trim()).join(', ');
 }

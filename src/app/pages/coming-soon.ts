@@ -22,7 +22,7 @@ import { Tr } from '../ui/tr.ts';
     <p class="vl-p">{{ 'Stiamo ancora preparando questa pagina.' | tr }}</p>
     @if (!isForArtists()) {
       <a vl-button="primary-m" routerLink="/app/progetti/brief">{{ 'Descrivi il tuo progetto' | tr }}</a>
-    } @else if (!isFirstRun()) {
+    } @else {
       <a vl-button="secondary-m" routerLink="/artista/richieste">{{ 'Richieste' | tr }}</a>
     }
   `,
@@ -47,8 +47,6 @@ export class ComingSoonPage {
   protected readonly isForArtists = computed(
     () => this.auth.isArtist() && ['art', 'std'].includes(this.route.meta().shell),
   );
-  /** It has to be gone through before any other page of the area opens. */
-  protected readonly isFirstRun = computed(() => this.route.meta().screen === 'a-benvenuto');
 
   constructor() {
     inject(HeaderTitleService).setHeadingLevel('div');

@@ -16,6 +16,7 @@ import { Tr } from './tr.ts';
         <vl-image-picker
           readonly
           eager
+          position="50% 24%"
           [value]="profile().coverUrl"
           [caption]="(variant() === 'studio' ? 'Foto dello studio' : 'Foto di copertina') | tr"
           [subLabel]="'nessuna foto' | tr"

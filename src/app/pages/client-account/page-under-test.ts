@@ -32,15 +32,23 @@ export async function openPage<T>(
     return control.getAttribute('aria-label') ?? (label ?? control).textContent.trim();
   };
   const find = (name: string) => all('button, a').find((control) => nameOf(control).startsWith(name));
+  const press = (name: string) => {
+    const control = find(name);
+    if (!control) throw new Error(`There is no "${name}"`);
+    control.click();
+  };
   return {
     find,
     text: () => element.textContent,
     textsOf: (selector: string) => all(selector).map(({ textContent }) => textContent.trim()),
     async tap(name: string): Promise<void> {
-      const control = find(name);
-      if (!control) throw new Error(`There is no "${name}"`);
-      control.click();
+      press(name);
       await fixture.whenStable();
+    },
+    /** The same without waiting for what is still being sent. */
+    async press(name: string): Promise<void> {
+      press(name);
+      await new Promise((drawn) => setTimeout(drawn));
     },
     async fill(placeholder: string, text: string): Promise<void> {
       const field = element.querySelector<HTMLInputElement>(`[placeholder="${placeholder}"]`);

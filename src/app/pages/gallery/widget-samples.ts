@@ -7,6 +7,7 @@ import { FlashGallery } from './flash-gallery.ts';
 import { ProfileGallery } from './profile-gallery.ts';
 import { SettingsGallery } from './settings-gallery.ts';
 import { StudioGallery } from './studio-gallery.ts';
+import { StyleGallery } from './style-gallery.ts';
 import { WizardGallery } from './wizard-gallery.ts';
 
 /** The widgets that know what an artist, a design or a setting is. */
@@ -21,6 +22,7 @@ import { WizardGallery } from './wizard-gallery.ts';
     ProfileGallery,
     SettingsGallery,
     StudioGallery,
+    StyleGallery,
     WizardGallery,
   ],
   template: `
@@ -31,6 +33,7 @@ import { WizardGallery } from './wizard-gallery.ts';
     <vl-profile-gallery />
     <vl-brief-gallery />
     <vl-wizard-gallery />
+    <vl-style-gallery />
     <vl-settings-gallery />
     <vl-studio-gallery />
   `,

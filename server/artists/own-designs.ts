@@ -1,0 +1,89 @@
+import { and, eq, ne } from 'drizzle-orm';
+import type { NewFlashBody } from '../../contract/artist-work.ts';
+import type { Flash, FlashStatus } from '../../contract/discovery.ts';
+import { readDesigns } from '../boards/flash.ts';
+import { NOBODY } from '../boards/viewer.ts';
+import { knownStyle } from '../catalog/values.ts';
+import { DAY, fromNow, isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { flashDesigns } from '../database/schema/artists.ts';
+import { Refusal } from '../errors.ts';
+import { acceptPicture } from '../media/pictures.ts';
+import { ownDesignStatus } from './designs.ts';
+
+const { id, artistId, status } = flashDesigns;
+
+export async function readWall(
+  db: Database,
+  owner: string,
+  { archivedToo }: { archivedToo: boolean },
+): Promise<{ designs: Flash[]; archived: number }> {
+  const own = eq(artistId, owner);
+  const shown = archivedToo ? own : and(own, ne(status, 'ARCHIVED'));
+  return {
+    designs: await readDesigns(db, shown, NOBODY, ownDesignStatus),
+    archived: await db.$count(flashDesigns, and(own, eq(status, 'ARCHIVED'))),
+  };
+}
+
+async function readDesign(db: Database, designId: string): Promise<Flash> {
+  const [design] = await readDesigns(db, eq(id, designId), NOBODY, ownDesignStatus);
+  return design;
+}
+
+export async function hangDesign(
+  db: Database,
+  owner: string,
+  { imageUrl, styleSlug, ...design }: NewFlashBody,
+): Promise<Flash> {
+  const [hung] = await db
+    .insert(flashDesigns)
+    .values({
+      ...design,
+      artistId: owner,
+      imageUrl: await acceptPicture(db, imageUrl),
+      styleSlug: styleSlug && knownStyle(styleSlug),
+    })
+    .returning({ id });
+  return readDesign(db, hung.id);
+}
+
+/** Where an artist can put a design by hand. */
+const MOVES: Readonly<Record<FlashStatus, readonly FlashStatus[]>> = {
+  AVAILABLE: ['AVAILABLE', 'RESERVED', 'SOLD'],
+  RESERVED: ['AVAILABLE', 'RESERVED', 'SOLD'],
+  SOLD: ['AVAILABLE', 'RESERVED', 'SOLD', 'ARCHIVED'],
+  ARCHIVED: ['SOLD', 'ARCHIVED'],
+};
+
+/** A client who held the design keeps the request, but no longer the design. */
+export async function moveDesign(
+  db: Database,
+  owner: string,
+  designId: string,
+  to: FlashStatus,
+): Promise<Flash> {
+  await db.transaction(async (tx) => {
+    const [design] = await tx
+      .select({ status: ownDesignStatus, availableUntil: flashDesigns.availableUntil })
+      .from(flashDesigns)
+      .where(and(eq(id, designId), eq(artistId, owner)))
+      .for('update');
+    if (!design) throw new Refusal('NOT_FOUND');
+    if (design.status === to) return;
+    if (!MOVES[design.status].includes(to)) throw new Refusal('STATE_CHANGED');
+    // Back on the wall means that clients can have it again.
+    const isOver = to === 'AVAILABLE' && design.availableUntil !== null && isPast(design.availableUntil);
+    await tx
+      .update(flashDesigns)
+      .set({
+        status: to,
+        heldBy: null,
+        reservedUntil: to === 'RESERVED' ? fromNow(DAY) : null,
+        archivedAt: to === 'ARCHIVED' ? fromNow() : null,
+        ...(isOver && { availableUntil: null }),
+      })
+      .where(eq(id, designId));
+  });
+  return readDesign(db, designId);
+}

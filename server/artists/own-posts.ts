@@ -1,0 +1,78 @@
+import { and, count, eq, inArray } from 'drizzle-orm';
+import type { WantedBody, WantedPatch } from '../../contract/artist-work.ts';
+import type { WantedPost } from '../../contract/discovery.ts';
+import { NOBODY } from '../boards/viewer.ts';
+import { readPosts } from '../boards/wanted.ts';
+import { acceptMoods, acceptZones, distinct, knownStyle } from '../catalog/values.ts';
+import type { Database } from '../database/connect.ts';
+import { wantedPosts } from '../database/schema/artists.ts';
+import { projects } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { cityColumns } from './derived-columns.ts';
+
+const ownPost = (artistId: string, id: string) =>
+  and(eq(wantedPosts.id, id), eq(wantedPosts.artistId, artistId));
+
+/** The artist's posts, or one of them, with the number of clients who answered. */
+export async function readOwnPosts(db: Database, artistId: string, id?: string): Promise<WantedPost[]> {
+  const which = id ? ownPost(artistId, id) : eq(wantedPosts.artistId, artistId);
+  const posts = await readPosts(db, which, NOBODY);
+  const ids = posts.map((post) => post.id);
+  const answers = await db
+    .select({ id: projects.sourceWantedId, count: count() })
+    .from(projects)
+    .where(and(inArray(projects.sourceWantedId, ids), eq(projects.status, 'SENT')))
+    .groupBy(projects.sourceWantedId);
+  const counts = new Map(answers.map((row) => [row.id, row.count]));
+  return posts.map((post) => ({ ...post, answers: counts.get(post.id) ?? 0 }));
+}
+
+export async function publishPost(db: Database, artistId: string, body: WantedBody): Promise<WantedPost> {
+  const [{ id }] = await db
+    .insert(wantedPosts)
+    .values({ ...body, ...accepted(body), artistId })
+    .returning({ id: wantedPosts.id });
+  const [post] = await readOwnPosts(db, artistId, id);
+  return post;
+}
+
+export async function changePost(
+  db: Database,
+  artistId: string,
+  id: string,
+  patch: WantedPatch,
+): Promise<WantedPost> {
+  const own = ownPost(artistId, id);
+  await db.transaction(async (tx) => {
+    const [before] = await tx.select().from(wantedPosts).where(own).for('update');
+    if (!before) throw new Refusal('NOT_FOUND');
+    const after = { ...before, ...patch };
+    await tx
+      .update(wantedPosts)
+      .set({ ...after, ...accepted(after) })
+      .where(own);
+  });
+  const [post] = await readOwnPosts(db, artistId, id);
+  return post;
+}
+
+/** Projects that came of the post keep their own copy. */
+export async function removePost(db: Database, artistId: string, id: string): Promise<void> {
+  await db.delete(wantedPosts).where(ownPost(artistId, id));
+}
+
+type Choices = Pick<
+  WantedBody,
+  'zoneSlugs' | 'styleSlugs' | 'moodSlugs' | 'sizeMinCm' | 'sizeMaxCm' | 'priceNote' | 'city'
+>;
+
+function accepted({ zoneSlugs, styleSlugs, moodSlugs, sizeMinCm, sizeMaxCm, priceNote, city }: Choices) {
+  if (sizeMinCm > sizeMaxCm) throw new Refusal('INVALID');
+  return {
+    zoneSlugs: acceptZones(zoneSlugs),
+    styleSlugs: distinct(styleSlugs.map(knownStyle)),
+    moodSlugs: acceptMoods(moodSlugs),
+    priceNote: priceNote || null,
+    city: cityColumns(city).city,
+  };
+}

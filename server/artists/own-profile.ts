@@ -1,0 +1,141 @@
+import { and, eq } from 'drizzle-orm';
+import type { ArtistProfile, ArtistProfilePatch, ProfileMissingField } from '../../contract/artist-work.ts';
+import { BIO_MAX } from '../../contract/limits.ts';
+import { instagramFromInput } from '../../src/app/domain/instagram.ts';
+import { slugify } from '../../src/app/domain/slug.ts';
+import type { Person } from '../auth/person.ts';
+import { distinct, knownStyle, stylesOf } from '../catalog/values.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  pageSlugs,
+  portfolioItems,
+  unclaimedProfiles,
+} from '../database/schema/artists.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { acceptPicture, pictureUrl } from '../media/pictures.ts';
+import { BOOKS, booksStatus } from './books.ts';
+import { cityColumns, searchText } from './derived-columns.ts';
+import { isDesignFree } from './designs.ts';
+import { takeSlug } from './new-artist.ts';
+import { nextAvailability } from './next-availability.ts';
+
+type ArtistRow = typeof artists.$inferSelect;
+
+export async function readProfile(
+  db: Database,
+  id: string,
+  { studios, webOrigin }: { studios: Person['studios']; webOrigin: string },
+): Promise<ArtistProfile> {
+  const [{ page, books }] = await db
+    .select({ page: artists, books: BOOKS })
+    .from(artists)
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(eq(artists.id, id));
+  const portfolioCount = await db.$count(portfolioItems, eq(portfolioItems.artistId, id));
+  const { slug, published, timezone, displayName, city, studioName, bio, lookingForText, languages } = page;
+  const { instagram, publicEmail, website, showPublicEmail, workMode } = page;
+  return {
+    slug,
+    publicUrl: `${webOrigin}/artisti/${slug}`,
+    published,
+    missing: missingOf(page, portfolioCount),
+    timezone,
+    displayName,
+    city,
+    studioName,
+    bio,
+    lookingForText,
+    languages,
+    logoUrl: pictureUrl(page.logoUrl),
+    coverUrl: pictureUrl(page.coverUrl),
+    socials: { instagram, publicEmail, website },
+    showPublicEmail,
+    stylesMain: stylesOf(page.styleSlugs),
+    stylesSecondary: stylesOf(page.secondaryStyleSlugs),
+    books: { status: booksStatus(books), nextOpeningAt: books.nextOpeningAt },
+    next: (await nextAvailability(db, [id])).get(id)?.hint ?? null,
+    portfolioCount,
+    flashAvailable: await db.$count(flashDesigns, and(eq(flashDesigns.artistId, id), isDesignFree)),
+    studios: studios.map(({ id, name }) => ({ id, name })),
+    workMode,
+    wizardStep: wizardStepOf(page),
+  };
+}
+
+/** What would make the page better. It can be published without. */
+function missingOf(page: ArtistRow, photos: number): ProfileMissingField[] {
+  const there: Record<ProfileMissingField, unknown> = {
+    COVER: page.coverUrl,
+    PHOTO: page.logoUrl,
+    CITY: page.city,
+    STYLES: page.styleSlugs.length,
+    PORTFOLIO: photos,
+    BIO: page.bio,
+  };
+  return (Object.keys(there) as ProfileMissingField[]).filter((field) => !there[field]);
+}
+
+/** Where the first run goes on: at the first question without an answer. */
+function wizardStepOf({ onboarded, workMode, city, styleSlugs, contactsSeen }: ArtistRow): number | null {
+  if (onboarded) return null;
+  const answered = [workMode, city, styleSlugs.length, contactsSeen];
+  return answered.findIndex((answer) => !answer) + 1 || answered.length + 1;
+}
+
+export async function changeProfile(
+  db: Database,
+  artistId: string,
+  { logoUrl, coverUrl, ...patch }: ArtistProfilePatch,
+): Promise<void> {
+  const pictures = {
+    ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
+    ...(coverUrl !== undefined && { coverUrl: await acceptPicture(db, coverUrl) }),
+  };
+  await db.transaction(async (tx) => {
+    const mine = eq(artists.id, artistId);
+    const [before] = await tx.select().from(artists).where(mine).for('update');
+    const after = { ...changed(before, patch), ...pictures };
+    if (patch.published && !(after.city && after.styleSlugs.length)) throw new Refusal('PAGE_INCOMPLETE');
+    after.slug = await slugFor(tx, before, after.displayName);
+    await tx.update(artists).set(after).where(mine);
+    if (after.slug !== before.slug) await tx.delete(pageSlugs).where(eq(pageSlugs.slug, before.slug));
+  });
+}
+
+function changed(before: ArtistRow, patch: Omit<ArtistProfilePatch, 'logoUrl' | 'coverUrl'>): ArtistRow {
+  const after = { ...before, ...patch };
+  if ((after.bio?.length ?? 0) > Math.max(BIO_MAX, before.bio?.length ?? 0)) throw new Refusal('INVALID');
+  const place = cityColumns(after.city);
+  const styleSlugs = distinct(after.styleSlugs.map(knownStyle));
+  const publicEmail = after.publicEmail ? emailAddress(after.publicEmail) : null;
+  return {
+    ...after,
+    ...place,
+    studioName: after.studioName || null,
+    bio: after.bio || null,
+    lookingForText: after.lookingForText || null,
+    instagram: instagramFromInput(after.instagram ?? '') || null,
+    website: after.website || null,
+    publicEmail,
+    showPublicEmail: after.showPublicEmail && publicEmail !== null,
+    contactsSeen: before.contactsSeen || 'instagram' in patch || 'publicEmail' in patch,
+    styleSlugs,
+    secondaryStyleSlugs: distinct(after.secondaryStyleSlugs.map(knownStyle)).filter(
+      (slug) => !styleSlugs.includes(slug),
+    ),
+    firstPublishedAt: before.firstPublishedAt ?? (after.published ? fromNow() : null),
+    searchText: searchText(after.displayName, after.studioName, place.city),
+  };
+}
+
+/** The address follows the name until somebody may have kept it. */
+async function slugFor(tx: Database, page: ArtistRow, name: string): Promise<string> {
+  if (page.firstPublishedAt || slugify(name) === slugify(page.displayName)) return page.slug;
+  const isClaimed = await tx.$count(unclaimedProfiles, eq(unclaimedProfiles.artistId, page.id));
+  return isClaimed ? page.slug : takeSlug(tx, name);
+}

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { cycleStyleRank, EMPTY_STYLE_RANKS, type StyleRanks } from './style-ranks.ts';
+
+const tap = (ranks: StyleRanks, ...slugs: string[]) => slugs.reduce(cycleStyleRank, ranks);
+
+it.each([
+  ['four styles', ['a', 'b', 'c', 'd'], ['a', 'b', 'c'], ['d']],
+  ['a main style again', ['a', 'b', 'a'], ['b'], ['a']],
+  ['a secondary one again', ['a', 'a', 'a'], [], []],
+  ['a seventh one', ['a', 'b', 'c', 'd', 'e', 'f', 'g'], ['a', 'b', 'c'], ['d', 'e', 'f']],
+  [
+    'a main style while the others are full',
+    ['a', 'b', 'c', 'd', 'e', 'f', 'b'],
+    ['a', 'c'],
+    ['d', 'e', 'f'],
+  ],
+])('taps on %s', (_, taps, primary, secondary) => {
+  expect(tap(EMPTY_STYLE_RANKS, ...taps)).toEqual({ primary, secondary });
+});
+
+it('gives back the very same choice when a tap changes nothing', () => {
+  const full = tap(EMPTY_STYLE_RANKS, 'a', 'b', 'c', 'd', 'e', 'f');
+  expect(cycleStyleRank(full, 'g')).toBe(full);
+});

@@ -1,0 +1,78 @@
+import { describe, expect, it } from 'vitest';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../client-account/page-under-test.ts';
+import { fakeProfile } from '../fake-profile.ts';
+import { ArtistEditPage } from './editor.ts';
+import { toggleLanguage, withTypedLanguage } from './languages.ts';
+
+const STYLE = { slug: 'blackwork', name: 'Blackwork' };
+
+async function open(...answers: unknown[]) {
+  const server = new FakeServer()
+    .on('GET /studio/profile', fakeProfile())
+    .on('PATCH /studio/profile', ...answers);
+  const page = await openPage(ArtistEditPage, server);
+  const sent = () =>
+    server.calls.flatMap((call, index) => (call.startsWith('PATCH') ? [server.bodies[index]] : []));
+  const isPublic = () => page.find('Profilo pubblico visibile')?.getAttribute('aria-checked') === 'true';
+  return { page, sent, isPublic };
+}
+
+describe('the switch of the public page', () => {
+  it('sends one flip at a time, and goes back to what the server holds', async () => {
+    const first = Promise.withResolvers();
+    const { page, sent, isPublic } = await open(first.promise, 500);
+    const flip = () => page.press('Profilo pubblico visibile');
+    await flip();
+    await flip();
+    await flip();
+    expect(sent()).toEqual([{ published: false }]);
+    await flip();
+    first.resolve(500);
+    await page.settle();
+    expect(sent()).toEqual([{ published: false }, { published: true }]);
+    expect(isPublic()).toBe(true);
+    expect(page.text()).toContain('Il profilo non è stato pubblicato. Riprova.');
+  });
+});
+
+it('saves a burst of taps on styles as the first and the last choice', async () => {
+  const first = Promise.withResolvers();
+  const { page, sent } = await open(first.promise, fakeProfile({ stylesMain: [STYLE] }));
+  await page.press('Blackwork');
+  await page.press('Fineline');
+  await page.press('Fineline');
+  first.resolve(fakeProfile({ stylesMain: [STYLE] }));
+  await page.settle();
+  expect(sent()).toEqual([
+    { styleSlugs: ['blackwork'], secondaryStyleSlugs: [] },
+    { styleSlugs: ['blackwork'], secondaryStyleSlugs: ['fineline'] },
+  ]);
+});
+
+it('saves one part without touching what is typed in another', async () => {
+  const saved = fakeProfile({ bio: 'Linee sottili.', missing: ['COVER'] });
+  const { page, sent } = await open(saved);
+  await page.fill('nome.cognome', '@nina.ferri');
+  await page.fill('Due righe su di te e su come lavori.', ' Linee sottili. ');
+  expect(page.find('Salva')?.getAttribute('aria-disabled')).toBeNull();
+  await page.tap('Salva');
+  expect(sent()).toMatchObject([{ displayName: 'Nina Ferri', bio: 'Linee sottili.', studioName: null }]);
+  expect(page.text()).toContain('Manca ancora la foto di copertina.');
+  expect(page.text()).toContain('Salvato ✓');
+  expect(document.querySelector<HTMLInputElement>('[placeholder="nome.cognome"]')?.value).toBe('@nina.ferri');
+});
+
+it('asks for the address before it can be shown', async () => {
+  const { page } = await open();
+  await page.tap('Mostra l’email sul profilo');
+  expect(page.text()).toContain('Per mostrare l’email sul profilo, scrivila qui sopra.');
+});
+
+it('keeps each language once, and eight at most', () => {
+  const eight = ['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'];
+  expect(toggleLanguage(['Italiano'], 'italiano ')).toEqual([]);
+  expect(toggleLanguage(eight, 'Polski')).toBe(eight);
+  expect(withTypedLanguage(['Polski'], ' polski ')).toEqual(['Polski']);
+  expect(withTypedLanguage([], '  Lingua   dei segni ')).toEqual(['Lingua dei segni']);
+});

@@ -1,0 +1,65 @@
+import { type Signal, type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
+import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/artist-work.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { isSameForm, type ProfileContactsForm, type ProfileWhoForm } from './profile-forms.ts';
+
+interface BlockOptions<T> {
+  readonly profile: () => ArtistProfile;
+  readonly formOf: (profile: ArtistProfile) => T;
+  readonly issueOf: (form: T, saved: T) => string;
+  readonly payloadOf: (form: T) => ArtistProfilePatch;
+  readonly saved: (profile: ArtistProfile) => void;
+}
+
+/** A part of the profile that is typed first and saved with its own button. */
+export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
+  private readonly options: BlockOptions<T>;
+  private readonly api = inject(ArtistApi);
+  private readonly isSaved = signal(false);
+  readonly sending = new Sending();
+
+  /** Later records of the server don't touch what is being typed. */
+  readonly form: WritableSignal<T>;
+  /** What is wrong with what was changed. */
+  readonly issue: Signal<string>;
+  readonly canSave: Signal<boolean>;
+  readonly label: Signal<string>;
+
+  constructor(options: BlockOptions<T>) {
+    this.options = options;
+    this.form = linkedSignal<ArtistProfile, T>({
+      source: options.profile,
+      computation: (profile, previous) => previous?.value ?? options.formOf(profile),
+    });
+    const stored = computed(() => options.formOf(options.profile()));
+    const isChanged = computed(() => !isSameForm(this.form(), stored()));
+    this.issue = computed(() => (isChanged() ? options.issueOf(this.form(), stored()) : ''));
+    this.canSave = computed(() => isChanged() && !this.issue() && !this.sending.busy());
+    this.label = computed(() => {
+      if (this.sending.busy()) return translate('Salvo…');
+      return this.isSaved() && !isChanged() ? `${translate('Salvato')} ✓` : translate('Salva');
+    });
+  }
+
+  patch(change: Partial<T>): void {
+    this.form.update((form) => ({ ...form, ...change }));
+    this.isSaved.set(false);
+    this.sending.forgive();
+  }
+
+  save(): void {
+    if (!this.canSave()) return;
+    const sent = this.form();
+    this.sending.send(this.api.updateProfile(this.options.payloadOf(sent)), {
+      fallback: msg('Non ho salvato. Controlla la connessione e riprova.'),
+      done: (profile) => {
+        this.options.saved(profile);
+        // What was typed meanwhile stays.
+        if (this.form() === sent) this.form.set(this.options.formOf(profile));
+        this.isSaved.set(true);
+      },
+    });
+  }
+}

@@ -1,0 +1,40 @@
+import { LANGUAGE_NAME_MAX, LANGUAGES_MAX } from '../../../../../contract/limits.ts';
+
+/** Always on offer, each in its own language. */
+const LANGUAGE_PRESETS = [
+  'Italiano',
+  'English',
+  'Español',
+  'Français',
+  'Deutsch',
+  'Português',
+  'Română',
+  'Русский',
+];
+
+interface LanguageChip {
+  readonly name: string;
+  readonly on: boolean;
+}
+
+const compared = (name: string) => name.trim().toLocaleLowerCase();
+const holds = (names: readonly string[], name: string) =>
+  names.some((one) => compared(one) === compared(name));
+
+export function languageChips(languages: readonly string[]): LanguageChip[] {
+  const typed = languages.filter((name) => !holds(LANGUAGE_PRESETS, name));
+  return [
+    ...LANGUAGE_PRESETS.map((name) => ({ name, on: holds(languages, name) })),
+    ...typed.map((name) => ({ name, on: true })),
+  ];
+}
+
+export function toggleLanguage(languages: readonly string[], name: string): readonly string[] {
+  if (holds(languages, name)) return languages.filter((one) => compared(one) !== compared(name));
+  return languages.length < LANGUAGES_MAX ? [...languages, name] : languages;
+}
+
+export function withTypedLanguage(languages: readonly string[], typed: string): readonly string[] {
+  const name = typed.trim().replace(/\s+/g, ' ').slice(0, LANGUAGE_NAME_MAX);
+  return !name || holds(languages, name) ? languages : toggleLanguage(languages, name);
+}

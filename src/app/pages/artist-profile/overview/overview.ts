@@ -1,0 +1,94 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { type Observable, catchError, forkJoin, map, of } from 'rxjs';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { BackNavigationService, JUMP_NAVIGATION } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { artistPreviewProfile } from '../../../domain/profile-preview.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { IconButton } from '../../../ui/icon-button.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { ProfilePreviewCard } from '../../../ui/profile-preview-card.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { wantedPhase } from '../wanted/wanted-phase.ts';
+import { type ProfileOverviewCounts, profileOverviewRows } from './overview-rows.ts';
+import { ProfiloCondividiSheet } from './share-sheet.ts';
+
+const UNKNOWN: ProfileOverviewCounts = { wanted: null, waitlist: null };
+
+/** A list that can't be read only leaves its row without a number. */
+const countOf = (list: Observable<readonly unknown[]>): Observable<number | null> =>
+  list.pipe(
+    map(({ length }) => length),
+    catchError(() => of(null)),
+  );
+
+/** Everything public of an artist, and the way to its parts. */
+@Component({
+  selector: 'vl-page-artist-profilo',
+  imports: [
+    Button,
+    Callout,
+    Failure,
+    IconButton,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    ProfilePreviewCard,
+    ProfiloCondividiSheet,
+    RouterLink,
+    Tr,
+  ],
+  templateUrl: './overview.html',
+  styleUrl: './overview.css',
+  host: { class: 'vl-page' },
+})
+export class ArtistProfilePage {
+  private readonly api = inject(ArtistApi);
+  private readonly back = inject(BackNavigationService);
+
+  protected readonly profile = new Reading(
+    () => this.api.profile(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  /** Both together, so that the rows change once. */
+  private readonly counts = new Reading(
+    () =>
+      forkJoin({
+        wanted: countOf(
+          this.api.myWanted().pipe(map((posts) => posts.filter((post) => wantedPhase(post) === 'open'))),
+        ),
+        waitlist: countOf(this.api.waitlist()),
+      }),
+    msg('Controlla la connessione e riprova.'),
+  );
+
+  protected readonly preview = computed(() => {
+    const profile = this.profile.value();
+    return profile && artistPreviewProfile({ ...profile, displayName: profile.displayName ?? '' });
+  });
+  protected readonly rows = computed(() => {
+    const profile = this.profile.value();
+    return profile ? profileOverviewRows(profile, this.counts.value() ?? UNKNOWN) : [];
+  });
+
+  protected readonly publishing = new Sending();
+  protected readonly isSharing = signal(false);
+  protected readonly jump = JUMP_NAVIGATION;
+
+  protected origin() {
+    return this.back.from();
+  }
+
+  protected publish(): void {
+    this.publishing.send(this.api.updateProfile({ published: true }), {
+      fallback: msg('Il profilo non è stato pubblicato. Riprova.'),
+      done: (profile) => this.profile.set(profile),
+    });
+  }
+}

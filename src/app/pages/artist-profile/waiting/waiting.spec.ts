@@ -1,0 +1,83 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../client-account/page-under-test.ts';
+import { noticeText, telLink } from './waitlist-row.ts';
+import { ArtistWaitlistPage } from './waiting.ts';
+
+const entry = (id: string, name: string): WaitlistEntry => ({
+  id,
+  name,
+  email: `${id}@example.org`,
+  phone: null,
+  note: null,
+  neededHours: 3,
+  noticeHours: 48,
+  createdAt: '2026-05-08T08:00:00.000Z',
+  notifiedAt: null,
+});
+afterEach(() => vi.unstubAllGlobals());
+
+async function open(...deletions: unknown[]) {
+  const server = new FakeServer()
+    .on('GET /studio/waitlist', [entry('a', 'Anna'), entry('b', 'Bruno')])
+    .on('GET /studio/profile', 500)
+    .on('DELETE /studio/waitlist/a', ...deletions)
+    .on('DELETE /studio/waitlist/b', null);
+  const page = await openPage(ArtistWaitlistPage, server);
+  return { page, deletions: () => server.calls.filter((call) => call.startsWith('DELETE')) };
+}
+
+it('takes people off one after the other, each with one request', async () => {
+  const answer = Promise.withResolvers();
+  const { page, deletions } = await open(answer.promise);
+  expect(page.text()).toContain('3 ore · preavviso di 2 giorni');
+  await page.press('Togli Anna dalla lista');
+  expect(deletions()).toEqual([]);
+  await page.press('Togli Bruno dalla lista');
+  expect(deletions()).toEqual(['DELETE /studio/waitlist/a']);
+  expect(page.text()).toContain('Nessuno in lista, per ora');
+  await page.press('Annulla');
+  expect([page.find('Togli Anna'), page.find('Togli Bruno') !== undefined]).toEqual([undefined, true]);
+  answer.resolve(null);
+  await page.press('Togli Bruno dalla lista');
+  page.leave();
+  expect(deletions()).toEqual(['DELETE /studio/waitlist/a', 'DELETE /studio/waitlist/b']);
+});
+
+it('brings back whom the server keeps', async () => {
+  const { page } = await open(500);
+  await page.tap('Togli Anna dalla lista');
+  await page.tap('Togli Bruno dalla lista');
+  expect(page.text()).toContain('Non ho tolto Anna dalla lista: è ancora qui. Riprova.');
+  expect(page.find('Togli Anna')).toBeDefined();
+});
+
+it('sends a removal also when the browser is closed', async () => {
+  const fetch = vi.fn(() => Promise.resolve(new Response()));
+  vi.stubGlobal('fetch', fetch);
+  const { page } = await open(null);
+  await page.tap('Togli Anna dalla lista');
+  window.dispatchEvent(new Event('pagehide'));
+  expect(fetch).toHaveBeenCalledWith(
+    '/api/studio/waitlist/a',
+    expect.objectContaining({ method: 'DELETE', keepalive: true }),
+  );
+});
+
+it.each([
+  [null, 'anche last-minute'],
+  [1, 'preavviso di 1 ora'],
+  [24, 'preavviso di 1 giorno'],
+  [36, 'preavviso di 36 ore'],
+])('words a notice of %j hours', (hours, text) => {
+  expect(noticeText(hours)).toBe(text);
+});
+
+it.each([
+  ['+39 (333) 12-345', 'tel:+3933312345'],
+  ['333+12345', 'tel:33312345'],
+  ['1234', null],
+])('calls %j', (phone, link) => {
+  expect(telLink(phone)).toBe(link);
+});

@@ -1,0 +1,103 @@
+import { Component, ErrorHandler, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { HeldBack } from '../../../core/held-back.ts';
+import { wordedFailure } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
+import { Chevron } from '../../../ui/chevron.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { RowCard } from '../../../ui/row-card.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { waitlistName, waitlistRow } from './waitlist-row.ts';
+
+/** Who wants to be told when a place frees up, first come first. */
+@Component({
+  selector: 'vl-page-artist-lista-attesa',
+  imports: [
+    Avatar,
+    Button,
+    Callout,
+    Card,
+    Chevron,
+    EmptyState,
+    Failure,
+    LoadingRow,
+    RouterLink,
+    RowCard,
+    Tr,
+    UndoBar,
+  ],
+  templateUrl: './waiting.html',
+  styleUrl: './waiting.css',
+  host: { class: 'vl-page' },
+})
+export class ArtistWaitlistPage {
+  private readonly api = inject(ArtistApi);
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly faults = inject(ErrorHandler);
+
+  protected readonly list = new Reading(
+    () => this.api.waitlist(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  private readonly profile = new Reading(
+    () => this.api.profile(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  /** Those who were taken off, also while the server hasn't heard of it yet. */
+  private readonly goneIds = signal<ReadonlySet<string>>(new Set());
+  protected readonly rows = computed(() =>
+    (this.list.value() ?? [])
+      .filter(({ id }) => !this.goneIds().has(id))
+      .map((entry) => waitlistRow(entry, this.profile.value()?.timezone || 'Europe/Rome')),
+  );
+
+  protected readonly removal = new HeldBack();
+  private readonly failure = signal<(() => string) | null>(null);
+  protected readonly error = computed(() => this.failure()?.() ?? null);
+  protected readonly slug = computed(() => this.auth.user()?.artistSlug);
+
+  protected origin() {
+    return this.back.from();
+  }
+
+  protected remove(id: string): void {
+    const entry = this.list.value()?.find((one) => one.id === id);
+    if (!entry) return;
+    const name = waitlistName(entry);
+    this.failure.set(null);
+    this.removal.hold({
+      label: translate('{name} non è più in lista', { name }),
+      send: () => this.send(id, name),
+      sendOnUnload: () => this.api.removeWaitlistEntryOnUnload(id),
+      undo: () => this.setGone(id, false),
+    });
+    this.setGone(id, true);
+  }
+
+  private send(id: string, name: string): void {
+    this.api.removeWaitlistEntry(id).subscribe({
+      error: (error: unknown) => {
+        this.setGone(id, false);
+        const fallback = msg('Non ho tolto {name} dalla lista: è ancora qui. Riprova.');
+        const words = wordedFailure(error, fallback, this.faults);
+        this.failure.set(() => words().replace('{name}', name));
+      },
+    });
+  }
+
+  private setGone(id: string, isGone: boolean): void {
+    this.goneIds.update((ids) => new Set(isGone ? [...ids, id] : [...ids].filter((other) => other !== id)));
+  }
+}

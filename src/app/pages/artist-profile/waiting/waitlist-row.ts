@@ -1,0 +1,63 @@
+import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
+import { formatPrepositionDate } from '../../../domain/dates.ts';
+import { mailLink } from '../../../domain/mail-link.ts';
+import { formatHours } from '../../../domain/measures.ts';
+import { joinParts, quoted } from '../../../domain/short-texts.ts';
+import { translate } from '../../../domain/translate.ts';
+
+/** Somebody who waits for a place, as the artist reads them. */
+interface WaitlistRow {
+  readonly id: string;
+  readonly name: string;
+  readonly need: string;
+  /** How to reach them: what it says and where it leads. */
+  readonly contacts: readonly { readonly text: string; readonly href: string }[];
+  readonly note: string | null;
+  readonly since: string;
+  /** When a freed place was last offered. */
+  readonly offered: string | null;
+}
+
+export const waitlistName = ({ name, email }: Pick<WaitlistEntry, 'name' | 'email'>): string =>
+  name.trim() || email;
+
+export function waitlistRow(entry: WaitlistEntry, zone: string): WaitlistRow {
+  const { id, email, neededHours, noticeHours, createdAt, notifiedAt } = entry;
+  const phone = entry.phone?.trim() ?? '';
+  const tel = telLink(phone);
+  const note = entry.note?.trim();
+  return {
+    id,
+    name: waitlistName(entry),
+    need: joinParts(neededHoursText(neededHours), noticeText(noticeHours)),
+    contacts: [{ text: email, href: mailLink(email) }, ...(tel ? [{ text: phone, href: tel }] : [])],
+    note: note ? quoted(note) : null,
+    since: translate('In lista {date}', { date: formatPrepositionDate('dal', createdAt, zone) }),
+    offered:
+      notifiedAt &&
+      translate('Slot proposto {date}', { date: formatPrepositionDate('il', notifiedAt, zone) }),
+  };
+}
+
+function neededHoursText(hours: number | null): string {
+  return hours && hours > 0 ? formatHours(hours) : translate('Qualsiasi durata');
+}
+
+export function noticeText(hours: number | null): string {
+  if (!hours || hours < 0) return translate('anche last-minute');
+  if (hours % 24) {
+    return hours === 1
+      ? translate('preavviso di {n} ora', { n: 1 })
+      : translate('preavviso di {n} ore', { n: hours });
+  }
+  const days = hours / 24;
+  return days === 1
+    ? translate('preavviso di {n} giorno', { n: 1 })
+    : translate('preavviso di {n} giorni', { n: days });
+}
+
+/** Null for what can't be a number. */
+export function telLink(phone: string): string | null {
+  const number = phone.replace(/[^\d+]/g, '').replace(/(?!^)\+/g, '');
+  return number.replace('+', '').length >= 5 ? `tel:${number}` : null;
+}

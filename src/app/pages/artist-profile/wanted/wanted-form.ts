@@ -1,0 +1,144 @@
+import type { WantedBody } from '../../../../../contract/artist-work.ts';
+import type { WantedPost } from '../../../../../contract/discovery.ts';
+import {
+  MAX_WANTED_STYLES,
+  MAX_WANTED_ZONES,
+  WANTED_MAX_SESSIONS,
+  WANTED_NOTE_MAX,
+  WANTED_TEXT_MAX,
+  WANTED_TITLE_MAX,
+} from '../../../../../contract/limits.ts';
+import { toDateKey } from '../../../domain/day-keys.ts';
+import { stillMissing } from '../../../domain/short-texts.ts';
+import { translate } from '../../../domain/translate.ts';
+import { endOfDay, parseSizeCm } from '../../artist-work/work-fields.ts';
+
+/** A post as it is typed. */
+export interface WantedDraft {
+  readonly title: string;
+  readonly description: string;
+  readonly zoneSlugs: readonly string[];
+  readonly sizeMin: string;
+  /** Nothing: larger is fine too. */
+  readonly sizeMax: string;
+  readonly styleSlugs: readonly string[];
+  readonly moodSlugs: readonly string[];
+  readonly sessions: number;
+  readonly reducedRate: boolean;
+  readonly priceNote: string;
+  readonly city: string;
+  /** The last day on the board, or nothing. */
+  readonly until: string;
+}
+
+const EMPTY_DRAFT: WantedDraft = {
+  title: '',
+  description: '',
+  zoneSlugs: [],
+  sizeMin: '',
+  sizeMax: '',
+  styleSlugs: [],
+  moodSlugs: [],
+  sessions: 1,
+  reducedRate: false,
+  priceNote: '',
+  city: '',
+  until: '',
+};
+
+const CITY_MAX = 80;
+const SIZE_MAX_CM = 300;
+
+const slugsOf = (items: readonly { readonly slug: string }[]) => items.map(({ slug }) => slug);
+const distinct = (slugs: readonly string[]) => [...new Set(slugs)];
+/** A maximum of at least twice the minimum reads as "from the minimum up". */
+const isOpenSize = (min: number, max: number) => max !== min && max >= 2 * min;
+
+export function wantedDraftFromPost(post: WantedPost | null, zone: string): WantedDraft {
+  if (!post) return EMPTY_DRAFT;
+  const { sizeMinCm, sizeMaxCm } = post;
+  return {
+    title: post.title,
+    description: post.description ?? '',
+    zoneSlugs: distinct(slugsOf([...post.places, ...post.zones])),
+    sizeMin: String(sizeMinCm),
+    sizeMax: isOpenSize(sizeMinCm, sizeMaxCm) ? '' : String(sizeMaxCm),
+    styleSlugs: slugsOf(post.styles),
+    moodSlugs: slugsOf(post.moods),
+    sessions: clampSessions(post.sessions ?? 1),
+    reducedRate: post.reducedRate,
+    priceNote: post.priceNote ?? '',
+    city: post.city ?? '',
+    until: post.expiresAt ? toDateKey(zone, post.expiresAt) : '',
+  };
+}
+
+/** What is wrong with a draft. What is still missing is not wrong yet. */
+export interface WantedFaults {
+  readonly sizeMin: boolean;
+  readonly sizeMax: boolean;
+  readonly until: boolean;
+  readonly texts: readonly string[];
+}
+
+export function wantedFaults(draft: WantedDraft, zone: string, now = Date.now()): WantedFaults {
+  const [min, max] = [draft.sizeMin, draft.sizeMax].map(parseSizeCm);
+  const isMinWrong = draft.sizeMin.trim() !== '' && min === null;
+  const isMaxWrong = draft.sizeMax.trim() !== '' && max === null;
+  const isOrderWrong = min !== null && max !== null && max < min;
+  const isOver = /^\d{4}-\d\d-\d\d$/.test(draft.until) && draft.until < toDateKey(zone, now);
+  return {
+    sizeMin: isMinWrong || isOrderWrong,
+    sizeMax: isMaxWrong || isOrderWrong,
+    until: isOver,
+    texts: [
+      isMinWrong || isMaxWrong ? translate('La misura va in centimetri interi, per esempio 12.') : '',
+      isOrderWrong ? translate('La misura massima è più piccola della minima.') : '',
+      isOver ? translate('La data di fine è già passata: scegline una da oggi in poi.') : '',
+    ].filter(Boolean),
+  };
+}
+
+/** What keeps the draft from being sent, in one line. */
+export function wantedFootLine(draft: WantedDraft, zone: string, now = Date.now()): string {
+  const missing = [
+    ...(draft.title.trim() ? [] : [translate('il titolo')]),
+    ...(draft.sizeMin.trim() ? [] : [translate('la misura')]),
+  ];
+  return [...(missing.length ? [stillMissing(missing)] : []), ...wantedFaults(draft, zone, now).texts].join(
+    ' ',
+  );
+}
+
+/** Null while something is missing or wrong. `base` is the post that is being changed. */
+export function wantedBodyFromDraft(
+  draft: WantedDraft,
+  { zone, base = null, now = Date.now() }: { zone: string; base?: WantedPost | null; now?: number },
+): WantedBody | null {
+  const sizeMinCm = parseSizeCm(draft.sizeMin);
+  if (sizeMinCm === null || wantedFootLine(draft, zone, now)) return null;
+  return {
+    title: draft.title.trim().slice(0, WANTED_TITLE_MAX),
+    description: draft.description.trim().slice(0, WANTED_TEXT_MAX),
+    zoneSlugs: distinct(draft.zoneSlugs).slice(0, MAX_WANTED_ZONES),
+    sizeMinCm,
+    sizeMaxCm: parseSizeCm(draft.sizeMax) ?? openSizeMax(sizeMinCm, base),
+    styleSlugs: distinct(draft.styleSlugs).slice(0, MAX_WANTED_STYLES),
+    moodSlugs: distinct(draft.moodSlugs),
+    sessions: clampSessions(draft.sessions),
+    reducedRate: draft.reducedRate,
+    priceNote: draft.priceNote.trim().slice(0, WANTED_NOTE_MAX) || null,
+    city: draft.city.trim().slice(0, CITY_MAX) || null,
+    expiresAt: endOfDay(zone, draft.until),
+  };
+}
+
+/** The stored maximum stays as long as it still reads as open. */
+function openSizeMax(min: number, base: WantedPost | null): number {
+  const stored = base?.sizeMaxCm ?? 0;
+  return stored >= 2 * min ? stored : Math.min(SIZE_MAX_CM, 2 * min);
+}
+
+function clampSessions(sessions: number): number {
+  return Math.min(Math.max(Math.round(sessions), 1), WANTED_MAX_SESSIONS);
+}

@@ -1,0 +1,159 @@
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import type { WantedPost } from '../../../../../contract/discovery.ts';
+import {
+  WANTED_MAX_SESSIONS,
+  WANTED_NOTE_MAX,
+  WANTED_TEXT_MAX,
+  WANTED_TITLE_MAX,
+} from '../../../../../contract/limits.ts';
+import type { Named } from '../../../../../contract/shared.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { toDateKey } from '../../../domain/day-keys.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Stepper } from '../../../ui/stepper.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { TextArea, TextInput } from '../../../ui/text-input.ts';
+import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { mergeStyleOptions, parseSizeCm } from '../../artist-work/work-fields.ts';
+import { type FormChip, moodFamilies, placeChips, styleChips, toggled } from './wanted-choices.ts';
+import {
+  wantedBodyFromDraft,
+  type WantedDraft,
+  wantedDraftFromPost,
+  wantedFaults,
+  wantedFootLine,
+} from './wanted-form.ts';
+
+/** Writes a post for the board, or changes one. A half-written new one is there again at the next opening. */
+@Component({
+  selector: 'vl-wanted-sheet',
+  imports: [
+    Button,
+    Callout,
+    Chip,
+    ChipStrip,
+    FieldLabel,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    Stepper,
+    StickyBar,
+    TextArea,
+    TextInput,
+    Toggle,
+    ToggleRow,
+    Tr,
+  ],
+  templateUrl: './wanted-sheet.html',
+  styleUrl: './wanted-sheet.css',
+})
+export class WantedSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  /** Null for a new one. */
+  readonly post = input<WantedPost | null>(null);
+  /** Those of the artist's page. */
+  readonly styles = input<readonly Named[]>([]);
+  readonly tz = input('Europe/Rome');
+  readonly city = input('');
+
+  readonly saved = output<WantedPost>();
+  /** The post with this id is gone. */
+  readonly removed = output<string>();
+  readonly closed = output();
+
+  private readonly api = inject(ArtistApi);
+  protected readonly saving = new Sending();
+  protected readonly removing = new Sending();
+
+  private readonly newDraft = signal(wantedDraftFromPost(null, ''));
+  private readonly changedDraft = linkedSignal(() => wantedDraftFromPost(this.post(), untracked(this.tz)));
+  private readonly draft = computed(() => (this.post() ? this.changedDraft : this.newDraft));
+  protected readonly d = computed(() => this.draft()());
+  protected readonly isConfirming = linkedSignal({
+    source: () => this.post()?.id,
+    computation: () => false,
+  });
+
+  protected readonly places = computed(() => placeChips(this.d().zoneSlugs));
+  protected readonly placesAreFull = computed(() => this.places().some(({ blocked }) => blocked));
+  protected readonly styleChoices = computed(() =>
+    styleChips(mergeStyleOptions(this.styles(), this.post()?.styles ?? []), this.d().styleSlugs),
+  );
+  protected readonly families = computed(() => moodFamilies(this.d().moodSlugs));
+  protected readonly today = computed(() => toDateKey(this.tz(), Date.now()));
+  protected readonly faults = computed(() => wantedFaults(this.d(), this.tz()));
+  protected readonly foot = computed(() => wantedFootLine(this.d(), this.tz()));
+  protected readonly body = computed(() =>
+    wantedBodyFromDraft(this.d(), { zone: this.tz(), base: this.post() }),
+  );
+  /** How the board writes a size without a maximum. */
+  protected readonly openSize = computed(() => `${parseSizeCm(this.d().sizeMin) ?? 30}+ cm`);
+
+  protected readonly titleMax = WANTED_TITLE_MAX;
+  protected readonly textMax = WANTED_TEXT_MAX;
+  protected readonly noteMax = WANTED_NOTE_MAX;
+  protected readonly mostSessions = WANTED_MAX_SESSIONS;
+  protected readonly id = uniqueId('wanted');
+  protected readonly footId = `${this.id}-foot`;
+
+  protected readonly sessionsText = (sessions: number): string =>
+    sessions === 1 ? translate('UNA SEDUTA') : translate('{n} SEDUTE', { n: sessions });
+
+  protected patch(change: Partial<WantedDraft>): void {
+    this.draft().update((draft) => ({ ...draft, ...change }));
+  }
+
+  protected tap(field: 'zoneSlugs' | 'styleSlugs' | 'moodSlugs', chip: FormChip): void {
+    this.patch({ [field]: toggled(this.d()[field], chip) });
+  }
+
+  protected save(): void {
+    const body = this.body();
+    if (!body) return;
+    const post = this.post();
+    const request = post ? this.api.updateWanted(post.id, body) : this.api.createWanted(body);
+    this.saving.send(request, {
+      fallback: post
+        ? msg('Non ho salvato le modifiche. Riprova.')
+        : msg('Il Wanted non è andato in bacheca. Riprova.'),
+      done: (answer) => {
+        if (!post) this.newDraft.set(wantedDraftFromPost(null, ''));
+        this.saved.emit(answer);
+      },
+    });
+  }
+
+  protected remove(): void {
+    const post = this.post();
+    if (!post) return;
+    this.removing.send(this.api.deleteWanted(post.id), {
+      fallback: msg('Non ho eliminato l’annuncio: è ancora in bacheca. Riprova.'),
+      done: () => this.removed.emit(post.id),
+    });
+  }
+
+  protected close(): void {
+    this.saving.forgive();
+    this.removing.forgive();
+    this.closed.emit();
+  }
+}

@@ -1,0 +1,160 @@
+import { Component, ErrorHandler, computed, inject, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type { WantedPatch } from '../../../../../contract/artist-work.ts';
+import type { WantedPost } from '../../../../../contract/discovery.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { wordedFailure } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Wishes } from '../../../core/wishes.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { ArtistLineWidget } from '../../../ui/artist-line.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { ShortOffer } from '../../../ui/short-offer.ts';
+import { TileAdd } from '../../../ui/tile-add.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { mergeStyleOptions } from '../../artist-work/work-fields.ts';
+import { wantedCard } from './wanted-card.ts';
+import { WantedSheet } from './wanted-sheet.ts';
+
+type BoardState = Pick<WantedPatch, 'status' | 'expiresAt'>;
+
+/** The projects that an artist would like to tattoo, on the board and off it. */
+@Component({
+  selector: 'vl-page-artist-wanted',
+  imports: [
+    ArtistLineWidget,
+    BadgeLabel,
+    Button,
+    Callout,
+    Card,
+    EmptyState,
+    Failure,
+    LoadingRow,
+    SectionTitle,
+    TileAdd,
+    Tr,
+    UndoBar,
+    WantedSheet,
+  ],
+  templateUrl: './wanted.html',
+  styleUrl: './wanted.css',
+  host: { class: 'vl-page' },
+})
+export class ArtistWantedPage {
+  private readonly api = inject(ArtistApi);
+  private readonly back = inject(BackNavigationService);
+  private readonly faults = inject(ErrorHandler);
+
+  protected readonly list = new Reading(
+    () => this.api.myWanted(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  /** Without it the sheet only offers no styles. */
+  private readonly profile = new Reading(
+    () => this.api.profile(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly tz = computed(() => this.profile.value()?.timezone || 'Europe/Rome');
+  protected readonly city = computed(() => this.profile.value()?.city ?? '');
+  protected readonly styles = computed(() => {
+    const profile = this.profile.value();
+    return profile ? mergeStyleOptions(profile.stylesMain, profile.stylesSecondary) : [];
+  });
+
+  private readonly states = new Wishes<BoardState>();
+  /** The last change of each post: the next one waits for it, or the server might see them in the other order. */
+  private readonly sent = new Map<string, Promise<unknown>>();
+  private readonly failure = signal<(() => string) | null>(null);
+  protected readonly error = computed(() => this.failure()?.() ?? null);
+  protected readonly undo = new ShortOffer<WantedPost>();
+
+  protected readonly groups = computed(() => {
+    const cards = (this.list.value() ?? [])
+      .map((post) => ({ ...post, ...this.states.of(post.id) }))
+      .sort((one, other) => other.createdAt.localeCompare(one.createdAt))
+      .map((post) => wantedCard(post, Date.now(), this.tz()));
+    const [open, closed] = [true, false].map((isOpen) =>
+      cards.filter(({ phase }) => (phase === 'open') === isOpen),
+    );
+    return [
+      { title: msg('In bacheca'), cards: open },
+      { title: msg('Chiusi'), cards: closed },
+    ].filter((group) => group.cards.length);
+  });
+
+  protected readonly isEditing = signal(false);
+  /** Null: a new post. */
+  protected readonly edited = signal<WantedPost | null>(null);
+
+  protected origin() {
+    return this.back.from();
+  }
+
+  protected isBusy({ id }: WantedPost): boolean {
+    return this.states.of(id) !== undefined;
+  }
+
+  protected edit(post: WantedPost | null): void {
+    this.edited.set(post);
+    this.isEditing.set(true);
+  }
+
+  protected saved(post: WantedPost): void {
+    this.list.update((posts) => [post, ...posts.filter(({ id }) => id !== post.id)]);
+    if ((this.edited()?.id ?? post.id) === post.id) this.isEditing.set(false);
+  }
+
+  protected removed(id: string): void {
+    this.list.update((posts) => posts.filter((post) => post.id !== id));
+    if (this.undo.current()?.id === id) this.undo.take();
+    if (this.edited()?.id === id) this.isEditing.set(false);
+  }
+
+  protected close(post: WantedPost): void {
+    if (this.isBusy(post)) return;
+    this.undo.show(post);
+    this.change(post, { status: 'PAUSED' }, msg('Non ho chiuso «{title}»: {reason}'));
+  }
+
+  protected undoClose(): void {
+    const post = this.undo.take();
+    if (post) this.putBack(post, { status: 'OPEN' });
+  }
+
+  /** One whose last day has passed comes back without an end. */
+  protected reopen(post: WantedPost): void {
+    if (this.isBusy(post)) return;
+    const isOver = post.expiresAt !== null && Date.parse(post.expiresAt) < Date.now();
+    this.putBack(post, { status: 'OPEN', ...(isOver && { expiresAt: null }) });
+  }
+
+  private putBack(post: WantedPost, state: BoardState): void {
+    this.change(post, state, msg('Non ho rimesso «{title}» in bacheca: {reason}'));
+  }
+
+  private change({ id, title }: WantedPost, state: BoardState, failed: string): void {
+    this.failure.set(null);
+    const before = this.sent.get(id) ?? Promise.resolve();
+    const request = before
+      .catch(() => undefined)
+      .then(() => firstValueFrom(this.api.updateWanted(id, state)));
+    this.sent.set(id, request);
+    this.states.send(id, state, request, {
+      stored: (answer) => this.list.update((posts) => posts.map((post) => (post.id === id ? answer : post))),
+      failed: (error) => {
+        const reason = wordedFailure(error, msg('riprova tra poco.'), this.faults);
+        this.failure.set(() => translate(failed, { title, reason: reason() }));
+        if (this.undo.current()?.id === id) this.undo.take();
+      },
+    });
+  }
+}

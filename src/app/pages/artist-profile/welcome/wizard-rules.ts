@@ -1,0 +1,108 @@
+import type { ArtistProfile, ArtistProfilePatch, WorkMode } from '../../../../../contract/artist-work.ts';
+import { instagramFromInput } from '../../../domain/instagram.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { ranksToPayload, type StyleRanks } from '../../../domain/style-ranks.ts';
+import { msg } from '../../../domain/translate.ts';
+import { isValidEmail } from '../../auth/sign-in-rules.ts';
+
+export const WORK_MODE_CARDS: readonly {
+  readonly mode: WorkMode;
+  readonly title: string;
+  readonly description: string;
+  readonly drawing: string;
+}[] = [
+  {
+    mode: 'SOLO',
+    title: msg('Lavoro da solo'),
+    description: msg('Studio privato o a domicilio.'),
+    drawing: '/img/studio-tavolo-320.webp',
+  },
+  {
+    mode: 'STUDIO',
+    title: msg('Lavoro in uno studio'),
+    description: msg('Anche come guest o in affitto poltrona.'),
+    drawing: '/img/studio-sofa-320.webp',
+  },
+];
+
+/** What is typed and tapped on the way. */
+export interface WizardAnswers {
+  readonly name: string;
+  readonly city: string;
+  readonly ranks: StyleRanks;
+  readonly instagram: string;
+  readonly email: string;
+}
+
+/** The contacts can be left out. */
+export const CONTACTS_STEP = 3;
+const LAST_STEP = 4;
+
+/** From 0. The server tells the first step without an answer, counted from 1. */
+export function resumeStep(wizardStep: number | null | undefined, contactsPassed: boolean): number {
+  const step = Math.min(Math.max((wizardStep ?? 1) - 1, 0), LAST_STEP);
+  return step === CONTACTS_STEP && contactsPassed ? LAST_STEP : step;
+}
+
+/** Nothing while the page only carries the name of the account: the artist is asked for the one on the works. */
+export function initialArtName(displayName: string | null, accountName: string | null): string {
+  const name = displayName?.trim() ?? '';
+  const isSame = name.toLocaleLowerCase('it') === accountName?.trim().toLocaleLowerCase('it');
+  return isSame ? '' : name;
+}
+
+/** What the answers of a step lack; null when it can be saved. */
+export function wizardIssue(
+  step: number,
+  { name, city, ranks, email }: WizardAnswers,
+  saved: { readonly name: string | null; readonly profile: ArtistProfile | null },
+): string | null {
+  switch (step) {
+    case 0:
+      return saved.profile?.workMode
+        ? null
+        : msg('Tocca una delle due risposte: cambia quello che ti chiediamo dopo.');
+    case 1:
+      if ((name.trim() || saved.name?.trim() || '').length < 2) {
+        return msg('Scrivi il nome con cui firmi i lavori: è quello che vedono i clienti.');
+      }
+      return city.trim() || saved.profile?.city
+        ? null
+        : msg('Scrivi la città in cui lavori: è da lì che ti trovano i clienti vicini.');
+    case 2:
+      return ranks.primary.length
+        ? null
+        : msg('Scegli almeno uno stile principale: è su questo che arrivano le richieste.');
+    case CONTACTS_STEP:
+      return !email.trim() || isValidEmail(email)
+        ? null
+        : msg('Questa email non sembra completa: controlla la parte dopo la @.');
+    default:
+      return null;
+  }
+}
+
+/** A blank name or city keeps the saved one. */
+export function wizardPayload(step: number, answers: WizardAnswers): ArtistProfilePatch {
+  const name = answers.name.trim();
+  const city = answers.city.trim();
+  const publicEmail = answers.email.trim() || null;
+  switch (step) {
+    case 1:
+      return { ...(name && { displayName: name }), ...(city && { city }) };
+    case 2:
+      return ranksToPayload(answers.ranks);
+    case CONTACTS_STEP:
+      return {
+        instagram: instagramFromInput(answers.instagram) || null,
+        publicEmail,
+        showPublicEmail: publicEmail !== null,
+      };
+    default:
+      return {};
+  }
+}
+
+export function summaryMetaLine(city: string, profile: ArtistProfile | null): string {
+  return joinParts(city.trim() || profile?.city, profile?.workMode === 'SOLO' ? null : profile?.studioName);
+}

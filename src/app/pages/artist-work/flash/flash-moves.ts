@@ -1,0 +1,48 @@
+import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
+import type { FlashAction } from '../../../domain/flash-status.ts';
+
+/** How long a design that its artist reserves stays so. */
+const HOLD_MS = 24 * 60 * 60 * 1000;
+
+/** What each of the artist's buttons makes of a design. */
+const STATUS_AFTER: Partial<Record<FlashAction, FlashStatus>> = {
+  RESERVE: 'RESERVED',
+  SELL: 'SOLD',
+  ARCHIVE: 'ARCHIVED',
+  RESTORE: 'SOLD',
+};
+
+export function flashVerbStatus(verb: FlashAction): FlashStatus | null {
+  return STATUS_AFTER[verb] ?? null;
+}
+
+/** Only what is sold goes into the archive, and from there it only comes back as sold. */
+export function flashMoveAllowed(from: FlashStatus, to: FlashStatus): boolean {
+  if (from === to) return true;
+  return to === 'ARCHIVED' ? from === 'SOLD' : from !== 'ARCHIVED' || to === 'SOLD';
+}
+
+/** The design as the server will answer it. */
+export function withFlashStatus(flash: Flash, status: FlashStatus, now = Date.now()): Flash {
+  const instant = (time: number) => new Date(time).toISOString();
+  return {
+    ...flash,
+    status,
+    reservedUntil: status === 'RESERVED' ? instant(now + HOLD_MS) : null,
+    archivedAt: status === 'ARCHIVED' ? instant(now) : null,
+  };
+}
+
+export function replaceById<T extends { readonly id: string }>(list: readonly T[], item: T): T[] {
+  return list.map((other) => (other.id === item.id ? item : other));
+}
+
+/** Puts it back where it was; a place past the end is the last one. */
+export function insertAtIndex<T extends { readonly id: string }>(
+  list: readonly T[],
+  item: T,
+  index: number,
+): T[] {
+  const others = list.filter(({ id }) => id !== item.id);
+  return others.toSpliced(Math.max(0, index), 0, item);
+}

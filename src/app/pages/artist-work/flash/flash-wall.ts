@@ -1,0 +1,192 @@
+import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import { firstValueFrom, map, tap } from 'rxjs';
+import type { WorkList } from '../../../../../contract/artist-work.ts';
+import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { errorCode, wordedFailure } from '../../../core/http.ts';
+import { Outdated } from '../../../core/outdated.ts';
+import { Reading } from '../../../core/reading.ts';
+import type { FlashAction } from '../../../domain/flash-status.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { ShortOffer } from '../../../ui/short-offer.ts';
+import {
+  flashMoveAllowed,
+  flashVerbStatus,
+  insertAtIndex,
+  replaceById,
+  withFlashStatus,
+} from './flash-moves.ts';
+
+interface ArchivedDesign {
+  readonly design: Flash;
+  /** Its place on the wall. */
+  readonly index: number;
+}
+
+/** The artist's ready designs: those on the wall and, once asked for, the archived ones. */
+export class FlashWall {
+  private readonly work: Reading<WorkList>;
+  private readonly api = inject(ArtistApi);
+  private readonly faults = inject(ErrorHandler);
+  private readonly outdated = inject(Outdated);
+  private readonly busyIds = signal<ReadonlySet<string>>(new Set());
+  private readonly failure = signal<(() => string) | null>(null);
+  private readonly sheetFailure = signal<(() => string) | null>(null);
+  private readonly openId = signal<string | null>(null);
+  /** Requests that archive: false when the design stayed on the wall. What brings it back waits for them. */
+  private readonly archiving = new Map<string, Promise<boolean>>();
+
+  readonly designs = computed(() => this.work.value()?.flash ?? []);
+  readonly error = computed(() => this.failure()?.() ?? null);
+  readonly opened = computed(() => this.designs().find(({ id }) => id === this.openId()) ?? null);
+  readonly sheetError = computed(() => this.sheetFailure()?.() ?? null);
+  readonly undo = new ShortOffer<ArchivedDesign>();
+
+  readonly showsArchived = signal(false);
+  readonly archivedCount = computed(() => this.work.value()?.counts.ARCHIVED ?? 0);
+  readonly archived = new Reading(
+    () =>
+      this.showsArchived()
+        ? this.api.work({ archived: '1' }).pipe(
+            map(({ flash }) => flash.filter(({ status }) => status === 'ARCHIVED')),
+            tap(({ length }) => this.count(() => length)),
+          )
+        : null,
+    msg('Non riesco a caricare gli archiviati. Controlla la connessione e riprova.'),
+  );
+
+  constructor(work: Reading<WorkList>) {
+    this.work = work;
+  }
+
+  isBusy(id: string): boolean {
+    return this.busyIds().has(id);
+  }
+
+  open(id: string | null): void {
+    this.sheetFailure.set(null);
+    this.openId.set(id);
+  }
+
+  hang(design: Flash): void {
+    this.change((designs) => insertAtIndex(designs, design, 0));
+  }
+
+  /** One of the artist's buttons, on a row or in the design's sheet. */
+  async act(design: Flash, verb: FlashAction): Promise<void> {
+    const status = flashVerbStatus(verb);
+    if (!status || !flashMoveAllowed(design.status, status) || this.isBusy(design.id)) return;
+    this.openId.set(null);
+    this.failure.set(null);
+    if (status === 'ARCHIVED') return this.archive(design);
+    this.change((designs) => replaceById(designs, withFlashStatus(design, status)));
+    await this.move(design, status, (reason) => {
+      this.change((designs) => replaceById(designs, design));
+      this.fail(msg('Non ho cambiato «{title}»: {reason}'), design, reason);
+    });
+  }
+
+  /** Waits for the answer: whoever asked to be told hears of it at once. */
+  async reshelve(): Promise<void> {
+    const design = this.opened();
+    if (!design || this.isBusy(design.id)) return;
+    this.failure.set(null);
+    this.sheetFailure.set(null);
+    const isDone = await this.move(design, 'AVAILABLE', (reason) =>
+      this.sheetFailure.set(() =>
+        translate('Non ho rimesso «{title}» sul muro: {reason}', { title: design.title, reason: reason() }),
+      ),
+    );
+    if (isDone && this.openId() === design.id) this.openId.set(null);
+  }
+
+  async undoArchive(): Promise<void> {
+    const offer = this.undo.take();
+    if (offer) await this.bringBack(offer.design, offer.index);
+  }
+
+  async restore(design: Flash): Promise<void> {
+    if (this.isBusy(design.id)) return;
+    this.failure.set(null);
+    if (this.undo.current()?.design.id === design.id) this.undo.take();
+    await this.bringBack(design, this.designs().length);
+  }
+
+  private async archive(design: Flash): Promise<void> {
+    const index = this.designs().findIndex(({ id }) => id === design.id);
+    this.putAway(design);
+    this.undo.show({ design, index });
+    const sent = this.send(design, 'ARCHIVED', (reason) => {
+      if (this.undo.current()?.design.id === design.id) this.undo.take();
+      this.takeOut(design);
+      this.change((designs) => insertAtIndex(designs, design, index));
+      this.fail(msg('Non ho archiviato «{title}»: {reason}'), design, reason);
+    });
+    this.archiving.set(design.id, sent);
+    await sent;
+  }
+
+  /** From the archive back to what is sold. */
+  private async bringBack(design: Flash, index: number): Promise<void> {
+    const isArchived = (await this.archiving.get(design.id)) ?? true;
+    if (!isArchived || this.isBusy(design.id)) return;
+    const place = this.archived.value()?.findIndex(({ id }) => id === design.id) ?? 0;
+    this.takeOut(design);
+    this.change((designs) => insertAtIndex(designs, withFlashStatus(design, 'SOLD'), index));
+    await this.move(design, 'SOLD', (reason) => {
+      this.putAway(design, place);
+      this.fail(msg('Non ho rimesso «{title}» tra i venduti: {reason}'), design, reason);
+    });
+  }
+
+  private putAway(design: Flash, place = 0): void {
+    this.change((designs) => designs.filter(({ id }) => id !== design.id));
+    this.count((count) => count + 1);
+    this.archived.update((designs) => insertAtIndex(designs, withFlashStatus(design, 'ARCHIVED'), place));
+  }
+
+  private takeOut(design: Flash): void {
+    this.count((count) => count - 1);
+    this.archived.update((designs) => designs.filter(({ id }) => id !== design.id));
+  }
+
+  /** Nothing else can be done with the design meanwhile. True when the server has done it. */
+  private async move(
+    design: Flash,
+    status: FlashStatus,
+    failed: (reason: () => string) => void,
+  ): Promise<boolean> {
+    this.busyIds.update((ids) => new Set([...ids, design.id]));
+    const isDone = await this.send(design, status, failed);
+    this.busyIds.update((ids) => new Set([...ids].filter((id) => id !== design.id)));
+    return isDone;
+  }
+
+  private async send(
+    { id }: Flash,
+    status: FlashStatus,
+    failed: (reason: () => string) => void,
+  ): Promise<boolean> {
+    try {
+      const answer = await firstValueFrom(this.api.setFlashStatus(id, status));
+      this.change((designs) => replaceById(designs, answer));
+      return true;
+    } catch (error) {
+      failed(wordedFailure(error, msg('riprova tra poco.'), this.faults));
+      if (errorCode(error) === 'STATE_CHANGED') this.outdated.next();
+      return false;
+    }
+  }
+
+  private fail(text: string, { title }: Flash, reason: () => string): void {
+    this.failure.set(() => translate(text, { title, reason: reason() }));
+  }
+
+  private change(edit: (designs: readonly Flash[]) => Flash[]): void {
+    this.work.update((work) => ({ ...work, flash: edit(work.flash) }));
+  }
+
+  private count(edit: (count: number) => number): void {
+    this.work.update((work) => ({ ...work, counts: { ARCHIVED: edit(work.counts.ARCHIVED) } }));
+  }
+}

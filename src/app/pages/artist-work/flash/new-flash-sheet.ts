@@ -1,0 +1,104 @@
+import { Component, booleanAttribute, computed, inject, input, output, signal } from '@angular/core';
+import type { Flash } from '../../../../../contract/discovery.ts';
+import type { Named } from '../../../../../contract/shared.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { MediaApi } from '../../../core/api/media-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { styleLabel } from '../../../domain/stored-names.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { ImagePicker } from '../../../ui/image-picker.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { toggleSlug } from '../work-fields.ts';
+import {
+  EMPTY_NEW_FLASH_FORM,
+  isPriceWrong,
+  isSizeWrong,
+  type NewFlashForm,
+  newFlashHint,
+  newFlashPayload,
+} from './new-flash.ts';
+
+/** Puts a design on the wall. What was typed stays until it hangs there. */
+@Component({
+  selector: 'vl-lavori-flash-sheet',
+  imports: [
+    Button,
+    Callout,
+    Chip,
+    ChipStrip,
+    FieldLabel,
+    ImagePicker,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    StickyBar,
+    TextInput,
+    Tr,
+  ],
+  templateUrl: './new-flash-sheet.html',
+  styleUrl: '../work-sheet.css',
+  styles: 'vl-image-picker { height: 190px }',
+})
+export class LavoriFlashSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  /** Those of the artist's page. */
+  readonly styles = input<readonly Named[]>([]);
+  readonly tz = input('Europe/Rome');
+  readonly created = output<Flash>();
+  readonly closed = output();
+
+  private readonly api = inject(ArtistApi);
+  private readonly media = inject(MediaApi);
+  protected readonly uploading = new Sending();
+  protected readonly creating = new Sending();
+
+  protected readonly form = signal(EMPTY_NEW_FLASH_FORM);
+  protected readonly body = computed(() => newFlashPayload(this.form(), this.tz()));
+  protected readonly hint = computed(() => newFlashHint(this.form()));
+  protected readonly isPriceWrong = computed(() => isPriceWrong(this.form()));
+  protected readonly isSizeWrong = computed(() => isSizeWrong(this.form()));
+  protected readonly samplePrice = computed(() => formatMoney(26_000));
+
+  protected readonly accept = ACCEPTED_IMAGE_TYPES;
+  protected readonly styleLabel = styleLabel;
+  protected readonly id = uniqueId('flash');
+  protected readonly hintId = `${this.id}-hint`;
+
+  protected patch(change: Partial<NewFlashForm>): void {
+    this.form.update((form) => ({ ...form, ...change }));
+  }
+
+  protected upload(file: File): void {
+    this.uploading.send(this.media.upload(file, 'flash'), {
+      fallback: msg('La foto non è partita. Controlla la connessione e riprova.'),
+      done: ({ url }) => this.patch({ imageUrl: url }),
+    });
+  }
+
+  protected tapStyle(slug: string): void {
+    this.patch({ styleSlug: toggleSlug(this.form().styleSlug, slug) });
+  }
+
+  protected create(): void {
+    const body = this.body();
+    if (!body) return;
+    this.creating.send(this.api.addFlash(body), {
+      fallback: msg('Il flash non è andato sul muro. Riprova.'),
+      done: (design) => {
+        this.form.set(EMPTY_NEW_FLASH_FORM);
+        this.created.emit(design);
+      },
+    });
+  }
+}

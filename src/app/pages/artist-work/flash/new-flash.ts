@@ -1,0 +1,77 @@
+import type { NewFlashBody } from '../../../../../contract/artist-work.ts';
+import { PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { stillMissing } from '../../../domain/short-texts.ts';
+import { translate } from '../../../domain/translate.ts';
+import { endOfDay, parseSizeCm } from '../work-fields.ts';
+
+/** A new design as it is typed. */
+export interface NewFlashForm {
+  readonly imageUrl: string | null;
+  readonly title: string;
+  /** In euros. */
+  readonly price: string;
+  readonly size: string;
+  /** The last day on the wall, or nothing. */
+  readonly until: string;
+  readonly styleSlug: string | null;
+}
+
+export const EMPTY_NEW_FLASH_FORM: NewFlashForm = {
+  imageUrl: null,
+  title: '',
+  price: '',
+  size: '',
+  until: '',
+  styleSlug: null,
+};
+
+const TITLE_MAX = 120;
+
+/** Whole euros. A point groups thousands, but one before two digits was meant for cents. */
+export function parsePriceEuros(text: string): number | null {
+  const price = text.replace(/[€\s]/g, '').replace(/[.,]0{1,2}$/, '');
+  if (/\.\d\d$/.test(price)) return null;
+  const digits = price.replaceAll('.', '');
+  const euros = /^\d{1,5}$/.test(digits) ? Number(digits) : NaN;
+  return euros * 100 <= PROPOSAL_MAX_PRICE_CENTS ? euros : null;
+}
+
+export const isPriceWrong = ({ price }: NewFlashForm): boolean =>
+  price.trim() !== '' && parsePriceEuros(price) === null;
+export const isSizeWrong = ({ size }: NewFlashForm): boolean =>
+  size.trim() !== '' && parseSizeCm(size) === null;
+
+/** What is missing or wrong, in one line. */
+export function newFlashHint(form: NewFlashForm): string {
+  const missing = [
+    !form.imageUrl && translate('la foto'),
+    !form.title.trim() && translate('il titolo'),
+    !form.price.trim() && translate('il prezzo'),
+    !form.size.trim() && translate('la misura'),
+  ].filter((label) => label !== false);
+  return [
+    missing.length ? stillMissing(missing) : '',
+    isPriceWrong(form) ? translate('Il prezzo va in euro interi, per esempio 260.') : '',
+    isSizeWrong(form) ? translate('La misura va in centimetri interi, per esempio 12.') : '',
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/** Null while something is missing or wrong. */
+export function newFlashPayload(form: NewFlashForm, zone = DEFAULT_TIME_ZONE): NewFlashBody | null {
+  const { imageUrl, until, styleSlug } = form;
+  const title = form.title.trim().slice(0, TITLE_MAX);
+  const euros = parsePriceEuros(form.price);
+  const sizeCm = parseSizeCm(form.size);
+  if (!imageUrl || !title || euros === null || sizeCm === null) return null;
+  return {
+    imageUrl,
+    title,
+    priceCents: euros * 100,
+    sizeCm,
+    availableUntil: endOfDay(zone, until),
+    styleSlug,
+  };
+}

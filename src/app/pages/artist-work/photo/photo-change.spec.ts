@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { parseFact } from './photo-change.ts';
+import { zoneSearch } from './zone-search.ts';
+
+it.each([
+  ['hours', '3 h', 3],
+  ['hours', '3 ore', 3],
+  ['hours', '201', undefined],
+  ['hours', '2.5', undefined],
+  ['hours', ' ', null],
+  ['sizeCm', '12 cm', 12],
+] as const)('reads the %s %j as %j', (fact, text, value) => {
+  expect(parseFact(fact, text)).toBe(value);
+});
+
+it('finds zones by how their names begin, then by a word, then by any part', () => {
+  const labels = zoneSearch('BRÀCCIO').map(({ label }) => label);
+  const ranks = labels.map((label) => (/^Braccio/.test(label) ? 0 : /\sbraccio/i.test(label) ? 1 : 2));
+  expect(labels).toHaveLength(8);
+  expect(ranks).toEqual([...ranks].sort());
+  expect(zoneSearch('b')).toEqual([]);
+  const [first] = zoneSearch('braccio');
+  expect(zoneSearch('braccio', first.slug)).not.toContainEqual(first);
+});

@@ -1,0 +1,114 @@
+import { Component, booleanAttribute, computed, input, linkedSignal, output, untracked } from '@angular/core';
+import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
+import type { Named } from '../../../../../contract/shared.ts';
+import { zoneBySlug } from '../../../domain/body-map.ts';
+import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { PhotoFrame } from '../../../ui/photo-frame.ts';
+import { Photo } from '../../../ui/photo.ts';
+import { Seg } from '../../../ui/seg.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { mergeStyleOptions, toggleSlug } from '../work-fields.ts';
+import { type PhotoChange, parseFact, typedChange, type TypedFact } from './photo-change.ts';
+import { zoneSearch } from './zone-search.ts';
+
+/** What one photo of the portfolio shows. Each answer is handed on at once. */
+@Component({
+  selector: 'vl-lavori-photo-sheet',
+  imports: [
+    Button,
+    Callout,
+    Chip,
+    ChipStrip,
+    FieldLabel,
+    Photo,
+    PhotoFrame,
+    Seg,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    TextInput,
+    Tr,
+  ],
+  templateUrl: './photo-sheet.html',
+  styleUrls: ['../work-sheet.css', './photo-sheet.css'],
+})
+export class LavoriPhotoSheet {
+  readonly item = input<PortfolioItem | null>(null);
+  /** Those of the artist's page. */
+  readonly styles = input<readonly Named[]>([]);
+  readonly busy = input(false, { transform: booleanAttribute });
+  readonly error = input<string | null>(null);
+
+  readonly changed = output<PhotoChange>();
+  readonly remove = output();
+  readonly closed = output();
+
+  private readonly id = computed(() => this.item()?.id);
+  protected readonly isConfirming = linkedSignal({ source: this.id, computation: () => false });
+  protected readonly zoneQuery = linkedSignal({ source: this.id, computation: () => '' });
+  /** Stay as they were typed, also when they are saved. */
+  protected readonly typed = linkedSignal<string | undefined, Record<TypedFact, string>>({
+    source: this.id,
+    computation: () => {
+      const item = untracked(this.item);
+      return { sizeCm: textOf(item?.sizeCm), hours: textOf(item?.hours) };
+    },
+  });
+
+  protected readonly states = computed(() => [
+    { value: false, label: translate('Fresco') },
+    { value: true, label: translate('Guarito') },
+  ]);
+  protected readonly styleOptions = computed(() =>
+    mergeStyleOptions(this.styles(), toList(this.item()?.style)),
+  );
+  protected readonly styleLabel = styleLabel;
+  protected readonly zoneLabel = zoneLabel;
+  protected readonly hits = computed(() => zoneSearch(this.zoneQuery(), this.item()?.zone?.slug));
+  protected readonly findsNothing = computed(
+    () => this.zoneQuery().trim().length >= 2 && !this.hits().length,
+  );
+  protected readonly isSizeWrong = computed(() => parseFact('sizeCm', this.typed().sizeCm) === undefined);
+  protected readonly areHoursWrong = computed(() => parseFact('hours', this.typed().hours) === undefined);
+
+  protected readonly fieldId = uniqueId('photo');
+
+  protected setHealed(healed: boolean | null): void {
+    if (healed === null || healed === this.item()?.healed) return;
+    this.changed.emit({ fact: 'healed', patch: { healed }, shown: { healed } });
+  }
+
+  protected tapStyle(tapped: Named): void {
+    const styleSlug = toggleSlug(this.item()?.style?.slug ?? null, tapped.slug);
+    this.changed.emit({ fact: 'style', patch: { styleSlug }, shown: { style: styleSlug ? tapped : null } });
+  }
+
+  protected setZone(slug: string | null): void {
+    this.zoneQuery.set('');
+    const zone = zoneBySlug(slug ?? '');
+    const shown = zone ? { slug: zone.slug, name: zone.name, regionId: zone.regionId } : null;
+    this.changed.emit({ fact: 'zone', patch: { zoneSlug: slug }, shown: { zone: shown } });
+  }
+
+  protected type(fact: TypedFact, text: string): void {
+    this.typed.update((typed) => ({ ...typed, [fact]: text }));
+  }
+
+  protected commit(fact: TypedFact): void {
+    const item = this.item();
+    const change = item && typedChange(item, fact, this.typed()[fact]);
+    if (change) this.changed.emit(change);
+  }
+}
+
+const toList = <T>(value: T | null | undefined): T[] => (value ? [value] : []);
+const textOf = (value: number | null | undefined) => String(value ?? '');

@@ -1,0 +1,31 @@
+import { BODY_ZONES } from '../../../domain/body-map.ts';
+import { foldAccents } from '../../../domain/slug.ts';
+import { zoneLabel } from '../../../domain/stored-names.ts';
+
+interface ZoneHit {
+  readonly slug: string;
+  readonly label: string;
+}
+
+const MOST_HITS = 8;
+
+/** By the shown name or the Italian one: first what begins with the text, then what has such a word, then the rest. */
+export function zoneSearch(query: string, without: string | null = null): ZoneHit[] {
+  const wanted = foldAccents(query).trim();
+  if (wanted.length < 2) return [];
+  const ranked = BODY_ZONES.filter(({ slug }) => slug !== without).map((zone) => {
+    const label = zoneLabel(zone);
+    const names = [foldAccents(label), foldAccents(zone.name)];
+    const rank = [
+      names.some((name) => name.startsWith(wanted)),
+      names.some((name) => name.split(/\s+/).some((word) => word.startsWith(wanted))),
+      names.some((name) => name.includes(wanted)),
+    ].indexOf(true);
+    return { slug: zone.slug, label, rank };
+  });
+  return ranked
+    .filter(({ rank }) => rank >= 0)
+    .sort((one, other) => one.rank - other.rank)
+    .slice(0, MOST_HITS)
+    .map(({ slug, label }) => ({ slug, label }));
+}

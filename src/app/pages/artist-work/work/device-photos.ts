@@ -1,0 +1,45 @@
+import { inject, Injectable } from '@angular/core';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+
+const SIZE = { quality: 85, targetWidth: 2000, targetHeight: 2000, correctOrientation: true };
+
+/** The phone's camera and photo library. Nothing comes back when the person thinks better of it. */
+@Injectable({ providedIn: 'root' })
+export class DevicePhotos {
+  private readonly plugins = inject(NATIVE_PLUGINS);
+
+  async takePhoto(): Promise<Blob[]> {
+    try {
+      const { Camera } = await this.plugins.camera();
+      return await readAll([await Camera.takePhoto(SIZE)]);
+    } catch {
+      return [];
+    }
+  }
+
+  async choosePhotos(limit: number): Promise<Blob[]> {
+    try {
+      const { Camera, MediaTypeSelection } = await this.plugins.camera();
+      const { results } = await Camera.chooseFromGallery({
+        mediaType: MediaTypeSelection.Photo,
+        allowMultipleSelection: true,
+        limit,
+      });
+      return await readAll(results.slice(0, limit));
+    } catch {
+      return [];
+    }
+  }
+}
+
+/** What can't be read is left out. */
+async function readAll(photos: readonly { readonly webPath?: string }[]): Promise<Blob[]> {
+  const read = await Promise.allSettled(
+    photos.map(async ({ webPath = '' }) => {
+      const answer = await fetch(webPath);
+      if (!answer.ok) throw new Error(`The photo answered ${answer.status}.`);
+      return answer.blob();
+    }),
+  );
+  return read.flatMap((photo) => (photo.status === 'fulfilled' ? photo.value : []));
+}

@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
+import type { Flash } from '../../../../../contract/discovery.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../client-account/page-under-test.ts';
+import { ArtistWorkPage } from './work.ts';
+
+const design = (id: string, title: string, status: Flash['status'] = 'SOLD') =>
+  ({ id, title, status, priceCents: 26_000, sizeCm: 12, requestable: true }) as Flash;
+const photo = (id: string, alt: string, facts: Partial<PortfolioItem> = {}): PortfolioItem => ({
+  id,
+  alt,
+  imageUrl: '/img/kitsune.webp',
+  healed: false,
+  style: null,
+  zone: null,
+  sizeCm: null,
+  hours: null,
+  position: 0,
+  ...facts,
+});
+const rose = design('f1', 'Rosa');
+const moth = design('f2', 'Falena');
+
+let server: FakeServer;
+beforeEach(() => {
+  server = new FakeServer().on('GET /studio/profile', 500).on('GET /studio/work', {
+    portfolio: [photo('p1', 'Volpe')],
+    flash: [rose, moth],
+    counts: { ARCHIVED: 0 },
+  });
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:a', revokeObjectURL: vi.fn() }));
+});
+afterEach(() => vi.unstubAllGlobals());
+
+const open = (vista: string) => openPage(ArtistWorkPage, server, { inputs: { vista } });
+const bodiesOf = (call: string) =>
+  server.calls.flatMap((made, index) => (made === call ? [server.bodies[index]] : []));
+
+describe('an archived design', () => {
+  const STATUS = 'POST /studio/work/flash/f1/status';
+
+  it('comes back to its place, once the server has archived it', async () => {
+    const archiving = Promise.withResolvers();
+    server.on(STATUS, archiving.promise, rose);
+    const page = await open(' FLASH ');
+    await page.press('Archivia Rosa');
+    expect([page.find('Archivia Rosa'), page.find('Vedi gli archiviati')?.textContent.trim()]).toEqual([
+      undefined,
+      'Vedi gli archiviati · 1',
+    ]);
+    await page.press('Annulla');
+    expect(bodiesOf(STATUS)).toEqual([{ status: 'ARCHIVED' }]);
+    archiving.resolve(design('f1', 'Rosa', 'ARCHIVED'));
+    await page.settle();
+    expect(bodiesOf(STATUS)).toEqual([{ status: 'ARCHIVED' }, { status: 'SOLD' }]);
+    expect(page.textsOf('vl-flash-row .title')).toEqual(['Rosa', 'Falena']);
+    expect(page.find('Vedi gli archiviati')).toBeUndefined();
+  });
+
+  it('stays on the wall when it can’t be archived, also for somebody who undoes it', async () => {
+    const archiving = Promise.withResolvers();
+    server.on(STATUS, archiving.promise);
+    const page = await open('flash');
+    await page.press('Archivia Rosa');
+    await page.press('Annulla');
+    archiving.resolve(500);
+    await page.settle();
+    expect(bodiesOf(STATUS)).toHaveLength(1);
+    expect(page.textsOf('vl-flash-row .title')).toEqual(['Rosa', 'Falena']);
+    expect(page.text()).toContain('Non ho archiviato «Rosa»: riprova tra poco.');
+  });
+
+  it('stays in the archive when it can’t come back', async () => {
+    server.on(STATUS, design('f1', 'Rosa', 'ARCHIVED'), 500);
+    const page = await open('flash');
+    await page.tap('Archivia Rosa');
+    await page.tap('Annulla');
+    expect(page.textsOf('vl-flash-row .title')).toEqual(['Falena']);
+    expect(page.text()).toContain('Vedi gli archiviati · 1');
+    expect(page.text()).toContain('Non ho rimesso «Rosa» tra i venduti: riprova tra poco.');
+  });
+});
+
+describe('a photo', () => {
+  const add = async (page: Awaited<ReturnType<typeof open>>, ...names: string[]) => {
+    const chooser = document.querySelector<HTMLInputElement>('input[type=file][multiple]');
+    const files = names.map((name) => new File(['x'], name));
+    Object.defineProperty(chooser, 'files', { value: files, configurable: true });
+    chooser?.dispatchEvent(new Event('change'));
+    await page.settle();
+  };
+
+  it('that comes alone opens, to be described', async () => {
+    server
+      .on('POST /media/upload', { url: '/media/a.webp' })
+      .on('POST /studio/work/portfolio', photo('p2', 'Lupo'));
+    const page = await open('portfolio');
+    await add(page, 'a.jpg');
+    expect(page.textsOf('[role=dialog] h2')).toEqual(['Foto del portfolio']);
+    expect(page.find('Lupo, fresco')).toBeDefined();
+  });
+
+  it('that didn’t arrive is sent again, and then opens nothing', async () => {
+    server
+      .on('POST /media/upload', 500, { url: '/media/a.webp' })
+      .on('POST /studio/work/portfolio', photo('p2', 'Lupo'));
+    const page = await open('portfolio');
+    await add(page, 'a.jpg');
+    await page.tap('Non è partita');
+    expect([page.find('Non è partita'), page.find('Lupo, fresco') !== undefined]).toEqual([undefined, true]);
+    expect(page.textsOf('[role=dialog]')).toEqual([]);
+  });
+
+  it('keeps a fact that was saved while another one failed', async () => {
+    const healing = Promise.withResolvers();
+    server.on('PATCH /studio/work/portfolio/p1', healing.promise, photo('p1', 'Volpe', { sizeCm: 20 }));
+    const page = await open('portfolio');
+    await page.tap('Volpe, fresco');
+    await page.press('Guarito');
+    expect(page.find('Volpe, guarito')).toBeDefined();
+    const size = document.querySelector<HTMLInputElement>('[placeholder="20"]');
+    if (size) size.value = '20 cm';
+    size?.dispatchEvent(new Event('input'));
+    size?.dispatchEvent(new Event('blur'));
+    healing.resolve(500);
+    await page.settle();
+    expect(bodiesOf('PATCH /studio/work/portfolio/p1')).toEqual([{ healed: true }, { sizeCm: 20 }]);
+    expect([page.find('Volpe, fresco') !== undefined, size?.value]).toEqual([true, '20 cm']);
+    expect(page.text()).toContain('Non ho salvato la modifica. Riprova.');
+  });
+});

@@ -1,0 +1,148 @@
+import {
+  Component,
+  type ElementRef,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { PlatformService } from '../../../core/platform.ts';
+import { Reading } from '../../../core/reading.ts';
+import { ownFlashCardModel } from '../../../domain/flash-cards.ts';
+import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { FlashRow } from '../../../ui/flash-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Photo } from '../../../ui/photo.ts';
+import { Seg } from '../../../ui/seg.ts';
+import { TileAdd } from '../../../ui/tile-add.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { UploadTile } from '../../../ui/upload-tile.ts';
+import { LavoriFlashDetailSheet } from '../flash/flash-detail-sheet.ts';
+import { FlashWall } from '../flash/flash-wall.ts';
+import { LavoriFlashSheet } from '../flash/new-flash-sheet.ts';
+import { LavoriPhotoSheet } from '../photo/photo-sheet.ts';
+import { mergeStyleOptions } from '../work-fields.ts';
+import { DevicePhotos } from './device-photos.ts';
+import { Portfolio } from './portfolio.ts';
+
+type WorkTab = 'portfolio' | 'flash';
+
+/** For as long as the app runs. */
+let lastWorkTab: WorkTab = 'portfolio';
+
+const MAX_PHOTOS_PER_PICK = 10;
+
+/** What the public page shows of an artist's work: photos, and designs with a price. */
+@Component({
+  selector: 'vl-page-artist-lavori',
+  imports: [
+    Button,
+    Callout,
+    EmptyState,
+    Failure,
+    FlashRow,
+    LavoriFlashDetailSheet,
+    LavoriFlashSheet,
+    LavoriPhotoSheet,
+    LoadingRow,
+    Photo,
+    Seg,
+    TileAdd,
+    Tr,
+    UndoBar,
+    UploadTile,
+  ],
+  templateUrl: './work.html',
+  styleUrl: './work.css',
+  host: { class: 'vl-page' },
+})
+export class ArtistWorkPage {
+  readonly vista = input<string>();
+
+  private readonly api = inject(ArtistApi);
+  private readonly device = inject(DevicePhotos);
+  private readonly platform = inject(PlatformService);
+  private readonly chooser = viewChild.required<ElementRef<HTMLInputElement>>('chooser');
+
+  protected readonly tab = signal(lastWorkTab);
+  protected readonly tabs = computed(() => [
+    { value: 'portfolio' as const, label: translate('Portfolio') },
+    { value: 'flash' as const, label: translate('Flash') },
+  ]);
+
+  protected readonly work = new Reading(() => this.api.work(), msg('Controlla la connessione e riprova.'));
+  /** Without it the sheets only offer no styles. */
+  private readonly profile = new Reading(
+    () => this.api.profile(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly tz = computed(() => this.profile.value()?.timezone || 'Europe/Rome');
+  protected readonly styles = computed(() => {
+    const profile = this.profile.value();
+    return profile ? mergeStyleOptions(profile.stylesMain, profile.stylesSecondary) : [];
+  });
+
+  protected readonly isHanging = signal(false);
+  protected readonly portfolio = new Portfolio(
+    this.work,
+    () => this.tab() === 'portfolio' && !this.isHanging(),
+  );
+  protected readonly wall = new FlashWall(this.work);
+  protected readonly rows = computed(() => this.wall.designs().map((design) => this.rowOf(design)));
+  protected readonly archivedRows = computed(() =>
+    this.wall.archived.value()?.map((design) => this.rowOf(design)),
+  );
+
+  protected readonly isNative = this.platform.isNative;
+  protected readonly isTouch = this.platform.isTouchPrimary;
+  protected readonly accept = ACCEPTED_IMAGE_TYPES;
+
+  constructor() {
+    effect(() => {
+      const wanted = this.vista()?.trim().toLowerCase();
+      if (wanted === 'portfolio' || wanted === 'flash') untracked(() => this.setTab(wanted));
+    });
+  }
+
+  protected setTab(tab: WorkTab | null): void {
+    if (!tab) return;
+    lastWorkTab = tab;
+    this.tab.set(tab);
+  }
+
+  protected async addPhotos(): Promise<void> {
+    if (this.isNative()) this.portfolio.add(await this.device.takePhoto());
+    else this.chooser().nativeElement.click();
+  }
+
+  protected async fromGallery(): Promise<void> {
+    this.portfolio.add(await this.device.choosePhotos(MAX_PHOTOS_PER_PICK));
+  }
+
+  protected onFiles(): void {
+    const chooser = this.chooser().nativeElement;
+    this.portfolio.add([...(chooser.files ?? [])].slice(0, MAX_PHOTOS_PER_PICK));
+    // Otherwise the same file couldn't be chosen again.
+    chooser.value = '';
+  }
+
+  protected spoken({ alt, healed }: PortfolioItem): string {
+    const photo = alt || translate('Foto del portfolio');
+    return healed ? translate('{photo}, guarito', { photo }) : translate('{photo}, fresco', { photo });
+  }
+
+  private rowOf(design: ReturnType<FlashWall['designs']>[number]) {
+    return { design, card: ownFlashCardModel(design, Date.now(), this.tz()) };
+  }
+}
