@@ -49,3 +49,14 @@ export const PROPOSAL_MAX_DATES = 3;
 export const MANUAL_MIN_LENGTH = 30;
 export const MANUAL_MAX_LENGTH = 720;
 export const MANUAL_HORIZON_DAYS = 365;
+
+// An artist's settings
+/** Kinds of work that an artist looks for, or refuses. */
+export const CHIP_MAX_COUNT = 8;
+export const CHIP_MAX_LENGTH = 80;
+export const NOTICE_MAX_HOURS = 720;
+export const PAY_LINK_MAX = 200;
+export const PAY_NOTE_MAX = 300;
+/** From the first day of a stay or of days off to the last one. */
+export const PERIOD_MAX_DAYS = 365;
+export const PERIOD_NOTE_MAX = 120;

@@ -125,8 +125,8 @@ export const WorkWindowBody = Body({
   startsAt: Nullable(Instant),
   endsAt: Nullable(Instant),
   dateLabel: Type.Optional(Text(0, 80)),
-  walkIns: Type.Boolean(),
-  flashOnly: Type.Boolean(),
+  walkIns: Type.Optional(Type.Boolean()),
+  flashOnly: Type.Optional(Type.Boolean()),
 });
 export type WorkWindowBody = Static<typeof WorkWindowBody>;
 

@@ -9,11 +9,14 @@ import fastify, {
 import { accountRoutes } from './account/routes.ts';
 import { alertRoutes } from './alerts/routes.ts';
 import { appointmentRoutes } from './appointments/routes.ts';
+import { artistSettingsRoutes } from './artist-settings/routes.ts';
 import { artistRoutes } from './artists/routes.ts';
 import { knowCallers } from './auth/access.ts';
 import { authRoutes } from './auth/routes.ts';
 import { boardRoutes } from './boards/routes.ts';
+import { linkedCalendarRoutes } from './calendar/linked-calendar-routes.ts';
 import { calendarRoutes } from './calendar/routes.ts';
+import { workingWeekRoutes } from './calendar/working-week-routes.ts';
 import { catalogRoutes } from './catalog/routes.ts';
 import { MINUTE } from './clock.ts';
 import type { Database } from './database/connect.ts';
@@ -46,6 +49,9 @@ export const FAMILIES: readonly Family[] = [
   requestRoutes,
   artistRoutes,
   calendarRoutes,
+  workingWeekRoutes,
+  linkedCalendarRoutes,
+  artistSettingsRoutes,
   directoryRoutes,
   boardRoutes,
   placeRoutes,

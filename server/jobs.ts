@@ -6,6 +6,7 @@ import { pictureSizes } from '../src/app/domain/picture-sizes.ts';
 import { forgetClients } from './account/deletion.ts';
 import { fireAlerts } from './alerts/firing.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
+import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database } from './database/connect.ts';
 import { mailLinks, mediaFiles, rateCounters, sessions } from './database/schema/accounts.ts';
@@ -46,6 +47,11 @@ const JOBS: readonly Job[] = [
   { name: 'dates about to be released', every: 5 * MINUTE, run: ({ db }) => warnOfUnpaidDates(db) },
   { name: 'reminders of appointments', every: 5 * MINUTE, run: ({ db }) => remindOfAppointments(db) },
   { name: 'reminders of proposals', every: 5 * MINUTE, run: ({ db }) => remindOfProposals(db) },
+  {
+    name: 'linked calendars',
+    every: 15 * MINUTE,
+    run: ({ db, settings }) => new LinkedCalendars(db, settings).syncAll(),
+  },
 ];
 
 /** Answers a function that runs the jobs whose time has come, unless another server is at it. */

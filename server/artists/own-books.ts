@@ -12,6 +12,10 @@ type SettingsRow = typeof artistSettings.$inferSelect;
 
 export async function readBooks(db: Database, artistId: string): Promise<BooksSettings> {
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, artistId));
+  return toBooks(settings);
+}
+
+export function toBooks(settings: SettingsRow): BooksSettings {
   return {
     status: booksStatus(settings),
     until: settings.booksUntil,

@@ -37,7 +37,7 @@ interface GoogleProfile {
 
 export class Google {
   readonly #settings: GoogleSettings;
-  #configuration: Promise<Configuration> | null = null;
+  #found: Promise<Configuration> | null = null;
 
   constructor(settings: GoogleSettings) {
     this.#settings = settings;
@@ -46,7 +46,7 @@ export class Google {
   /** Where to send the browser, and what it has to bring back with the answer. */
   async begin(callback: string): Promise<{ address: string; attempt: Attempt }> {
     const attempt = { state: randomState(), nonce: randomNonce(), codeVerifier: randomPKCECodeVerifier() };
-    const address = buildAuthorizationUrl(await this.#discover(), {
+    const address = buildAuthorizationUrl(await this.configuration(), {
       redirect_uri: callback,
       scope: 'openid email profile',
       state: attempt.state,
@@ -60,7 +60,7 @@ export class Google {
 
   /** Who has signed in. Fails unless the answer belongs to the attempt and Google vouches for the address. */
   async finish(answer: URL, { state, nonce, codeVerifier }: Attempt): Promise<GoogleProfile> {
-    const tokens = await authorizationCodeGrant(await this.#discover(), answer, {
+    const tokens = await authorizationCodeGrant(await this.configuration(), answer, {
       expectedState: state,
       expectedNonce: nonce,
       pkceCodeVerifier: codeVerifier,
@@ -75,16 +75,16 @@ export class Google {
   }
 
   /** Read once. After a failure the next sign-in tries again. */
-  #discover(): Promise<Configuration> {
+  configuration(): Promise<Configuration> {
     const { issuer, clientId, clientSecret } = this.#settings;
     const insecure = new URL(issuer).protocol === 'http:' ? [allowInsecureRequests] : [];
-    this.#configuration ??= discovery(new URL(issuer), clientId, clientSecret, undefined, {
+    this.#found ??= discovery(new URL(issuer), clientId, clientSecret, undefined, {
       execute: [enableNonRepudiationChecks, ...insecure],
     }).catch((error: unknown) => {
-      this.#configuration = null;
+      this.#found = null;
       throw error;
     });
-    return this.#configuration;
+    return this.#found;
   }
 }
 

@@ -78,7 +78,7 @@ it('finds the next free hours of many people at once', async () => {
     .insert(calendarEntries)
     .values([
       block(tomorrow.userId, inDays(0, 0), inDays(1, 12)),
-      block(later.userId, inDays(0, 0), inDays(30, 18)),
+      block(later.userId, inDays(0, 0), inDays(30, 20)),
       block(never.userId, inDays(0, 0), instantOf(Date.now() + 400 * DAY)),
     ]);
   const found = await firstFree(

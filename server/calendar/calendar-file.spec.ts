@@ -10,7 +10,9 @@ it('writes appointments as other calendars read them', () => {
     title: 'Tatuaggio con "Ago; Nero", \\ a colori',
     place: `Bottega ${'ò'.repeat(40)}, Milano`,
   };
-  const file = calendarFile([event, { ...event, id: 'a2', place: null }], '2026-05-01T10:00:00.000Z');
+  const file = calendarFile([event, { ...event, id: 'a2', place: null }], {
+    now: '2026-05-01T10:00:00.000Z',
+  });
   const lines = file.split('\r\n');
   expect(lines.every((line) => Buffer.byteLength(line) <= 75)).toBe(true);
 

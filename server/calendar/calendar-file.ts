@@ -14,9 +14,19 @@ export interface CalendarEvent {
 
 export const CALENDAR_TYPE = 'text/calendar; charset=utf-8; method=PUBLISH';
 
+interface FileOptions {
+  /** What a calendar that follows the file is called. */
+  readonly name?: string;
+  readonly now?: Instant;
+}
+
 /** An iCalendar file. Times are in UTC: every calendar shows them in its own zone. */
-export function calendarFile(events: readonly CalendarEvent[], now = fromNow()): string {
+export function calendarFile(
+  events: readonly CalendarEvent[],
+  { name, now = fromNow() }: FileOptions = {},
+): string {
   const calendar = new ICalCalendar({
+    name,
     prodId: '//Vellora//Vellora//IT',
     method: ICalCalendarMethod.PUBLISH,
     events: events.map(({ id, startsAt, endsAt, title, place }) => ({

@@ -17,6 +17,7 @@ import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from '.
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { canMove, READINGS } from './stages.ts';
+import { termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
 /** An appointment that is about to be stored in its artist's calendar. */
@@ -116,8 +117,14 @@ export async function enterAppointment(
     const exchange = submissionId ? await lockExchange(tx, requestOf(artist.id, submissionId)) : null;
     await lockCalendar(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
+    const { cancellationHours } = await termsOf(tx, artist.id);
     if (!exchange || READINGS[exchange.stage].closed) {
-      const entry = await addAppointment(tx, { ...appointment, endsAt, personId: artist.userId });
+      const entry = await addAppointment(tx, {
+        ...appointment,
+        endsAt,
+        cancellationHours,
+        personId: artist.userId,
+      });
       await announceAppointment(tx, entry);
       return entry;
     }
@@ -129,6 +136,7 @@ export async function enterAppointment(
       endsAt,
       clientEmail: appointment.clientEmail ?? known.clientEmail,
       clientPhone: appointment.clientPhone ?? known.clientPhone,
+      cancellationHours: known.cancellationHours ?? cancellationHours,
       // Further sessions of a piece that is under way cost no second deposit.
       ...(entered.status === 'PENDING' &&
         canMove('propose', exchange.stage) &&

@@ -1,5 +1,6 @@
 import { createHash, generateKeyPairSync, randomUUID, sign } from 'node:crypto';
 import fastify from 'fastify';
+import type { GoogleEvent } from '../calendar/google-calendar.ts';
 
 export interface GoogleUser {
   readonly sub: string;
@@ -10,13 +11,17 @@ export interface GoogleUser {
 
 interface Grant {
   readonly redirectUri: string;
-  readonly challenge: string;
+  readonly challenge: string | undefined;
+  readonly scope: string;
+  /** With a token that lasts. */
+  readonly offline: boolean;
   readonly claims: Record<string, unknown>;
 }
 
 type Texts = Record<string, string>;
 
 const KEY_ID = 'signing-key';
+const ACCESS = 'opens everything for a while';
 export const GOOGLE_CLIENT = { clientId: 'vellora-test', clientSecret: 'a secret between the two' };
 
 /**
@@ -26,7 +31,14 @@ export const GOOGLE_CLIENT = { clientId: 'vellora-test', clientSecret: 'a secret
 export async function startGoogle(port = 0) {
   const { privateKey, publicKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
   const grants = new Map<string, Grant>();
-  const google = { issuer: '', user: null as GoogleUser | null, close: () => app.close() };
+  const google = {
+    issuer: '',
+    user: null as GoogleUser | null,
+    /** The calendar of whoever comes, by the ids of its events. */
+    events: new Map<string, GoogleEvent>(),
+    close: () => app.close(),
+  };
+  const lasting = randomUUID();
 
   const app = fastify();
   app.addContentTypeParser(
@@ -59,30 +71,73 @@ export async function startGoogle(port = 0) {
     }
     const code = randomUUID();
     const claims = { ...google.user, nonce: query.nonce, aud: query.client_id };
-    grants.set(code, { redirectUri: query.redirect_uri, challenge: query.code_challenge, claims });
+    grants.set(code, {
+      redirectUri: query.redirect_uri,
+      challenge: query.code_challenge,
+      scope: query.scope,
+      offline: query.access_type === 'offline',
+      claims,
+    });
     back.searchParams.set('code', code);
     return reply.redirect(back.href);
   });
 
   app.post<{ Body: Texts }>('/token', ({ body }, reply) => {
+    const isClient =
+      body.client_id === GOOGLE_CLIENT.clientId && body.client_secret === GOOGLE_CLIENT.clientSecret;
+    const token = { access_token: ACCESS, token_type: 'Bearer', expires_in: 300 };
+    if (body.grant_type === 'refresh_token') {
+      const isGood = isClient && google.user && body.refresh_token === lasting;
+      return isGood ? reply.send(token) : reply.code(400).send({ error: 'invalid_grant' });
+    }
     const grant = grants.get(body.code);
     grants.delete(body.code);
-    const challenge = createHash('sha256').update(body.code_verifier).digest('base64url');
-    const isGood =
-      grant?.redirectUri === body.redirect_uri &&
-      grant.challenge === challenge &&
-      body.client_id === GOOGLE_CLIENT.clientId &&
-      body.client_secret === GOOGLE_CLIENT.clientSecret;
+    const challenge =
+      body.code_verifier && createHash('sha256').update(body.code_verifier).digest('base64url');
+    const isGood = isClient && grant?.redirectUri === body.redirect_uri && grant.challenge === challenge;
     if (!isGood) return reply.code(400).send({ error: 'invalid_grant' });
     const now = Math.floor(Date.now() / 1000);
     const idToken = jwt({ ...grant.claims, iss: google.issuer, iat: now, exp: now + 300 });
     return reply.send({
-      access_token: randomUUID(),
-      token_type: 'Bearer',
-      expires_in: 300,
+      ...token,
+      scope: grant.scope,
       id_token: idToken,
+      ...(grant.offline && { refresh_token: lasting }),
     });
   });
+
+  const calendar = '/calendar/v3/calendars/primary/events';
+  app.addHook('onRequest', async ({ url, headers }, reply) => {
+    if (url.startsWith(calendar) && headers.authorization !== `Bearer ${ACCESS}`) {
+      await reply.code(401).send();
+    }
+  });
+  app.get<{ Querystring: Texts }>(calendar, ({ query }, reply) => {
+    const at = ({ date, dateTime }: GoogleEvent['start']) => new Date(dateTime ?? date ?? '').toISOString();
+    const items = [...google.events.values()].filter(
+      ({ start, end }) => at(start) < query.timeMax && at(end) > query.timeMin,
+    );
+    // In pages of two, as if there were thousands.
+    const from = Number(query.pageToken ?? 0);
+    const more = from + 2 < items.length;
+    return reply.send({
+      items: items.slice(from, from + 2),
+      ...(more && { nextPageToken: String(from + 2) }),
+    });
+  });
+  app.post<{ Body: GoogleEvent }>(calendar, ({ body }, reply) => {
+    if (google.events.has(body.id)) return reply.code(409).send();
+    google.events.set(body.id, body);
+    return reply.send(body);
+  });
+  app.put<{ Params: Texts; Body: GoogleEvent }>(`${calendar}/:id`, ({ params, body }, reply) => {
+    if (!google.events.has(params.id)) return reply.code(404).send();
+    google.events.set(params.id, body);
+    return reply.send(body);
+  });
+  app.delete<{ Params: Texts }>(`${calendar}/:id`, ({ params }, reply) =>
+    reply.code(google.events.delete(params.id) ? 204 : 410).send(),
+  );
 
   function jwt(claims: Record<string, unknown>): string {
     const parts = [{ alg: 'RS256', kid: KEY_ID }, claims];

@@ -588,7 +588,6 @@ CREATE TABLE calendar_entries (
   deposit_link text,
   deposit_due_at timestamptz(3),
   deposit_release boolean NOT NULL DEFAULT false,
-  external_event_id text,
   created_at timestamptz(3) NOT NULL DEFAULT now(),
   CHECK (kind = 'BOOKING' OR (status = 'CONFIRMED' AND client_name IS NULL AND submission_id IS NULL)),
   CONSTRAINT person_free EXCLUDE USING gist (person_id WITH =, span WITH &&)
@@ -692,6 +691,8 @@ CREATE TABLE calendar_links (
   feed_key text NOT NULL UNIQUE,
   account_email text,
   refresh_token_sealed text,
+  link_state text UNIQUE,
+  link_started_at timestamptz(3),
   pull_busy boolean NOT NULL DEFAULT true,
   push_events boolean NOT NULL DEFAULT true,
   last_sync_at timestamptz(3),

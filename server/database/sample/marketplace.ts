@@ -18,7 +18,7 @@ import {
   waitlistEntries,
   wantedPosts,
 } from '../schema/artists.ts';
-import { openSlots, workWindows } from '../schema/calendar.ts';
+import { openSlots, unavailablePeriods, workWindows } from '../schema/calendar.ts';
 import {
   stations,
   studioGuests,
@@ -278,7 +278,7 @@ export async function openStudio(
 
 const FAIR = { name: 'Inchiostro in Fiera', city: 'Bologna', venue: 'Padiglione 9' };
 
-/** Guest spots, a convention, free hours, wanted posts, a waiting list, and pages that wait for their artist. */
+/** Guest spots, a convention, free hours, days off, wanted posts, a waiting list, and pages that wait for their artist. */
 export async function announce(tx: Database, of: (name: string) => Person): Promise<void> {
   const stay = (name: string, city: string, venue: string, from: number, to: number) => ({
     artistId: of(name).id,
@@ -352,6 +352,11 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
   });
   await tx.insert(openSlots).values(days);
   if (hours.length) await tx.insert(openSlots).values(hours);
+
+  const [startsOn, endsOn] = [40, 49].map((day) => onDay(day, 12).slice(0, 10));
+  await tx
+    .insert(unavailablePeriods)
+    .values({ personId: of('Irene Bortolan').userId, startsOn, endsOn, note: 'Ferie' });
 
   await tx.insert(wantedPosts).values(wantedBy(of));
   const waiting = (name: string, artist: string, sinceDays: number, needs: Partial<WaitingRow>) => ({

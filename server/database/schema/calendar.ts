@@ -44,8 +44,6 @@ export const calendarEntries = pgTable('calendar_entries', {
   depositLink: text(),
   depositDueAt: instant(),
   depositRelease: boolean().notNull().default(false),
-  /** The copy in the linked calendar. */
-  externalEventId: text(),
   createdAt: stamp(),
 });
 
@@ -135,6 +133,9 @@ export const calendarLinks = pgTable('calendar_links', {
   accountEmail: text(),
   /** Encrypted with a key derived from the server's secret. */
   refreshTokenSealed: text(),
+  /** Of an attempt to link a calendar that is under way: what Google has to bring back. */
+  linkState: text(),
+  linkStartedAt: instant(),
   pullBusy: boolean().notNull().default(true),
   pushEvents: boolean().notNull().default(true),
   lastSyncAt: instant(),

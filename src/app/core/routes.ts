@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { type RedirectFunction, Router, type Routes } from '@angular/router';
+import { type ActivatedRouteSnapshot, type RedirectFunction, Router, type Routes } from '@angular/router';
 import {
   artistAreaGuard,
   clientAreaGuard,
@@ -295,14 +295,19 @@ const ARTIST_ROUTES: Routes = [
     data: artistRouteData('a-lista-attesa', 'Lista d’attesa', 'Profilo', { back: '/artista/profilo' }),
   },
   {
-    path: 'impostazioni',
-    loadComponent: comingSoon,
-    data: artistRouteData('a-impostazioni', 'Impostazioni', 'Profilo', { back: '/artista/profilo' }),
-  },
-  {
-    path: 'impostazioni/:gruppo',
-    loadComponent: comingSoon,
-    data: artistRouteData('a-impostazioni', 'Impostazioni', 'Profilo', { back: '/artista/impostazioni' }),
+    // The list of groups and each group are one page, which stays when another group is opened.
+    matcher: (segments) => {
+      const [first, gruppo, ...more] = segments;
+      if (first?.path !== 'impostazioni' || more.length) return null;
+      return { consumed: segments, ...(gruppo && { posParams: { gruppo } }) };
+    },
+    loadComponent: () =>
+      import('../pages/artist-settings/settings/settings-page.ts').then((m) => m.ArtistSettingsPage),
+    data: artistRouteData('a-impostazioni', 'Impostazioni', 'Profilo'),
+    resolve: {
+      back: ({ params }: ActivatedRouteSnapshot) =>
+        params['gruppo'] ? '/artista/impostazioni' : '/artista/profilo',
+    },
   },
   { path: 'oggi', pathMatch: 'full', redirectTo: '/artista' },
   { path: 'oggi/richieste/:id', pathMatch: 'full', redirectTo: '/artista/richieste/:id' },

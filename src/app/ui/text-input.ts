@@ -3,9 +3,9 @@ import { kindOr, numberOr } from './input-values.ts';
 
 export type InputSize = 'md' | 'compact' | 'answer';
 
-/** A line of text to type, or a button that opens a choice and looks like one. */
+/** A line of text to type, or a choice that looks like one. */
 @Directive({
-  selector: 'input[vl-input], button[vl-input]',
+  selector: 'input[vl-input], button[vl-input], select[vl-input]',
   host: {
     class: 'vl-input',
     '[class.vl-input--compact]': "size() === 'compact'",

@@ -38,6 +38,7 @@ export async function openPage<T>(
     control.click();
   };
   return {
+    all,
     find,
     text: () => element.textContent,
     textsOf: (selector: string) => all(selector).map(({ textContent }) => textContent.trim()),

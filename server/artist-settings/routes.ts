@@ -1,0 +1,88 @@
+import type { FastifyRequest } from 'fastify';
+import {
+  ArtistAccountPatch,
+  ArtistNotificationPatch,
+  ArtistSettings,
+  BookingSettingsPatch,
+  PaymentConnection,
+  PaymentSettingsPatch,
+  RequestSettingsPatch,
+  WorkWindowBody,
+} from '../../contract/settings.ts';
+import { IdParams } from '../../contract/shared.ts';
+import { allow } from '../auth/access.ts';
+import { Refusal } from '../errors.ts';
+import { NOTHING, type Family } from '../services.ts';
+import {
+  readSettings,
+  saveAccountSettings,
+  saveBookingSettings,
+  saveNotificationSettings,
+  savePaymentSettings,
+  saveRequestSettings,
+} from './settings.ts';
+import { removeWindow, saveWindow } from './windows.ts';
+
+/** How the signed-in artist works. Whatever is saved, the answer is all of it. */
+export const artistSettingsRoutes: Family = async (app, { db }) => {
+  app.addHook('onRequest', allow.artist);
+  const response = { 200: ArtistSettings };
+  const saved = async ({ artist, user }: Pick<FastifyRequest, 'artist' | 'user'>, change: Promise<void>) => {
+    await change;
+    return readSettings(db, artist, user);
+  };
+
+  app.get('/studio/settings', { schema: { response } }, async ({ artist, user }) =>
+    readSettings(db, artist, user),
+  );
+
+  app.put('/studio/settings/booking', { schema: { body: BookingSettingsPatch, response } }, async (request) =>
+    saved(request, saveBookingSettings(db, request.artist, request.body)),
+  );
+
+  app.put(
+    '/studio/settings/payments',
+    { schema: { body: PaymentSettingsPatch, response } },
+    async (request) => saved(request, savePaymentSettings(db, request.artist, request.body)),
+  );
+
+  app.put(
+    '/studio/settings/requests',
+    { schema: { body: RequestSettingsPatch, response } },
+    async (request) => saved(request, saveRequestSettings(db, request.artist, request.body)),
+  );
+
+  app.put(
+    '/studio/settings/notifications',
+    { schema: { body: ArtistNotificationPatch, response } },
+    async (request) => saved(request, saveNotificationSettings(db, request.artist, request.body)),
+  );
+
+  app.put('/studio/settings/account', { schema: { body: ArtistAccountPatch, response } }, async (request) =>
+    saved(request, saveAccountSettings(db, request.artist, request.body)),
+  );
+
+  app.post('/studio/settings/windows', { schema: { body: WorkWindowBody, response } }, async (request) =>
+    saved(request, saveWindow(db, request.artist, request.body)),
+  );
+
+  app.patch(
+    '/studio/settings/windows/:id',
+    { schema: { params: IdParams, body: WorkWindowBody, response } },
+    async (request) => saved(request, saveWindow(db, request.artist, request.body, request.params.id)),
+  );
+
+  app.delete('/studio/settings/windows/:id', { schema: { params: IdParams, response } }, async (request) =>
+    saved(request, removeWindow(db, request.artist, request.params.id)),
+  );
+
+  app.post(
+    '/studio/payments/paypal/connect',
+    { schema: { response: { 200: PaymentConnection } } },
+    async () => {
+      throw new Refusal('UNAVAILABLE');
+    },
+  );
+
+  app.delete('/studio/payments/paypal', { schema: { response: NOTHING } }, async () => undefined);
+};

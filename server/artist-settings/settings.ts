@@ -1,0 +1,179 @@
+import { eq } from 'drizzle-orm';
+import { PAY_LINK_MAX } from '../../contract/limits.ts';
+import type {
+  ArtistAccountPatch,
+  ArtistNotificationPatch,
+  ArtistSettings,
+  BookingSettingsPatch,
+  PaymentSettingsPatch,
+  RequestSettingsPatch,
+} from '../../contract/settings.ts';
+import { webLink } from '../../src/app/domain/web-link.ts';
+import { toBooks } from '../artists/own-books.ts';
+import type { Caller } from '../auth/sessions.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import { lockCalendar, settleCalendar } from '../calendar/taking-time.ts';
+import { readDaysOff, readWeek } from '../calendar/working-week.ts';
+import type { Database } from '../database/connect.ts';
+import { artistSettings } from '../database/schema/artists.ts';
+import { brokenConstraint, Refusal } from '../errors.ts';
+import { readWindows } from './windows.ts';
+
+type SettingsRow = typeof artistSettings.$inferSelect;
+
+const ofArtist = (artistId: string) => eq(artistSettings.artistId, artistId);
+
+export async function readSettings(
+  db: Database,
+  artist: ArtistRef,
+  { email, locale, hasPassword }: Pick<Caller, 'email' | 'locale' | 'hasPassword'>,
+): Promise<ArtistSettings> {
+  const [row] = await db.select().from(artistSettings).where(ofArtist(artist.id));
+  const rules = await readWeek(db, artist.userId);
+  const windows = await readWindows(db, artist.id);
+  return {
+    timezone: artist.timezone,
+    booking: {
+      deposit: {
+        amountCents: row.depositCents,
+        dueHours: row.depositDueHours as 24 | 48 | 72 | null,
+        confirmOnDeposit: row.confirmOnDeposit,
+        releaseUnpaidSlot: row.releaseUnpaidSlot,
+      },
+      cancellationHours: row.cancellationHours,
+      bufferMin: row.bufferMin as 0 | 30 | 60,
+      maxPerDay: row.maxPerDay as 1 | 2 | 3 | null,
+      defaultBookingMin: row.defaultBookingMin,
+    },
+    requests: {
+      accepting: {
+        custom: row.acceptsCustom,
+        flash: row.acceptsFlash,
+        coverUp: row.acceptsCoverUp,
+        consultation: row.acceptsConsultation,
+      },
+      lookingFor: row.lookingFor,
+      notAccepting: row.notAccepting,
+      minSizeCm: row.minSizeCm,
+      minProjectCents: row.minProjectCents,
+      sizeRangeCm: { max: row.maxSizeCm },
+      priceRange: { minCents: row.priceMinCents, maxCents: row.priceMaxCents },
+      form: { optional: row.formOptional },
+      respondsInDays: row.respondsInDays,
+    },
+    availability: {
+      rules,
+      workdays: rules.map(({ weekday }) => weekday),
+      window: rules.length
+        ? {
+            startMin: Math.min(...rules.map(({ startMin }) => startMin)),
+            endMin: Math.max(...rules.map(({ endMin }) => endMin)),
+          }
+        : null,
+      unavailable: await readDaysOff(db, artist),
+      guestSpots: windows.filter(({ kind }) => kind === 'GUEST_SPOT'),
+      conventions: windows.filter(({ kind }) => kind === 'CONVENTION'),
+    },
+    books: toBooks(row),
+    payments: {
+      ...NO_PAYMENT_ACCOUNT,
+      viaVellora: row.viaVellora,
+      autoConfirmOnPayment: row.autoConfirmOnPayment,
+      methods: row.paymentMethods,
+      link: row.paymentLink,
+      note: row.paymentNote,
+      cancellationHours: row.cancellationHours,
+    },
+    notifications: {
+      off: row.notificationsOff,
+      smartRulesOff: row.smartRulesOff,
+      appointmentReminderHours: row.appointmentReminderHours as 24 | 48 | 72,
+      proposalReminderHours: row.proposalReminderHours as 12 | 24 | 48,
+      marketingOptIn: row.marketingOptIn,
+    },
+    account: { email, currency: row.currency, locale, hasPassword, payoutConnected: false },
+  };
+}
+
+/** Deposits go straight to the artist: there is no account here that could take them. */
+const NO_PAYMENT_ACCOUNT = { connected: false, connectAvailable: false, onlinePayouts: false };
+
+/** A longer pause or fewer clients a day leave less free time. */
+export async function saveBookingSettings(
+  db: Database,
+  { id, userId }: ArtistRef,
+  patch: BookingSettingsPatch,
+): Promise<void> {
+  await db.transaction(async (tx) => {
+    await lockCalendar(tx, userId);
+    await save(tx, id, patch);
+    await settleCalendar(tx, userId);
+  });
+}
+
+export async function savePaymentSettings(
+  db: Database,
+  artist: ArtistRef,
+  { methods, link, note, ...patch }: PaymentSettingsPatch,
+): Promise<void> {
+  if (patch.viaVellora) throw new Refusal('UNAVAILABLE');
+  await save(db, artist.id, {
+    ...patch,
+    ...(methods && { paymentMethods: methods }),
+    ...(link !== undefined && { paymentLink: link ? paymentLink(link) : null }),
+    ...(note !== undefined && { paymentNote: note || null }),
+  });
+}
+
+/** Other people open it. */
+function paymentLink(link: string): string {
+  const isPage = webLink(link) !== null && new URL(link).hostname.includes('.');
+  if (!isPage || link.length > PAY_LINK_MAX) throw new Refusal('LINK_FORM');
+  return link;
+}
+
+export async function saveRequestSettings(
+  db: Database,
+  artist: ArtistRef,
+  { lookingFor, notAccepting, ...patch }: RequestSettingsPatch,
+): Promise<void> {
+  await save(db, artist.id, {
+    ...patch,
+    ...(lookingFor && { lookingFor: withoutDoubles(lookingFor) }),
+    ...(notAccepting && { notAccepting: withoutDoubles(notAccepting) }),
+  });
+}
+
+function withoutDoubles(texts: readonly string[]): string[] {
+  return [...new Map(texts.toReversed().map((text) => [text.toLowerCase(), text])).values()].reverse();
+}
+
+export async function saveNotificationSettings(
+  db: Database,
+  artist: ArtistRef,
+  { off, smartRulesOff, ...patch }: ArtistNotificationPatch,
+): Promise<void> {
+  await save(db, artist.id, {
+    ...patch,
+    ...(off && { notificationsOff: [...new Set(off)] }),
+    ...(smartRulesOff && { smartRulesOff: [...new Set(smartRulesOff)] }),
+  });
+}
+
+export async function saveAccountSettings(
+  db: Database,
+  artist: ArtistRef,
+  patch: ArtistAccountPatch,
+): Promise<void> {
+  await save(db, artist.id, patch);
+}
+
+async function save(db: Database, artistId: string, changes: Partial<SettingsRow>): Promise<void> {
+  if (!Object.keys(changes).length) return;
+  try {
+    await db.update(artistSettings).set(changes).where(ofArtist(artistId));
+  } catch (error) {
+    // A lowest price above the highest one.
+    throw brokenConstraint(error) ? new Refusal('INVALID') : error;
+  }
+}

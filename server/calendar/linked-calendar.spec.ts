@@ -1,0 +1,118 @@
+import { eq } from 'drizzle-orm';
+import ICAL from 'ical.js';
+import { afterAll, expect, it } from 'vitest';
+import type { CalendarLink, FreeWindow } from '../../contract/calendar.ts';
+import { toDateKey, zoneOffsetMinutes } from '../../src/app/domain/day-keys.ts';
+import { calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, workEveryDay } from '../testing/exchange.ts';
+import { GOOGLE_CLIENT, startGoogle } from '../testing/google.ts';
+import { Browser, signUp } from '../testing/people.ts';
+
+const google = await startGoogle();
+afterAll(() => google.close());
+const { app, db, settings } = await openTestApp({ google: { ...GOOGLE_CLIENT, issuer: google.issuer } });
+
+async function signUpArtist() {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  await workEveryDay(db, user.id);
+  return { browser, userId: user.id };
+}
+const linkOf = async (browser: Browser) => (await browser.get('/studio/calendar/link')).json<CalendarLink>();
+const enter = (browser: Browser, clientName: string, startsAt: string) =>
+  browser.post('/studio/calendar/bookings', {
+    ...{ clientName, startsAt, durationMin: 120, status: 'CONFIRMED' },
+  });
+
+it('gives every other calendar the appointments of a year, at the hour that clocks in Rome show', async () => {
+  const { browser, userId } = await signUpArtist();
+  const days = Array.from({ length: 12 }, (_, month) => 7 + 30 * month);
+  for (const day of days) await enter(browser, `Cliente ${day}`, inDays(day, 15));
+  const rows = await db.select().from(calendarEntries).where(eq(calendarEntries.personId, userId));
+  await browser.post(`/studio/calendar/bookings/${rows[0].id}/status`, { status: 'CANCELLED' });
+
+  const { feedUrl } = await linkOf(browser);
+  const anybody = new Browser(app);
+  const read = (url: string) => anybody.get(url.replace(`${settings.apiOrigin}/api`, ''));
+  const feed = await read(feedUrl);
+  expect(feed.headers['content-type']).toContain('text/calendar');
+  const events = new ICAL.Component(ICAL.parse(feed.body))
+    .getAllSubcomponents('vevent')
+    .map((each) => new ICAL.Event(each));
+  expect(events.map(({ summary }) => summary)).toEqual(days.slice(1).map((day) => `Cliente ${day}`));
+  const starts = events.map(({ startDate }) => startDate.toJSDate());
+  const offsets = new Set(starts.map((start) => zoneOffsetMinutes('Europe/Rome', start)));
+  expect(offsets).toEqual(new Set([60, 120]));
+  expect(starts.map((start) => start.toISOString())).toEqual(days.slice(1).map((day) => inDays(day, 15)));
+
+  const renewed = (await browser.post('/studio/calendar/feed/rotate')).json<CalendarLink>();
+  expect((await read(feedUrl)).statusCode).toBe(404);
+  expect((await read(renewed.feedUrl)).body).toContain('Cliente 37');
+});
+
+it('keeps the hours free that are taken in Google’s calendar, and writes appointments there', async () => {
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  const { browser } = await signUpArtist();
+  const tomorrow = inDays(1, 10);
+  const event = (id: string, from: string, to: string, more = {}) =>
+    google.events.set(id, { id, summary: id, start: { dateTime: from }, end: { dateTime: to }, ...more });
+  event('dentist', tomorrow, inDays(1, 20));
+  event('free', inDays(2, 10), inDays(2, 20), { transparency: 'transparent' });
+  event('declined', inDays(2, 10), inDays(2, 20), {
+    attendees: [{ self: true, responseStatus: 'declined' }],
+  });
+  const holiday = toDateKey('Europe/Rome', inDays(3, 12));
+  const dayAfter = toDateKey('Europe/Rome', inDays(4, 12));
+  google.events.set('holiday', { id: 'holiday', start: { date: holiday }, end: { date: dayAfter } });
+  const freeDays = async () => {
+    const windows = (await browser.get('/studio/calendar/times?durationMin=600&take=3')).json<FreeWindow[]>();
+    return windows.map(({ startsAt }) => toDateKey('Europe/Rome', startsAt));
+  };
+  const dayKeys = (...days: number[]) => days.map((day) => toDateKey('Europe/Rome', inDays(day, 12)));
+
+  // The first time from the page, then once more with the same answer.
+  await enter(browser, 'Marta Rossi', inDays(9, 10));
+  const { url } = (await browser.post('/studio/calendar/link/google')).json<{ url: string }>();
+  const back = (await fetch(url, { redirect: 'manual' })).headers.get('location') ?? '';
+  const answer = back.replace(`${settings.apiOrigin}/api`, '');
+  const stranger = new Browser(app);
+  expect((await stranger.get(answer)).headers.location).toMatch(/\/artista\/impostazioni\/disponibilita$/);
+  expect(await linkOf(browser)).toMatchObject({
+    connected: true,
+    accountEmail: 'nina@gmail.com',
+    lastSyncAt: expect.any(String),
+    lastError: null,
+  });
+  const [{ sealed }] = await db
+    .select({ sealed: calendarLinks.refreshTokenSealed })
+    .from(calendarLinks)
+    .where(eq(calendarLinks.accountEmail, 'nina@gmail.com'));
+  expect(sealed).toEqual(expect.any(String));
+  await browser.call('DELETE', '/studio/calendar/link');
+  await stranger.get(answer);
+  expect(await linkOf(browser)).toMatchObject({ connected: false, accountEmail: null });
+
+  await stranger.get(
+    await browser.post('/studio/calendar/link/google').then(async (begun) => {
+      const again = await fetch(begun.json<{ url: string }>().url, { redirect: 'manual' });
+      return (again.headers.get('location') ?? '').replace(`${settings.apiOrigin}/api`, '');
+    }),
+  );
+  expect(await freeDays()).toEqual(dayKeys(2, 4, 5));
+  const copies = () =>
+    [...google.events.values()].filter(({ id }) => id.startsWith('vellora')).map(({ summary }) => summary);
+  expect(copies()).toEqual(['Marta Rossi']);
+
+  google.events.delete('dentist');
+  await browser.post('/studio/calendar/sync');
+  expect(await freeDays()).toEqual(dayKeys(1, 2, 4));
+
+  await browser.call('PATCH', '/studio/calendar/link', { pullBusy: false });
+  expect(await freeDays()).toEqual(dayKeys(1, 2, 3));
+  await browser.call('PATCH', '/studio/calendar/link', { pushEvents: false });
+  expect(copies()).toEqual([]);
+
+  google.user = null;
+  expect((await browser.post('/studio/calendar/sync')).json()).toMatchObject({ message: '' });
+  expect((await linkOf(browser)).lastError).toContain('scollega il calendario');
+});

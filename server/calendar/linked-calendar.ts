@@ -1,0 +1,239 @@
+/** The artist's calendars outside: the one that is linked, and all that follow the feed. */
+import { randomBytes } from 'node:crypto';
+import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
+import { ResponseBodyError } from 'openid-client';
+import type { CalendarLink, CalendarLinkPatch } from '../../contract/calendar.ts';
+import { dateKeyToInstant } from '../../src/app/domain/day-keys.ts';
+import { msg } from '../../src/app/domain/translate.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import { seal, unseal } from '../auth/sealing.ts';
+import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
+import type { Settings } from '../settings.ts';
+import { calendarFile, type CalendarEvent } from './calendar-file.ts';
+import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
+import { ownEvents } from './own-events.ts';
+import { lockCalendar, settleCalendar } from './taking-time.ts';
+
+/** No free time further ahead is offered to anybody. */
+const HORIZON = 183 * DAY;
+/** How long somebody may take on Google's pages. */
+const CONSENT = 15 * MINUTE;
+const FEED_PAST = 30 * DAY;
+const AT_ONCE = 5;
+
+type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
+
+const newKey = () => randomBytes(32).toString('base64url');
+const ofArtist = (artistId: string) => eq(calendarLinks.artistId, artistId);
+
+export class LinkedCalendars {
+  readonly #db: Database;
+  readonly #settings: Settings;
+  readonly #google: GoogleCalendars | null;
+
+  constructor(db: Database, settings: Settings) {
+    this.#db = db;
+    this.#settings = settings;
+    this.#google = settings.google && new GoogleCalendars(settings.google);
+  }
+
+  async read(artistId: string): Promise<CalendarLink> {
+    await this.#db.insert(calendarLinks).values({ artistId, feedKey: newKey() }).onConflictDoNothing();
+    const [row] = await this.#db.select().from(calendarLinks).where(ofArtist(artistId));
+    return {
+      connected: row.refreshTokenSealed !== null,
+      googleAvailable: this.#google !== null,
+      accountEmail: row.accountEmail,
+      pullBusy: row.pullBusy,
+      pushEvents: row.pushEvents,
+      lastSyncAt: row.lastSyncAt,
+      lastError: row.lastError,
+      feedUrl: `${this.#settings.apiOrigin}/api/calendars/${row.feedKey}.ics`,
+    };
+  }
+
+  // The feed
+
+  async renewFeed(artistId: string): Promise<void> {
+    await this.#db.update(calendarLinks).set({ feedKey: newKey() }).where(ofArtist(artistId));
+  }
+
+  /** The appointments of whoever gave the key away, or null when nobody did. */
+  async feed(key: string): Promise<string | null> {
+    const [owner] = await this.#db
+      .select({ userId: artists.userId })
+      .from(calendarLinks)
+      .innerJoin(artists, eq(artists.id, calendarLinks.artistId))
+      .where(eq(calendarLinks.feedKey, key));
+    if (!owner) return null;
+    return calendarFile(await ownEvents(this.#db, owner.userId, fromNow(-FEED_PAST)), { name: 'Vellora' });
+  }
+
+  // The link
+
+  /** The page on which the artist allows the link, or null when this server has none to offer. */
+  async begin(artistId: string): Promise<string | null> {
+    if (!this.#google) return null;
+    const linkState = newKey();
+    const attempt = { linkState, linkStartedAt: fromNow() };
+    await this.#db
+      .insert(calendarLinks)
+      .values({ artistId, feedKey: newKey(), ...attempt })
+      .onConflictDoUpdate({ target: calendarLinks.artistId, set: attempt });
+    return this.#google.consentPage(this.#callback(), linkState);
+  }
+
+  /** Takes what Google's page brings back. Each attempt is good for one answer. */
+  async finish(query: string): Promise<void> {
+    const answer = new URL(this.#callback() + query);
+    const state = answer.searchParams.get('state') ?? '';
+    const { linkState, linkStartedAt, artistId } = calendarLinks;
+    const [attempt] = await this.#db
+      .update(calendarLinks)
+      .set({ linkState: null })
+      .where(and(eq(linkState, state), gt(linkStartedAt, fromNow(-CONSENT))))
+      .returning({ artistId });
+    if (!this.#google || !attempt) return;
+    const { refreshToken, email } = await this.#google.accept(answer, state);
+    await this.#db
+      .update(calendarLinks)
+      .set({
+        accountEmail: email,
+        refreshTokenSealed: seal(this.#settings.sessionSecret, refreshToken),
+        lastSyncAt: null,
+        lastError: null,
+      })
+      .where(ofArtist(attempt.artistId));
+    await this.sync(attempt.artistId);
+  }
+
+  #callback(): string {
+    return `${this.#settings.apiOrigin}/api/studio/calendar/link/google/callback`;
+  }
+
+  async change({ id, userId }: Owner, patch: CalendarLinkPatch): Promise<void> {
+    if (!Object.keys(patch).length) return;
+    await this.#db.update(calendarLinks).set(patch).where(ofArtist(id));
+    // Google may not answer just now.
+    if (patch.pullBusy === false) await this.#db.delete(busyTimes).where(eq(busyTimes.personId, userId));
+    // The switch is set, whether or not Google answers now.
+    await this.sync(id).catch(() => undefined);
+  }
+
+  async unlink({ id, userId }: Owner): Promise<void> {
+    await this.#db.transaction(async (tx) => {
+      await lockCalendar(tx, userId);
+      await tx
+        .update(calendarLinks)
+        .set({ accountEmail: null, refreshTokenSealed: null, lastSyncAt: null, lastError: null })
+        .where(ofArtist(id));
+      await tx.delete(busyTimes).where(eq(busyTimes.personId, userId));
+    });
+  }
+
+  // What goes over it
+
+  /** Brings both calendars together. When that fails, the artist also reads so in the settings. */
+  async sync(artistId: string): Promise<void> {
+    const [found] = await this.#db
+      .select({
+        sealed: calendarLinks.refreshTokenSealed,
+        pushEvents: calendarLinks.pushEvents,
+        owner: { id: artists.id, userId: artists.userId, timezone: artists.timezone },
+      })
+      .from(calendarLinks)
+      .innerJoin(artists, eq(artists.id, calendarLinks.artistId))
+      .where(and(ofArtist(artistId), isNotNull(calendarLinks.refreshTokenSealed)));
+    if (!this.#google || !found?.sealed) return;
+    const { sealed, pushEvents, owner } = found;
+    // Google takes its time, in which the artist may have ended the link.
+    const thisLink = and(ofArtist(artistId), eq(calendarLinks.refreshTokenSealed, sealed));
+    try {
+      const token = unseal(this.#settings.sessionSecret, sealed);
+      const calendar = await this.#google.open(token);
+      const events = await calendar.events(fromNow(), fromNow(HORIZON));
+      await this.#storeBusy(owner, and(thisLink, calendarLinks.pullBusy), events);
+
+      const wanted = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow()) : [];
+      const copies = new Map(events.filter(isCopy).map((event) => [event.id, event]));
+      for (const event of wanted) {
+        const id = copyId(event);
+        const copy = copies.get(id);
+        copies.delete(id);
+        if (!copy || !isSame(copy, event)) await calendar.write(id, event);
+      }
+      for (const id of copies.keys()) await calendar.remove(id);
+
+      await this.#db.update(calendarLinks).set({ lastSyncAt: fromNow(), lastError: null }).where(thisLink);
+    } catch (error) {
+      const isOver = error instanceof ResponseBodyError && error.error === 'invalid_grant';
+      const lastError = isOver
+        ? msg('Google non ci fa più entrare: scollega il calendario e collegalo di nuovo.')
+        : msg('Google Calendar non risponde.');
+      await this.#db.update(calendarLinks).set({ lastError }).where(thisLink);
+      throw error;
+    }
+  }
+
+  /** What takes time in the linked calendar takes it here, too. */
+  async #storeBusy(
+    { userId, timezone }: Owner,
+    isWanted: SQL | undefined,
+    events: GoogleEvent[],
+  ): Promise<void> {
+    const busy = events.filter(takesTime).map((event) => toBusy(userId, timezone, event));
+    await this.#db.transaction(async (tx) => {
+      await lockCalendar(tx, userId);
+      if (!(await tx.$count(calendarLinks, isWanted))) return;
+      await tx.delete(busyTimes).where(eq(busyTimes.personId, userId));
+      if (busy.length) await tx.insert(busyTimes).values(busy);
+      await settleCalendar(tx, userId);
+    });
+  }
+
+  async syncAll(): Promise<void> {
+    const linked = await this.#db
+      .select({ artistId: calendarLinks.artistId })
+      .from(calendarLinks)
+      .where(isNotNull(calendarLinks.refreshTokenSealed));
+    const faults: unknown[] = [];
+    while (linked.length) {
+      const next = linked.splice(0, AT_ONCE);
+      const results = await Promise.allSettled(next.map(({ artistId }) => this.sync(artistId)));
+      faults.push(...results.flatMap((each) => (each.status === 'rejected' ? [each.reason] : [])));
+    }
+    if (faults.length) throw new Error(`${faults.length} calendars were not read`, { cause: faults[0] });
+  }
+}
+
+/** An appointment's copy has an id of its own kind. Google allows the letters a to v in them, and digits. */
+const COPY = 'vellora';
+const copyId = ({ id }: CalendarEvent) => COPY + id.replaceAll('-', '');
+const isCopy = ({ id }: GoogleEvent) => id.startsWith(COPY);
+
+function isSame(copy: GoogleEvent, { startsAt, endsAt, title, place }: CalendarEvent): boolean {
+  const at = ({ dateTime }: GoogleEvent['start']) => dateTime && instantOf(dateTime);
+  return (
+    at(copy.start) === startsAt &&
+    at(copy.end) === endsAt &&
+    copy.summary === title &&
+    (copy.location ?? '') === (place ?? '')
+  );
+}
+
+function takesTime(event: GoogleEvent): boolean {
+  const isDeclined = event.attendees?.some(
+    ({ self, responseStatus }) => self && responseStatus === 'declined',
+  );
+  return !isCopy(event) && !isDeclined && event.transparency !== 'transparent';
+}
+
+function toBusy(personId: string, zone: string, { id, summary = '', start, end }: GoogleEvent) {
+  const at = ({ date, dateTime }: GoogleEvent['start']) =>
+    dateTime ? instantOf(dateTime) : dateKeyToInstant(zone, date ?? '').toISOString();
+  const times = { startsAt: at(start), endsAt: at(end), allDay: start.date !== undefined };
+  return { personId, externalId: id, title: summary, ...times };
+}

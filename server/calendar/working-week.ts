@@ -1,0 +1,121 @@
+/** The hours in which an artist takes clients, and the days on which none can come. */
+import { and, asc, eq, gt, gte, sql } from 'drizzle-orm';
+import type {
+  ScheduleCheck,
+  UnavailableBody,
+  UnavailablePeriod,
+  WorkingHoursRule,
+} from '../../contract/calendar.ts';
+import { PERIOD_MAX_DAYS } from '../../contract/limits.ts';
+import { daysBetweenKeys, toDateKey } from '../../src/app/domain/day-keys.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import { zonesOf } from '../catalog/values.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import { daysOf, openHours } from './days.ts';
+import { isLiveBooking } from './entries.ts';
+import { holds, spanOf } from './spans.ts';
+import { lockCalendar, settleCalendar } from './taking-time.ts';
+
+export async function readWeek(db: Database, personId: string): Promise<WorkingHoursRule[]> {
+  const { weekday, startMin, endMin, work } = workingHours;
+  const rules = await db
+    .select({ weekday, startMin, endMin, work })
+    .from(workingHours)
+    .where(eq(workingHours.personId, personId))
+    .orderBy(asc(weekday));
+  return rules as WorkingHoursRule[];
+}
+
+/** The new week takes the place of the old one. Appointments stay where they are. */
+export async function saveWeek(db: Database, personId: string, rules: WorkingHoursRule[]): Promise<void> {
+  refuseOddWeek(rules);
+  await db.transaction(async (tx) => {
+    await lockCalendar(tx, personId);
+    await tx.delete(workingHours).where(eq(workingHours.personId, personId));
+    const rows = rules.map(({ weekday, startMin, endMin, work, label }) => ({
+      ...{ personId, weekday, startMin, endMin, label },
+      work: work || 'CUSTOM',
+    }));
+    if (rows.length) await tx.insert(workingHours).values(rows);
+    await settleCalendar(tx, personId);
+  });
+}
+
+function refuseOddWeek(rules: readonly WorkingHoursRule[]): void {
+  const isOdd =
+    new Set(rules.map(({ weekday }) => weekday)).size < rules.length ||
+    rules.some(({ startMin, endMin }) => endMin <= startMin);
+  if (isOdd) throw new Refusal('INVALID');
+}
+
+/** The coming appointments that these hours don't hold as a whole. */
+export async function checkWeek(
+  db: Database,
+  { userId, timezone }: ArtistRef,
+  rules: readonly WorkingHoursRule[],
+): Promise<ScheduleCheck> {
+  refuseOddWeek(rules);
+  const { id, startsAt, endsAt, clientName, submissionId, personId } = calendarEntries;
+  const coming = await db
+    .select({ id, startsAt, endsAt, clientName, zoneSlugs: projects.zoneSlugs })
+    .from(calendarEntries)
+    .leftJoin(submissions, eq(submissions.id, submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .where(and(eq(personId, userId), isLiveBooking, gt(endsAt, sql`now()`)))
+    .orderBy(startsAt);
+  const outside = coming.filter((entry) => {
+    const span = spanOf(entry);
+    return !holds(openHours(timezone, daysOf(timezone, span), rules), span);
+  });
+  return {
+    outside: outside.map(({ id, startsAt, endsAt, clientName, zoneSlugs }) => ({
+      appointmentId: id,
+      startsAt,
+      endsAt,
+      projectWord: zonesOf(zoneSlugs ?? []).at(0)?.name ?? null,
+      client: clientName ? shortClient(clientName) : null,
+    })),
+  };
+}
+
+// Days off
+
+/** Without those that are over. */
+export function readDaysOff(db: Database, { userId, timezone }: ArtistRef): Promise<UnavailablePeriod[]> {
+  const { id, personId, startsOn, endsOn, note } = unavailablePeriods;
+  return db
+    .select({ id, startsOn, endsOn, note })
+    .from(unavailablePeriods)
+    .where(and(eq(personId, userId), gte(endsOn, toDateKey(timezone, Date.now()))))
+    .orderBy(startsOn, endsOn);
+}
+
+/** They may overlap others: an edit adds the new days before it takes the old ones away. Appointments stay. */
+export async function addDaysOff(
+  db: Database,
+  personId: string,
+  { startsOn, endsOn, note }: UnavailableBody,
+): Promise<UnavailablePeriod> {
+  const days = daysBetweenKeys(startsOn, endsOn);
+  if (days < 0 || days > PERIOD_MAX_DAYS) throw new Refusal('INVALID');
+  return db.transaction(async (tx) => {
+    await lockCalendar(tx, personId);
+    const [{ id }] = await tx
+      .insert(unavailablePeriods)
+      .values({ personId, startsOn, endsOn, note: note || null })
+      .returning({ id: unavailablePeriods.id });
+    await settleCalendar(tx, personId);
+    return { id, startsOn, endsOn, note: note || null };
+  });
+}
+
+/** What isn't there any more is gone already. */
+export async function removeDaysOff(db: Database, personId: string, id: string): Promise<void> {
+  await db
+    .delete(unavailablePeriods)
+    .where(and(eq(unavailablePeriods.id, id), eq(unavailablePeriods.personId, personId)));
+}

@@ -1,0 +1,103 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+import type { ScheduleCheck, WorkingHoursRule } from '../../../../../contract/calendar.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { errorText } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
+import { translate } from '../../../domain/translate.ts';
+import type { CheckHoursIntent } from '../settings/intents.ts';
+import { CHECK_CONNECTION, SettingsDesk, type SettingsOrigin } from '../settings/settings-desk.ts';
+import { outsideLead, outsideRows, type OutsideAppointmentRow } from './outside-appointments.ts';
+import { confirmedScheduleSave, hoursSheetIntent } from './week-intents.ts';
+import { usualWindow, weekRules } from './week.ts';
+
+/** New hours that leave appointments outside, waiting for the artist's word. */
+interface Outside {
+  readonly intent: CheckHoursIntent;
+  readonly origin: SettingsOrigin;
+  readonly lead: string;
+  readonly rows: readonly OutsideAppointmentRow[];
+}
+
+/** The row of the working days. */
+const WEEK: SettingsOrigin = { group: 'disponibilita', rowId: 'days' };
+const notChecked = () => translate('Non ho controllato gli orari.');
+
+/** New working hours are saved once the server has said which appointments they would leave outside. */
+@Injectable()
+export class HoursCheck {
+  private readonly api = inject(ArtistApi);
+  private readonly desk = inject(SettingsDesk);
+
+  readonly orari = signal<Outside | null>(null);
+  /** A check that began in a row. */
+  readonly checking = signal(false);
+  /** The sheet with all days, and the one it opens on. */
+  readonly hoursSheet = signal<{ readonly focusDay: number | null } | null>(null);
+  /** What that sheet sends. */
+  readonly sending = new Sending();
+
+  readonly week = computed(() => {
+    const settings = this.desk.settings();
+    return settings ? weekRules(settings.availability) : [];
+  });
+  readonly usualDay = computed(() =>
+    usualWindow(this.week(), this.desk.settings()?.availability.window ?? null),
+  );
+
+  openSheet(day: string | undefined): void {
+    this.sending.forgive();
+    this.hoursSheet.set({ focusDay: day === undefined ? null : Number(day) });
+  }
+
+  checkHours(intent: CheckHoursIntent, origin: SettingsOrigin): void {
+    this.checking.set(true);
+    this.desk.error.set(null);
+    this.api.checkSchedule(intent.body).subscribe({
+      next: ({ outside }) => {
+        this.checking.set(false);
+        this.decide(intent, origin, outside);
+      },
+      error: (error: unknown) => {
+        this.checking.set(false);
+        this.desk.complain(error, {
+          origin,
+          intro: notChecked,
+          retry: () => this.checkHours(intent, origin),
+        });
+      },
+    });
+  }
+
+  onHoursSave(rules: readonly WorkingHoursRule[]): void {
+    const settings = this.desk.settings();
+    if (!settings || this.sending.busy()) return;
+    const intent = hoursSheetIntent(settings, rules);
+    if (!intent) {
+      this.hoursSheet.set(null);
+      return;
+    }
+    this.sending.send(this.api.checkSchedule(intent.body), {
+      fallback: CHECK_CONNECTION,
+      failed: (error) => () => `${notChecked()} ${errorText(error, translate(CHECK_CONNECTION))}`,
+      done: ({ outside }) => {
+        this.hoursSheet.set(null);
+        this.decide(intent, WEEK, outside);
+      },
+    });
+  }
+
+  confirmHours(): void {
+    const pending = this.orari();
+    this.orari.set(null);
+    if (pending) this.desk.run(confirmedScheduleSave(pending.intent), pending.origin);
+  }
+
+  private decide(intent: CheckHoursIntent, origin: SettingsOrigin, outside: ScheduleCheck['outside']): void {
+    if (!outside.length) {
+      this.desk.run(confirmedScheduleSave(intent), origin);
+      return;
+    }
+    const lead = outsideLead(outside.length, intent.window);
+    this.orari.set({ intent, origin, lead, rows: outsideRows(outside, this.desk.tz()) });
+  }
+}

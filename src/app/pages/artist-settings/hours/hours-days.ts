@@ -1,0 +1,78 @@
+/** The seven days of the hours sheet while they are being changed. */
+import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
+import { formatMinutes } from '../../../domain/times.ts';
+import { usualWindow, type HoursWindow } from './week.ts';
+
+export interface HoursDay {
+  readonly weekday: WorkingHoursRule['weekday'];
+  readonly open: boolean;
+  readonly startMin: number;
+  readonly endMin: number;
+  readonly work: string;
+}
+
+const TIME_STEP_MIN = 30;
+
+export function hoursDays(week: readonly WorkingHoursRule[], usual: HoursWindow | null): HoursDay[] {
+  const base = usualWindow(week, usual);
+  return ([1, 2, 3, 4, 5, 6, 7] as const).map((weekday) => {
+    const rule = week.find((each) => each.weekday === weekday);
+    const { startMin, endMin } = rule ?? base;
+    return { weekday, open: rule !== undefined, startMin, endMin, work: rule?.work ?? 'CUSTOM' };
+  });
+}
+
+/** A day that is switched on begins with the hours of the open day before it, else of the next one. */
+export function setDayOpen(days: readonly HoursDay[], weekday: number, open: boolean): readonly HoursDay[] {
+  const neighbour =
+    days.findLast((day) => day.open && day.weekday < weekday) ??
+    days.find((day) => day.open && day.weekday > weekday);
+  return days.map((day) => {
+    if (day.weekday !== weekday || day.open === open) return day;
+    const { startMin, endMin } = (open && neighbour) || day;
+    return { ...day, open, startMin, endMin };
+  });
+}
+
+export function copyDayHours(days: readonly HoursDay[], weekday: number): readonly HoursDay[] {
+  const source = days.find((day) => day.weekday === weekday);
+  if (!source) return days;
+  const { startMin, endMin } = source;
+  return days.map((day) => (day.open ? { ...day, startMin, endMin } : day));
+}
+
+/** The first open day, as long as another one has other hours. */
+export function copySourceDay(days: readonly HoursDay[]): number | null {
+  const [first, ...others] = days.filter(({ open }) => open);
+  const differs = others.some(
+    ({ startMin, endMin }) => startMin !== first.startMin || endMin !== first.endMin,
+  );
+  return differs ? first.weekday : null;
+}
+
+export function openDayRules(days: readonly HoursDay[]): WorkingHoursRule[] {
+  return days
+    .filter(({ open }) => open)
+    .map(({ weekday, startMin, endMin, work }) => ({ weekday, startMin, endMin, work }));
+}
+
+export const closesTooEarly = ({ open, startMin, endMin }: HoursDay) => open && endMin <= startMin;
+
+interface TimeOption {
+  readonly value: number;
+  readonly label: string;
+}
+
+const timesFrom = (first: number): readonly TimeOption[] =>
+  Array.from({ length: 48 }, (_, step) => timeOption(first + step * TIME_STEP_MIN));
+const timeOption = (value: number): TimeOption => ({ value, label: formatMinutes(value) });
+
+const STARTS = timesFrom(0);
+const ENDS = timesFrom(TIME_STEP_MIN);
+
+/** Every half hour, and the time that is set. */
+export function timeOptions(which: 'startMin' | 'endMin', current: number): readonly TimeOption[] {
+  const usual = which === 'startMin' ? STARTS : ENDS;
+  if (usual.some(({ value }) => value === current)) return usual;
+  return [...usual, timeOption(current)].sort((one, other) => one.value - other.value);
+}

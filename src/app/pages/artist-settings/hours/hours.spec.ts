@@ -1,0 +1,105 @@
+import { describe, expect, it } from 'vitest';
+import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
+import { SETTINGS, settingsWith } from '../fake-settings.ts';
+import { copyDayHours, copySourceDay, hoursDays, setDayOpen, timeOptions } from './hours-days.ts';
+import { outsideLead, outsideRows } from './outside-appointments.ts';
+import { copyHoursIntent, dayIntent, hoursSheetIntent, usualHoursIntent } from './week-intents.ts';
+import { usualWindow, weekRules, withWeek } from './week.ts';
+
+const rule = (weekday: number, start: number, end: number) =>
+  ({ weekday, startMin: start * 60, endMin: end * 60, work: 'CUSTOM' }) as WorkingHoursRule;
+const text = (rules: readonly WorkingHoursRule[]) =>
+  rules.map(({ weekday, startMin, endMin }) => `${weekday} ${startMin / 60}-${endMin / 60}`);
+const withRules = (...rules: WorkingHoursRule[]) =>
+  withWeek(settingsWith({ availability: { window: null } }), rules);
+
+describe('the week', () => {
+  it.each([
+    ['by its rules', [rule(3, 9, 13)], [5], ['3 9-13']],
+    ['by the first rule of a day', [rule(2, 9, 13), rule(2, 14, 18), rule(8, 9, 13)], [], ['2 9-13']],
+    ['by its days', [], [5, 1, 1], ['1 10-20', '5 10-20']],
+    ['that is empty', [], [], []],
+  ])('is read %s', (_case, rules, days, expected) => {
+    const workdays = days as (1 | 5)[];
+    expect(text(weekRules({ rules, workdays, window: null }))).toEqual(expected);
+  });
+
+  it('has the hours of most days, of equally many the earliest ones', () => {
+    const hours = (...rules: WorkingHoursRule[]) => usualWindow(rules, { startMin: 0, endMin: 60 });
+    expect(hours(rule(1, 10, 19), rule(2, 9, 18), rule(3, 9, 18), rule(4, 10, 19)).startMin).toBe(600);
+    expect(hours()).toEqual({ startMin: 0, endMin: 60 });
+  });
+});
+
+describe('the rows of the hours', () => {
+  const late = withRules(...[1, 2, 3, 4].map((day) => rule(day, 10, 20)), rule(5, 10, 22));
+
+  it('change only the days that keep the usual hours, once the server has looked', () => {
+    const intent = usualHoursIntent(late, 'Chiusura', { endMin: 1140 });
+    expect(intent).toMatchObject({ type: 'check-hours', window: { startMin: 600, endMin: 1140 } });
+    expect(intent?.type === 'check-hours' && text(intent.body.rules)).toEqual([
+      ...['1 10-19', '2 10-19', '3 10-19', '4 10-19'],
+      '5 10-22',
+    ]);
+    expect(usualHoursIntent(late, 'Apertura', { startMin: 1200 })).toBeNull();
+    expect(usualHoursIntent(withRules(), 'Apertura', { startMin: 660 })).toMatchObject({ type: 'local' });
+  });
+
+  it('copy them to all days, and save a day that is switched at once', () => {
+    expect(copyHoursIntent(late)).toMatchObject({ type: 'check-hours' });
+    expect(copyHoursIntent(SETTINGS)).toMatchObject({ type: 'save', target: 'schedule' });
+    expect(copyHoursIntent(withRules())).toBeNull();
+    const saturday = dayIntent(late, '6', true);
+    expect(saturday?.type === 'save' && saturday.apply(late).availability.rules.at(-1)).toMatchObject({
+      weekday: 6,
+      startMin: 600,
+      endMin: 1200,
+    });
+    expect(dayIntent(withRules(rule(1, 10, 20)), '1', false)).toMatchObject({ body: { rules: [] } });
+    expect([dayIntent(late, '8', true), dayIntent(late, '1', true)]).toEqual([null, null]);
+  });
+});
+
+describe('the hours sheet', () => {
+  it('opens a day with the hours of its neighbour', () => {
+    const days = hoursDays([rule(1, 9, 13), rule(5, 10, 19)], null);
+    const opened = (weekday: number) => setDayOpen(days, weekday, true)[weekday - 1];
+    expect(opened(6)).toMatchObject({ open: true, startMin: 600, endMin: 1140 });
+    expect(opened(3)).toMatchObject({ startMin: 540, endMin: 780 });
+    expect(setDayOpen(hoursDays([], { startMin: 660, endMin: 900 }), 2, true)[1].startMin).toBe(660);
+    expect(copySourceDay(days)).toBe(1);
+    expect(copySourceDay(copyDayHours(days, 1))).toBeNull();
+    expect(hoursSheetIntent(withRules(rule(1, 9, 13)), [rule(1, 9, 13)])).toBeNull();
+  });
+
+  it('offers every half hour, and the time that is set', () => {
+    expect(timeOptions('startMin', 600)).toHaveLength(48);
+    expect(timeOptions('startMin', 555).map(({ label }) => label)).toContain('09:15');
+    expect(timeOptions('endMin', 1440).at(-1)).toEqual({ value: 1440, label: '24:00' });
+  });
+});
+
+it('names the appointments that stay outside', () => {
+  const appointment = (startsAt: string, projectWord: string | null, firstName = 'Marta') => ({
+    ...{ appointmentId: startsAt, startsAt, endsAt: startsAt.replace('T16', 'T18'), projectWord },
+    client: firstName ? { firstName, lastInitial: 'R' } : null,
+  });
+  const rows = outsideRows(
+    [
+      appointment('2026-05-07T16:30:00.000Z', 'Avambraccio sx'),
+      appointment('2026-06-03T16:00:00.000Z', 'Marta'),
+      appointment('2026-05-08T16:00:00.000Z', null, ''),
+    ],
+    'Europe/Rome',
+    '2026-05-04T10:00:00.000Z',
+  );
+  expect(rows.map(({ who, when }) => `${who}, ${when}`)).toEqual([
+    'Marta R. · avambraccio sx, GIO 7 · 18:30 – 20:30',
+    'Marta R., MER 3 giu · 18:00 – 20:00',
+    'Appuntamento, VEN 8 · 18:00 – 20:00',
+  ]);
+  expect(outsideLead(3, { startMin: 570, endMin: 1080 })).toBe(
+    'Con la giornata 9:30 – 18:00, 3 appuntamenti restano fuori.',
+  );
+  expect(outsideLead(1, null)).toBe('Con i nuovi orari, un appuntamento resta fuori.');
+});

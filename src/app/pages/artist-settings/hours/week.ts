@@ -1,0 +1,115 @@
+/** The artist's working week: how it is read out of the settings, and what the rows and the hours sheet make of it. */
+import type { DayHours, WorkingHoursRule } from '../../../../../contract/calendar.ts';
+import type { ArtistSettings, AvailabilitySettings } from '../../../../../contract/settings.ts';
+import { weekdayLongName } from '../../../domain/calendar-names.ts';
+
+export type HoursWindow = DayHours;
+
+/** From ten to eight. */
+export const DEFAULT_HOURS_WINDOW: HoursWindow = { startMin: 600, endMin: 1200 };
+
+const byWeekday = (one: WorkingHoursRule, other: WorkingHoursRule) => one.weekday - other.weekday;
+
+/** The working days with their hours, Monday first. Days without hours of their own share the usual ones. */
+export function weekRules({
+  rules,
+  workdays,
+  window,
+}: Pick<AvailabilitySettings, 'rules' | 'workdays' | 'window'>): WorkingHoursRule[] {
+  const known = new Map<number, WorkingHoursRule>();
+  for (const { weekday, startMin, endMin, work = 'CUSTOM' } of rules) {
+    if (weekday >= 1 && weekday <= 7 && !known.has(weekday)) {
+      known.set(weekday, { weekday, startMin, endMin, work });
+    }
+  }
+  if (known.size) return [...known.values()].sort(byWeekday);
+  const { startMin, endMin } = window ?? DEFAULT_HOURS_WINDOW;
+  return [...new Set(workdays)].sort().map((weekday) => ({ weekday, startMin, endMin, work: 'CUSTOM' }));
+}
+
+/** The hours that most days have. Of equally frequent ones those of the earliest weekday. */
+export function usualWindow(
+  rules: readonly WorkingHoursRule[],
+  fallback: HoursWindow | null = null,
+): HoursWindow {
+  const alike = Map.groupBy(rules, ({ startMin, endMin }) => `${startMin}-${endMin}`);
+  const [usual] = [...alike.values()].sort(
+    (one, other) => other.length - one.length || byWeekday(one[0], other[0]),
+  );
+  const { startMin, endMin } = usual?.[0] ?? fallback ?? DEFAULT_HOURS_WINDOW;
+  return { startMin, endMin };
+}
+
+/** Whether both weeks have the same days with the same hours. */
+export function sameWeek(a: readonly WorkingHoursRule[], b: readonly WorkingHoursRule[]): boolean {
+  const text = (rules: readonly WorkingHoursRule[]) =>
+    rules
+      .toSorted(byWeekday)
+      .map(({ weekday, startMin, endMin }) => `${weekday}:${startMin}-${endMin}`)
+      .join();
+  return text(a) === text(b);
+}
+
+/** The settings with another week. */
+export function withWeek(settings: ArtistSettings, rules: readonly WorkingHoursRule[]): ArtistSettings {
+  const week = rules.toSorted(byWeekday);
+  const window = week.length
+    ? {
+        startMin: Math.min(...week.map(({ startMin }) => startMin)),
+        endMin: Math.max(...week.map(({ endMin }) => endMin)),
+      }
+    : settings.availability.window;
+  return {
+    ...settings,
+    availability: {
+      ...settings.availability,
+      rules: week.map(({ weekday, startMin, endMin, work }) => ({
+        weekday,
+        label: weekdayLongName(weekday),
+        startMin,
+        endMin,
+        work,
+      })),
+      workdays: week.map(({ weekday }) => weekday),
+      window,
+    },
+  };
+}
+
+/** The days that keep the usual hours get new ones. Null when they would end before they begin. */
+export function withUsualWindowChanged(
+  rules: readonly WorkingHoursRule[],
+  change: Partial<HoursWindow>,
+): WorkingHoursRule[] | null {
+  const usual = usualWindow(rules);
+  const hours = { ...usual, ...change };
+  if (hours.endMin <= hours.startMin) return null;
+  const isUsual = ({ startMin, endMin }: WorkingHoursRule) =>
+    startMin === usual.startMin && endMin === usual.endMin;
+  return rules.map((rule) => (isUsual(rule) ? { ...rule, ...hours } : rule));
+}
+
+export function withDayToggled(
+  rules: readonly WorkingHoursRule[],
+  weekday: WorkingHoursRule['weekday'],
+  on: boolean,
+  { startMin, endMin }: HoursWindow,
+): WorkingHoursRule[] {
+  const earlier = rules.find((rule) => rule.weekday === weekday);
+  const others = rules.filter((rule) => rule !== earlier);
+  if (!on) return others;
+  return [...others, { weekday, startMin, endMin, work: earlier?.work ?? 'CUSTOM' }].sort(byWeekday);
+}
+
+export function withUsualWindowCopied(rules: readonly WorkingHoursRule[]): WorkingHoursRule[] {
+  const hours = usualWindow(rules);
+  return rules.map((rule) => ({ ...rule, ...hours }));
+}
+
+export function scheduleBody(rules: readonly WorkingHoursRule[]): { rules: WorkingHoursRule[] } {
+  return {
+    rules: rules
+      .toSorted(byWeekday)
+      .map(({ weekday, startMin, endMin, work }) => ({ weekday, startMin, endMin, work })),
+  };
+}

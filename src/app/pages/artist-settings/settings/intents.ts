@@ -1,0 +1,120 @@
+/** What a touch of a row, or of a sheet, asks the settings page to do. */
+import type { CalendarLink, CalendarLinkPatch, ScheduleBody } from '../../../../../contract/calendar.ts';
+import type {
+  ArtistAccountPatch,
+  ArtistNotificationPatch,
+  ArtistSettings,
+  BookingSettingsPatch,
+  BooksPatch,
+  PaymentSettingsPatch,
+  RequestSettingsPatch,
+} from '../../../../../contract/settings.ts';
+import type { LocaleCode } from '../../../domain/locales.ts';
+import type { HoursWindow } from '../hours/week.ts';
+
+/** What each call that saves settings takes. */
+interface SettingsBodies {
+  readonly booking: BookingSettingsPatch;
+  readonly payments: PaymentSettingsPatch;
+  readonly requests: RequestSettingsPatch;
+  readonly notifications: ArtistNotificationPatch;
+  readonly account: ArtistAccountPatch;
+  readonly books: BooksPatch;
+  readonly schedule: ScheduleBody;
+  readonly locale: { readonly locale: LocaleCode };
+}
+export type SettingsTarget = keyof SettingsBodies;
+
+export type SettingsChange = (settings: ArtistSettings) => ArtistSettings;
+
+interface SaveTo<Target extends SettingsTarget> {
+  readonly type: 'save';
+  readonly target: Target;
+  readonly body: SettingsBodies[Target];
+  /** What shows before the server has it. */
+  readonly apply: SettingsChange;
+  /** Names the change when it fails, in Italian. */
+  readonly label: string;
+}
+export type SaveIntent = { [Target in SettingsTarget]: SaveTo<Target> }[SettingsTarget];
+
+/** New hours, which may leave appointments outside. */
+export interface CheckHoursIntent {
+  readonly type: 'check-hours';
+  readonly body: ScheduleBody;
+  /** The new usual day, when that is what was changed. */
+  readonly window: HoursWindow | null;
+  readonly apply: SettingsChange;
+  readonly label: string;
+}
+
+export interface LinkIntent {
+  readonly type: 'link';
+  readonly body: CalendarLinkPatch;
+  readonly apply: (link: CalendarLink) => CalendarLink;
+  readonly label: string;
+}
+
+/** Changes only what is shown. */
+interface LocalIntent {
+  readonly type: 'local';
+  readonly apply: SettingsChange;
+}
+
+export type SettingsSheetKind =
+  | 'chip-add'
+  | 'methods'
+  | 'cancellation'
+  | 'pay-link'
+  | 'period'
+  | 'window'
+  | 'google'
+  | 'feed'
+  | 'date'
+  | 'price'
+  | 'paypal'
+  | 'password'
+  | 'logout-others'
+  | 'delete'
+  | 'hours';
+
+export interface SheetIntent {
+  readonly type: 'sheet';
+  readonly sheet: SettingsSheetKind;
+  /** The row that opened it. */
+  readonly rowId: string;
+  /** The entry that is edited, or the weekday. */
+  readonly itemId?: string;
+}
+
+export interface ActionIntent {
+  readonly type: 'do';
+  readonly action: 'logout' | 'google-connect' | 'paypal-connect';
+}
+
+export type SettingsIntent =
+  SaveIntent | CheckHoursIntent | LinkIntent | LocalIntent | SheetIntent | ActionIntent;
+
+export function saveIntent<Target extends SettingsTarget>(
+  target: Target,
+  label: string,
+  body: SettingsBodies[Target],
+  apply: SettingsChange,
+): SaveTo<Target> {
+  return { type: 'save', target, label, body, apply };
+}
+
+export const sheetIntent = (sheet: SettingsSheetKind, rowId: string, itemId?: string): SheetIntent => ({
+  type: 'sheet',
+  sheet,
+  rowId,
+  ...(itemId !== undefined && { itemId }),
+});
+
+/** A change of some fields in one part of the settings. */
+export function patch<Part extends keyof ArtistSettings>(
+  part: Part,
+  fields: Partial<ArtistSettings[Part]>,
+): SettingsChange {
+  return (settings) => ({ ...settings, [part]: { ...(settings[part] as object), ...fields } });
+}

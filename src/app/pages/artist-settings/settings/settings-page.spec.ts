@@ -1,0 +1,252 @@
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { LocaleService } from '../../../core/locale.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { openPage } from '../../client-account/page-under-test.ts';
+import { ArtistSettingsStore } from '../artist-settings-store.ts';
+import { LINK, SETTINGS, settingsWith } from '../fake-settings.ts';
+import { ArtistSettingsPage } from './settings-page.ts';
+
+let server: FakeServer;
+beforeEach(() => {
+  localStorage.clear();
+  // Not in the page of a test.
+  Element.prototype.scrollIntoView = () => undefined;
+  server = new FakeServer()
+    .on('GET /studio/settings', SETTINGS)
+    .on('GET /studio/calendar/link', LINK)
+    .on('POST /auth/logout', null);
+});
+const user = { id: 'u', name: 'Nina Ferri', artistSlug: 'nina' };
+const open = (gruppo?: string) =>
+  openPage(ArtistSettingsPage, server, { user, inputs: gruppo ? { gruppo } : {} });
+
+/** An answer that comes when the test says so. */
+function later() {
+  const { promise, resolve } = Promise.withResolvers<unknown>();
+  return { promise, resolve };
+}
+const writes = () => server.calls.filter((call) => !call.startsWith('GET'));
+const value = (page: Awaited<ReturnType<typeof open>>, label: string) =>
+  page.find(label)?.querySelector('.value')?.textContent?.trim();
+const shown = () => TestBed.inject(ArtistSettingsStore).settings();
+
+/** Opens a row and chooses, without waiting for the server. */
+function choose(page: Awaited<ReturnType<typeof open>>, row: string, option: string): void {
+  const click = (selector: string, isIt: (text: string) => boolean) => {
+    page
+      .all(selector)
+      .find((each) => isIt(each.textContent.trim()))
+      ?.click();
+    TestBed.tick();
+  };
+  click('button.header', (text) => text.startsWith(row));
+  click('vl-chip-strip button', (text) => text === option);
+}
+
+describe('the queue', () => {
+  it('sends one change after the other, and takes the last answer', async () => {
+    const [first, second] = [later(), later()];
+    server
+      .on('PUT /studio/settings/booking', first.promise, second.promise)
+      .on('POST /studio/books', { ...SETTINGS.books, requestLimit: 20 });
+    const page = await open('prenotazioni');
+    choose(page, 'Massimo sedute al giorno', '2');
+    choose(page, 'Durata predefinita', '4 ore');
+    await vi.waitFor(() => expect(writes()).toEqual(['PUT /studio/settings/booking']));
+    expect([value(page, 'Massimo sedute'), value(page, 'Durata')]).toEqual(['2', '4 ORE']);
+
+    first.resolve(settingsWith({ booking: { maxPerDay: 2 } }));
+    await vi.waitFor(() => expect(writes()).toHaveLength(2));
+    TestBed.tick();
+    // The first answer doesn't know of the second change.
+    expect(value(page, 'Durata')).toBe('4 ORE');
+    expect(page.text()).toContain('SALVATO ✓');
+    second.resolve(settingsWith({ booking: { maxPerDay: 2, defaultBookingMin: 120 } }));
+    await vi.waitFor(() => expect(shown()?.booking.defaultBookingMin).toBe(120));
+  });
+
+  it('goes on after a failure, says where it was, and sends it again', async () => {
+    server.on('PUT /studio/settings/booking', 0, settingsWith({ booking: { maxPerDay: 3 } }));
+    const page = await open('prenotazioni');
+    choose(page, 'Massimo sedute al giorno', '3');
+    await vi.waitFor(() => expect(shown()?.booking.maxPerDay).toBeNull());
+    await page.settle();
+    expect(page.textsOf('vl-card [role=alert]')[0]).toContain(
+      'Non ho salvato «Massimo sedute al giorno». Controlla la connessione e riprova.',
+    );
+    await page.tap('Riprova');
+    await vi.waitFor(() => expect(shown()?.booking.maxPerDay).toBe(3));
+    await page.settle();
+    expect(page.textsOf('[role=alert]')).toEqual([]);
+  });
+
+  it('shows no refused change any more, though the next answer tells of the books alone', async () => {
+    const books = { ...SETTINGS.books, requestLimit: 10 };
+    server.on('PUT /studio/settings/payments', 500).on('POST /studio/books', books);
+    const page = await open('books');
+    const store = TestBed.inject(ArtistSettingsStore);
+    const ignore = { stored: () => undefined, failed: () => undefined };
+    store.save(
+      {
+        ...{ type: 'save', target: 'payments', body: { methods: [] }, label: 'Metodi accettati' },
+        apply: (settings) => ({ ...settings, payments: { ...settings.payments, methods: [] } }),
+      },
+      ignore,
+    );
+    server.on('GET /studio/settings', { ...SETTINGS, books });
+    choose(page, 'Limite richieste', '10');
+    expect(shown()?.payments.methods).toEqual([]);
+    await vi.waitFor(() => expect(shown()?.payments.methods).toEqual(['CASH']));
+    expect(shown()?.books.requestLimit).toBe(10);
+  });
+
+  it('sends nothing for whoever signs in next, and shows them nothing', async () => {
+    const answer = later();
+    server.on('PUT /studio/settings/booking', answer.promise);
+    const page = await open('prenotazioni');
+    choose(page, 'Massimo sedute al giorno', '2');
+    choose(page, 'Massimo sedute al giorno', '3');
+    await vi.waitFor(() => expect(writes()).toHaveLength(1));
+    await TestBed.inject(AuthService).logout();
+    answer.resolve(settingsWith({ booking: { maxPerDay: 2 } }));
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    expect(writes()).toEqual(['PUT /studio/settings/booking', 'POST /auth/logout']);
+    expect(shown()).toBeNull();
+  });
+});
+
+it('keeps what was read before when it can’t be read again', async () => {
+  server.on('GET /studio/settings', 500, SETTINGS, 500);
+  const page = await open('prenotazioni');
+  expect(page.text()).toContain('Non riesco a caricare le impostazioni');
+  await page.tap('Riprova');
+  expect(value(page, 'Massimo sedute')).toBe('NESSUN LIMITE');
+  const again = TestBed.createComponent(ArtistSettingsPage);
+  again.componentRef.setInput('gruppo', 'prenotazioni');
+  await again.whenStable();
+  expect(again.nativeElement.textContent).toContain('Massimo sedute');
+  expect(again.nativeElement.textContent).not.toContain('Non riesco a caricare');
+});
+
+it('leads from an unknown group to the list', async () => {
+  const page = await open('nulla');
+  expect(TestBed.inject(Router).url).toBe('/artista/impostazioni');
+  expect(page.textsOf('a strong')).toHaveLength(7);
+});
+
+it('changes the language at once', async () => {
+  server.on('PATCH /me', later().promise);
+  const page = await open('account');
+  choose(page, 'Lingua', 'English');
+  expect(TestBed.inject(LocaleService).locale()).toBe('en');
+  await vi.waitFor(() => expect(server.bodies).toContainEqual({ locale: 'en' }));
+});
+
+describe('the linked calendar', () => {
+  it('says that it can’t be linked, without asking', async () => {
+    server.on('GET /studio/calendar/link', { ...LINK, googleAvailable: false });
+    const page = await open('disponibilita');
+    await page.tap('Collega Google Calendar');
+    expect(page.textsOf('[role=alert]')[0]).toContain('non è attivo in questo momento');
+    expect(writes()).toEqual([]);
+  });
+
+  it('flips a switch back that wasn’t saved', async () => {
+    const answer = later();
+    server
+      .on('GET /studio/calendar/link', { ...LINK, connected: true, accountEmail: 'nina@gmail.com' })
+      .on('PATCH /studio/calendar/link', answer.promise);
+    const page = await open('disponibilita');
+    const isOn = () => page.find('Leggi gli impegni')?.ariaChecked;
+    page.find('Leggi gli impegni')?.click();
+    TestBed.tick();
+    expect(isOn()).toBe('false');
+    answer.resolve(500);
+    await page.settle();
+    expect(isOn()).toBe('true');
+    expect(page.textsOf('[role=alert]')[0]).toContain('Non ho salvato «Leggi gli impegni».');
+  });
+});
+
+describe('new hours', () => {
+  const outside = {
+    outside: [
+      {
+        ...{ appointmentId: 'a', startsAt: '2026-05-07T16:00:00.000Z', endsAt: '2026-05-07T18:00:00.000Z' },
+        ...{ projectWord: null, client: { firstName: 'Marta', lastInitial: 'R' } },
+      },
+    ],
+  };
+
+  it('wait for the artist’s word when they leave somebody outside', async () => {
+    server
+      .on('POST /studio/calendar/schedule/check-week', outside)
+      .on('PUT /studio/calendar/schedule', SETTINGS.availability.rules);
+    const page = await open('disponibilita');
+    choose(page, 'Chiusura', '18:00');
+    await page.settle();
+    expect(page.text()).toContain('Con la giornata 10:00 – 18:00, un appuntamento resta fuori.');
+    await page.tap('Lascia come era');
+    expect(value(page, 'Chiusura')).toBe('20:00');
+    choose(page, 'Chiusura', '18:00');
+    await page.settle();
+    await page.tap('Applica comunque');
+    await vi.waitFor(() => expect(writes().at(-1)).toBe('PUT /studio/calendar/schedule'));
+    const body = server.bodies.at(-1) as { rules: ArtistSettings['availability']['rules'] };
+    expect(body.rules.map(({ endMin }) => endMin)).toEqual([1080, 1080, 1080, 1080, 1080]);
+  });
+
+  it('of single days are set in their sheet', async () => {
+    server
+      .on('POST /studio/calendar/schedule/check-week', 0, { outside: [] })
+      .on('PUT /studio/calendar/schedule', SETTINGS.availability.rules);
+    const page = await open('disponibilita');
+    await page.tap('Scegli gli orari giorno per giorno');
+    expect(page.find('Salva gli orari')?.ariaDisabled).toBe('true');
+    page.all('#hs-6-switch')[0].click();
+    await page.settle();
+    await page.tap('Salva gli orari');
+    expect(page.textsOf('vl-sheet [role=alert]')[0]).toContain('Non ho controllato gli orari.');
+    await page.tap('Salva gli orari');
+    await vi.waitFor(() => expect(writes().at(-1)).toBe('PUT /studio/calendar/schedule'));
+    expect(page.all('vl-sheet [role=dialog]')).toEqual([]);
+  });
+});
+
+it('replaces days off once, however often the old ones stay', async () => {
+  const old = { id: 'old', startsOn: '2026-08-01', endsOn: '2026-08-10', note: null };
+  const added = (id: string) => ({ ...old, id, note: 'Ferie' });
+  server
+    .on('GET /studio/settings', settingsWith({ availability: { unavailable: [old] } }))
+    .on('POST /studio/unavailable', added('first'), added('second'))
+    .on('DELETE /studio/unavailable/old', 0, null)
+    .on('DELETE /studio/unavailable/first', null);
+  const page = await open('disponibilita');
+  await page.tap('Modifica: Non disponibile');
+  await page.fill('Ferie', 'Ferie');
+  await page.tap('Salva il periodo');
+  expect(page.textsOf('vl-sheet [role=alert]')).toEqual(['Non ho salvato il periodo. Riprova.']);
+  await page.tap('Salva il periodo');
+  expect(writes().slice(2)).toEqual([
+    'POST /studio/unavailable',
+    'DELETE /studio/unavailable/first',
+    'DELETE /studio/unavailable/old',
+  ]);
+  expect(shown()?.availability.unavailable).toEqual([added('second')]);
+});
+
+it('makes a new address for the feed at the second tap', async () => {
+  const renewed = { ...LINK, feedUrl: 'https://vellora.example/api/calendars/new.ics' };
+  server.on('POST /studio/calendar/feed/rotate', renewed);
+  const page = await open('disponibilita');
+  await page.tap('Aggiungi gli appuntamenti ad Apple');
+  expect(page.textsOf('.address')).toEqual(['vellora.example/api/calendars/secret.ics']);
+  await page.tap('Rigenera il link');
+  expect(writes()).toEqual([]);
+  await page.tap('Tocca ancora per rigenerarlo');
+  expect(page.textsOf('.address')).toEqual(['vellora.example/api/calendars/new.ics']);
+});

@@ -1,0 +1,194 @@
+import {
+  Component,
+  DOCUMENT,
+  type Signal,
+  afterRenderEffect,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+} from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { Router, RouterLink } from '@angular/router';
+import { fromEvent, map } from 'rxjs';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { LocaleService } from '../../../core/locale.ts';
+import { PlatformService } from '../../../core/platform.ts';
+import { Reading } from '../../../core/reading.ts';
+import { pathOf } from '../../../core/route-meta.ts';
+import { ScrollService } from '../../../core/scroll.ts';
+import { msg } from '../../../domain/translate.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Chevron } from '../../../ui/chevron.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { IconTile } from '../../../ui/icon-tile.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import type { SettingRowChange } from '../../../ui/settings-row-model.ts';
+import { SettingsRows } from '../../../ui/settings-rows.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { ArtistSettingsStore } from '../artist-settings-store.ts';
+import { HoursCheck } from '../hours/hours-check.ts';
+import { HoursSheet } from '../hours/hours-sheet.ts';
+import { OutsideSheet } from '../hours/outside-sheet.ts';
+import { SettingsSheets } from '../sheets/settings-sheets.ts';
+import { intentFor } from './row-intents.ts';
+import type { SettingsRowContext } from './row-parts.ts';
+import { SettingsDesk } from './settings-desk.ts';
+import { groupOf, SETTINGS_GROUPS, SETTINGS_INTRO, type SettingsGroupId } from './settings-groups.ts';
+import { settingsRows } from './settings-rows.ts';
+
+const LIST_PATH = '/artista/impostazioni';
+
+/** The artist's settings: on a phone a list of groups and a page for each, on a wide screen all of them. */
+@Component({
+  selector: 'vl-page-artist-impostazioni',
+  imports: [
+    BadgeLabel,
+    Button,
+    Chevron,
+    Failure,
+    HoursSheet,
+    IconTile,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    OutsideSheet,
+    RouterLink,
+    SettingsRows,
+    SettingsSheets,
+    Tr,
+  ],
+  templateUrl: './settings-page.html',
+  styleUrl: './settings-page.css',
+  host: { class: 'vl-page' },
+  providers: [SettingsDesk, HoursCheck],
+})
+export class ArtistSettingsPage {
+  /** The group that the address names. */
+  readonly gruppo = input<string>();
+
+  private readonly store = inject(ArtistSettingsStore);
+  private readonly router = inject(Router);
+  private readonly back = inject(BackNavigationService);
+  private readonly scroll = inject(ScrollService);
+  private readonly locale = inject(LocaleService).locale;
+  private readonly document = inject(DOCUMENT);
+  private readonly platform = inject(PlatformService);
+  protected readonly desk = inject(SettingsDesk);
+  protected readonly hours = inject(HoursCheck);
+
+  protected readonly intro = SETTINGS_INTRO;
+  protected readonly groups = SETTINGS_GROUPS;
+  protected readonly group = computed(() => groupOf(this.gruppo()));
+  /** What was read on an earlier visit stays while it is read again. */
+  protected readonly reading = new Reading(
+    () => this.store.load(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly wide = watchWidth();
+  /** Every group on a wide screen, else the one that is open. */
+  protected readonly blocks = computed(() => {
+    const group = this.group();
+    return this.wide() ? SETTINGS_GROUPS : group ? [group] : [];
+  });
+  protected readonly expanded = signal<string | null>(null);
+
+  private readonly context = computed<SettingsRowContext | null>(() => {
+    const s = this.desk.settings();
+    const link = this.desk.google();
+    if (!s) return null;
+    return { s, link, googleLinked: link?.connected ?? false, tz: this.desk.tz(), locale: this.locale() };
+  });
+  protected readonly rows = computed(() => {
+    const context = this.context();
+    return context && new Map(this.blocks().map(({ id }) => [id, settingsRows(id, context)]));
+  });
+
+  constructor() {
+    effect(() => {
+      const text = this.gruppo();
+      const isUnknown = Boolean(text) && !this.group();
+      untracked(() => {
+        if (!this.wide()) this.startGroup();
+        if (isUnknown) void this.router.navigateByUrl(LIST_PATH, { replaceUrl: true });
+      });
+    });
+    const section = computed(() => (this.wide() && this.rows() ? this.group()?.id : undefined));
+    afterRenderEffect(() => {
+      const id = section();
+      if (id) this.scrollToGroup(id);
+    });
+    if (this.platform.isBrowser) this.watchVisibility();
+  }
+
+  protected onRow(change: SettingRowChange, group: SettingsGroupId): void {
+    const context = this.context();
+    const intent = context && intentFor(change, context);
+    if (!intent) return;
+    const origin = { group, rowId: change.id };
+    switch (intent.type) {
+      case 'save':
+        return this.desk.run(intent, origin);
+      case 'check-hours':
+        return this.hours.checkHours(intent, origin);
+      case 'link':
+        return this.desk.runLink(intent, origin);
+      case 'local':
+        this.desk.error.set(null);
+        return this.store.change(intent.apply);
+      case 'sheet':
+        if (intent.sheet === 'hours') return this.hours.openSheet(intent.itemId);
+        return this.desk.openSheet(intent, origin);
+      case 'do':
+        return void this.desk.act(intent.action, origin);
+    }
+  }
+
+  protected rowError(group: SettingsGroupId) {
+    const error = this.desk.error();
+    if (!error || error.group !== group) return null;
+    return { id: error.rowId, text: error.text(), retry: error.retry !== null };
+  }
+
+  protected backToList(): void {
+    const origin = this.back.origin();
+    if (origin === null || pathOf(origin) === LIST_PATH) this.back.back('chevron');
+    else void this.router.navigateByUrl(LIST_PATH);
+  }
+
+  private scrollToGroup(id: SettingsGroupId): void {
+    const container = this.scroll.container();
+    const section = this.document.getElementById(`set-${id}`);
+    if (!container || !section) return;
+    const distance = section.getBoundingClientRect().top - container.getBoundingClientRect().top;
+    container.scrollTop += distance - 12;
+  }
+
+  /** Whoever comes back may have linked a calendar meanwhile, or changed its rights. */
+  private watchVisibility(): void {
+    fromEvent(this.document, 'visibilitychange')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => {
+        const isShown = this.blocks().some(({ id }) => id === 'disponibilita');
+        if (isShown && this.document.visibilityState === 'visible') this.store.refreshLink();
+      });
+  }
+
+  private startGroup(): void {
+    this.expanded.set(null);
+    this.desk.saved.set(null);
+    this.desk.error.set(null);
+  }
+}
+
+/** Whether there is room for all groups on one page. The phone's app never has it. */
+function watchWidth(): Signal<boolean> {
+  const { isBrowser, isNative } = inject(PlatformService);
+  const query = isBrowser && !isNative() ? globalThis.matchMedia?.('(min-width: 1024px)') : undefined;
+  if (!query) return signal(false);
+  return toSignal(fromEvent(query, 'change').pipe(map(() => query.matches)), { initialValue: query.matches });
+}

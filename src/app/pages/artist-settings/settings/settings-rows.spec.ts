@@ -1,0 +1,178 @@
+import { describe, expect, it } from 'vitest';
+import type { SettingRowChange } from '../../../ui/settings-row-model.ts';
+import { LINK, SETTINGS, settingsWith } from '../fake-settings.ts';
+import { intentFor } from './row-intents.ts';
+import { groupOf, SETTINGS_GROUPS } from './settings-groups.ts';
+import { settingsRows } from './settings-rows.ts';
+
+const NOW = '2026-05-04T10:00:00.000Z';
+const rowsOf = (s = SETTINGS, now = NOW, link = LINK) =>
+  SETTINGS_GROUPS.flatMap(({ id }) =>
+    settingsRows(id, { s, link, googleLinked: link.connected, tz: 'Europe/Rome', now }),
+  );
+const row = (id: string, s = SETTINGS, now = NOW) => rowsOf(s, now).find((each) => each.id === id);
+
+describe('the rows', () => {
+  it('each have a name of their own', () => {
+    const ids = rowsOf(SETTINGS, NOW, { ...LINK, connected: true }).map(({ id }) => id);
+    expect(new Set(ids).size).toBe(ids.length);
+    expect(ids).toEqual(expect.arrayContaining(['g:pullBusy', 'g:pushEvents']));
+    expect(rowsOf().map(({ id }) => id)).not.toContain('g:pullBusy');
+  });
+
+  it.each([
+    ['cancellation', { booking: { cancellationHours: 48 } }, { value: '48' }],
+    ['cancellation', { booking: { cancellationHours: 36 } }, { value: 'custom', valueLabel: '36 ORE' }],
+    ['cancellation', { booking: { cancellationHours: 96 } }, { value: 'custom', valueLabel: '4 GIORNI' }],
+    ['cancellation', { booking: { cancellationHours: 1 } }, { value: 'custom', valueLabel: '1 ORA' }],
+    ['defaultBooking', { booking: { defaultBookingMin: 150 } }, { value: '150', valueLabel: '2H 30M' }],
+    ['minBudget', { requests: { minProjectCents: 20_000 } }, { value: '20000', valueLabel: '200 €' }],
+    ['respondsIn', { requests: { respondsInDays: 1 } }, { value: '1' }],
+    ['booksStatus', { books: { status: 'SOON' } }, { value: 'CLOSED' }],
+    ['closeAtLimit', {}, { blocked: true }],
+    ['payAccount', {}, { linked: false, disabled: true }],
+    ['priceRange', {}, { value: '100 – 800 €' }],
+    ['payLink', { payments: { link: 'HTTPS://paypal.me/nina/' } }, { items: [{ what: 'paypal.me/nina' }] }],
+    ['email', {}, { value: 'nina@example.org' }],
+  ] as const)('show %s of %j', (id, changes, shown) => {
+    expect(row(id, settingsWith(changes))).toMatchObject(shown);
+  });
+
+  it('leave room for a deposit that is higher than usual', () => {
+    const deposit = { ...SETTINGS.booking.deposit, amountCents: 125_000 };
+    expect(row('deposit', settingsWith({ booking: { deposit } }))).toMatchObject({ value: 1250, max: 1250 });
+  });
+
+  it('offer the days that come next, with the one that is set among them', () => {
+    const days = (s = SETTINGS, now = NOW) => {
+      const shown = row('until', s, now);
+      return shown?.kind === 'select' ? shown.options.map(({ value }) => value) : [];
+    };
+    expect(days()).toEqual(['none', '2026-12-31', '2027-01-31', '2027-02-28', 'pick']);
+    expect(days(SETTINGS, '2026-12-31T12:00:00.000Z')[1]).toBe('2027-12-31');
+    // Late in the evening in Rome.
+    const set = settingsWith({ books: { until: '2027-01-10T22:59:00.000Z' } });
+    expect(days(set)).toEqual(['none', '2026-12-31', '2027-01-10', '2027-01-31', '2027-02-28', 'pick']);
+    expect(row('until', set)).toMatchObject({ value: '2027-01-10' });
+  });
+
+  it('belong to the group that an address names', () => {
+    expect(groupOf(' Disponibilità ')?.id).toBe('disponibilita');
+    expect([groupOf('impostazioni'), groupOf(''), groupOf(undefined)]).toEqual([null, null, null]);
+  });
+});
+
+describe('a touch', () => {
+  const intent = (change: SettingRowChange, s = SETTINGS, link = LINK) =>
+    intentFor(change, { s, link, googleLinked: link.connected, tz: 'Europe/Rome' });
+  const select = (id: string, value: string) => ({ kind: 'select', id, value }) as const;
+  const toggle = (id: string, value: boolean) => ({ kind: 'toggle', id, value }) as const;
+
+  it.each<[string, SettingRowChange, string, object]>([
+    ['rounds a deposit', { kind: 'money', id: 'deposit', value: 12.6 }, 'payments', { depositCents: 1300 }],
+    ['wants no less than none', { kind: 'money', id: 'deposit', value: -5 }, 'payments', { depositCents: 0 }],
+    ['takes a deadline away', select('depositDue', 'none'), 'payments', { depositDueHours: null }],
+    ['ends on a summer’s day', select('until', '2026-07-10'), 'books', { until: '2026-07-10T21:59:00.000Z' }],
+    ['ends on a winter’s day', select('until', '2027-01-10'), 'books', { until: '2027-01-10T22:59:00.000Z' }],
+    [
+      'opens at midnight',
+      select('nextOpening', '2026-12-01'),
+      'books',
+      { nextOpeningAt: '2026-11-30T23:00:00.000Z' },
+    ],
+    [
+      'keeps the order of the form',
+      { kind: 'req', id: 'form:EXTRA_NOTES', value: false },
+      'requests',
+      { formOptional: ['BUDGET', 'EXTRA_NOTES'] },
+    ],
+    [
+      'asks for a field again',
+      { kind: 'req', id: 'form:BUDGET', value: true },
+      'requests',
+      { formOptional: [] },
+    ],
+    [
+      'removes a chip',
+      { kind: 'chip-remove', id: 'notAccepting', value: 'Nomi' },
+      'requests',
+      { notAccepting: [] },
+    ],
+    ['takes no cover-ups', toggle('acceptsCoverUp', false), 'requests', { acceptsCoverUp: false }],
+    ['silences a notice', toggle('n:CANCELLATION', false), 'notifications', { off: ['CANCELLATION'] }],
+    [
+      'tells no followers',
+      toggle('notifyFollowers', false),
+      'notifications',
+      { smartRulesOff: ['BOOKS_OPENING'] },
+    ],
+    [
+      'reminds earlier',
+      { kind: 'timing', id: 'r:APPOINTMENT_REMINDER', value: '72' },
+      'notifications',
+      { appointmentReminderHours: 72 },
+    ],
+    ['speaks English', select('locale', 'en'), 'locale', { locale: 'en' }],
+  ])('%s', (_what, change, target, body) => {
+    expect(intent(change)).toMatchObject({ type: 'save', target, body });
+  });
+
+  it.each<[string, SettingRowChange]>([
+    ['a limit that isn’t there', toggle('closeAtLimit', true)],
+    ['payments without an account', toggle('viaVellora', true)],
+    ['a calendar that isn’t linked', toggle('g:pullBusy', false)],
+    ['the books as they are', { kind: 'big', id: 'booksStatus', value: 'OPEN' }],
+    ['the same pause', { kind: 'seg', id: 'buffer', value: '0' }],
+  ])('changes nothing about %s', (_what, change) => {
+    expect(intent(change)).toBeNull();
+  });
+
+  it('shows at once what it leads to', () => {
+    const after = (change: SettingRowChange, s = SETTINGS) => {
+      const found = intent(change, s);
+      return found?.type === 'save' ? found.apply(s) : expect.fail('Nothing is saved.');
+    };
+    const close = { kind: 'big', id: 'booksStatus', value: 'CLOSED' } as const;
+    const planned = settingsWith({ books: { nextOpeningAt: '2999-01-01T00:00:00.000Z' } });
+    expect(after(close).books.status).toBe('CLOSED');
+    expect(after(close, planned).books.status).toBe('SOON');
+    expect(intent(close, settingsWith({ books: { status: 'SOON' } }))).toBeNull();
+
+    const limited = settingsWith({ books: { requestLimit: 10, closeAtLimit: true } });
+    expect(after(select('requestLimit', 'none'), limited).books).toMatchObject({
+      requestLimit: null,
+      closeAtLimit: false,
+    });
+    expect(after(toggle('notifyFollowers', false))).toMatchObject({
+      books: { notifyFollowers: false },
+      notifications: { smartRulesOff: ['BOOKS_OPENING'] },
+    });
+    expect(after(select('cancellation', '72'))).toMatchObject({
+      booking: { cancellationHours: 72 },
+      payments: { cancellationHours: 72 },
+    });
+  });
+
+  it.each<[SettingRowChange, object]>([
+    [select('cancellation', 'custom'), { sheet: 'cancellation' }],
+    [select('until', 'pick'), { sheet: 'date', rowId: 'until' }],
+    [{ kind: 'chip-add', id: 'methods' }, { sheet: 'methods' }],
+    [
+      { kind: 'chip-add', id: 'lookingFor' },
+      { sheet: 'chip-add', rowId: 'lookingFor' },
+    ],
+    [
+      { kind: 'list-edit', id: 'conventions', item: 'c1' },
+      { sheet: 'window', rowId: 'conventions', itemId: 'c1' },
+    ],
+    [
+      { kind: 'day-hours', id: 'days', day: '3' },
+      { sheet: 'hours', itemId: '3' },
+    ],
+    [{ kind: 'connect', id: 'google', linked: false }, { action: 'google-connect' }],
+    [{ kind: 'connect', id: 'google', linked: true }, { sheet: 'google' }],
+    [{ kind: 'danger', id: 'delete' }, { sheet: 'delete' }],
+  ])('%j opens %j', (change, expected) => {
+    expect(intent(change)).toMatchObject(expected);
+  });
+});

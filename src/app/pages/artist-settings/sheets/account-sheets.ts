@@ -1,0 +1,232 @@
+/** What the artist does with the account behind the page. */
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
+import { AccountApi } from '../../../core/api/account-api.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { PasswordField } from '../../../ui/password-field.ts';
+import { SheetTitle } from '../../../ui/sheet.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { patch } from '../settings/intents.ts';
+import { SettingsDesk } from '../settings/settings-desk.ts';
+
+const MAX_PASSWORD_LENGTH = 200;
+
+@Component({
+  selector: 'vl-settings-paypal',
+  imports: [Button, Callout, SheetTitle, Tr],
+  template: `
+    <vl-sheet-title>{{ 'Account pagamenti' | tr }}</vl-sheet-title>
+    <p class="vl-p-help">{{ 'Se lo scolleghi, le caparre tornano a segnarsi a mano.' | tr }}</p>
+    <div class="vl-fields">
+      @if (sending.error(); as text) {
+        <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+      }
+      <button type="button" vl-button="danger-outline" [disabled]="sending.busy()" (click)="unlinkPaypal()">
+        {{ 'Scollega l’account' | tr }}
+      </button>
+    </div>
+  `,
+  styleUrl: './sheet-body.css',
+})
+export class PaypalSheet {
+  private readonly api = inject(ArtistApi);
+  private readonly desk = inject(SettingsDesk);
+  protected readonly sending = new Sending();
+
+  protected unlinkPaypal(): void {
+    const payments = patch('payments', { connected: false, viaVellora: false, onlinePayouts: false });
+    this.sending.send(this.api.disconnectPaypal(), {
+      fallback: msg('Non ho scollegato l’account. Riprova.'),
+      stored: () =>
+        this.desk.markSaved((settings) => patch('account', { payoutConnected: false })(payments(settings))),
+      done: () => this.desk.closeSheet(),
+    });
+  }
+}
+
+@Component({
+  selector: 'vl-settings-password',
+  imports: [Button, Callout, FieldLabel, PasswordField, SheetTitle, Tr],
+  template: `
+    <vl-sheet-title>{{ title() | tr }}</vl-sheet-title>
+    <p class="vl-p-help">{{ 'Gli altri dispositivi escono; questo resta dentro.' | tr }}</p>
+    <form class="vl-fields" novalidate (submit)="changePassword($event)">
+      @if (hasPassword()) {
+        <div>
+          <label vl-field-label for="current-password">{{ 'Password attuale' | tr }}</label>
+          <vl-password-field
+            inputId="current-password"
+            name="current-password"
+            [placeholder]="'Password attuale' | tr"
+            [(value)]="current"
+          />
+        </div>
+      }
+      <div>
+        <label vl-field-label for="new-password">{{ 'Nuova password' | tr }}</label>
+        <vl-password-field
+          inputId="new-password"
+          name="new-password"
+          autocomplete="new-password"
+          [placeholder]="'Almeno 8 caratteri' | tr"
+          [(value)]="next"
+        />
+      </div>
+      @if (sending.error(); as text) {
+        <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+      }
+      <button type="submit" vl-button="primary-md" block [disabled]="!isReady() || sending.busy()">
+        {{
+          sending.busy()
+            ? ('Un attimo…' | tr)
+            : hasPassword()
+              ? ('Cambia password' | tr)
+              : ('Imposta la password' | tr)
+        }}
+      </button>
+    </form>
+  `,
+  styleUrl: './sheet-body.css',
+})
+export class PasswordSheet {
+  readonly hasPassword = input.required<boolean>();
+
+  private readonly api = inject(AccountApi);
+  private readonly desk = inject(SettingsDesk);
+  protected readonly sending = new Sending();
+  protected readonly current = signal('');
+  protected readonly next = signal('');
+  protected readonly title = computed(() =>
+    this.hasPassword() ? msg('Cambia password') : msg('Imposta una password'),
+  );
+  protected readonly isReady = computed(() => {
+    const { length } = this.next();
+    const isGood = length >= MIN_PASSWORD_LENGTH && length <= MAX_PASSWORD_LENGTH;
+    return isGood && (!this.hasPassword() || this.current() !== '');
+  });
+
+  protected changePassword(event: Event): void {
+    event.preventDefault();
+    if (!this.isReady()) return;
+    const body = {
+      newPassword: this.next(),
+      ...(this.hasPassword() && { currentPassword: this.current() }),
+    };
+    this.sending.send(this.api.changePassword(body), {
+      fallback: msg('Non ho cambiato la password. Riprova.'),
+      stored: () => this.desk.markSaved(patch('account', { hasPassword: true })),
+      done: () => this.desk.closeSheet(),
+    });
+  }
+}
+
+@Component({
+  selector: 'vl-settings-other-devices',
+  imports: [Button, Callout, SheetTitle, Tr],
+  template: `
+    <vl-sheet-title>{{ 'Esci dagli altri dispositivi' | tr }}</vl-sheet-title>
+    <p class="vl-p-help">
+      {{ 'Chiude la sessione su ogni altro telefono e computer. Qui resti dentro.' | tr }}
+    </p>
+    <div class="vl-fields">
+      @if (sending.error(); as text) {
+        <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+      }
+      <button type="button" vl-button="primary-md" block [disabled]="sending.busy()" (click)="logoutOthers()">
+        {{ sending.busy() ? ('Un attimo…' | tr) : ('Esci dagli altri dispositivi' | tr) }}
+      </button>
+    </div>
+  `,
+  styleUrl: './sheet-body.css',
+})
+export class OtherDevicesSheet {
+  private readonly api = inject(AccountApi);
+  private readonly desk = inject(SettingsDesk);
+  protected readonly sending = new Sending();
+
+  protected logoutOthers(): void {
+    this.sending.send(this.api.revokeOtherSessions(), {
+      fallback: msg('Non sono riuscito a chiudere le altre sessioni. Riprova.'),
+      stored: () => this.desk.markSaved(),
+      done: () => this.desk.closeSheet(),
+    });
+  }
+}
+
+/** What the server wants to read, whatever language is shown. */
+const DELETE_CONFIRM_WORD = 'ELIMINA';
+
+@Component({
+  selector: 'vl-settings-delete',
+  imports: [Button, Callout, FieldLabel, PasswordField, SheetTitle, TextInput, Tr],
+  template: `
+    <vl-sheet-title>{{ 'Elimina account' | tr }}</vl-sheet-title>
+    <p class="vl-p-help">
+      {{
+        'Spariscono il profilo, il portfolio, i flash, le richieste e gli appuntamenti. Non si torna indietro.'
+          | tr
+      }}
+    </p>
+    <form class="vl-fields" novalidate (submit)="deleteAccount($event)">
+      @if (hasPassword()) {
+        <div>
+          <label vl-field-label for="delete-password">{{ 'Password' | tr }}</label>
+          <vl-password-field inputId="delete-password" name="current-password" [(value)]="password" />
+        </div>
+      }
+      <div>
+        <label vl-field-label for="delete-word">
+          {{ 'Per confermare scrivi {word}' | tr: { word: word() } }}
+        </label>
+        <input
+          #field
+          vl-input
+          id="delete-word"
+          autocomplete="off"
+          autocapitalize="characters"
+          [value]="typed()"
+          (input)="typed.set(field.value)"
+        />
+      </div>
+      @if (sending.error(); as text) {
+        <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+      }
+      <button type="submit" vl-button="danger-outline" [disabled]="!isReady() || sending.busy()">
+        {{ sending.busy() ? ('Un attimo…' | tr) : ('Elimina per sempre' | tr) }}
+      </button>
+    </form>
+  `,
+  styleUrl: './sheet-body.css',
+})
+export class DeleteSheet {
+  readonly hasPassword = input.required<boolean>();
+
+  private readonly api = inject(AccountApi);
+  private readonly desk = inject(SettingsDesk);
+  protected readonly sending = new Sending();
+  protected readonly password = signal('');
+  protected readonly typed = signal('');
+  protected readonly word = computed(() => translate('ELIMINA'));
+  protected readonly isReady = computed(() => {
+    const isWord = [this.word().toUpperCase(), DELETE_CONFIRM_WORD].includes(
+      this.typed().trim().toUpperCase(),
+    );
+    return isWord && (!this.hasPassword() || this.password() !== '');
+  });
+
+  protected deleteAccount(event: Event): void {
+    event.preventDefault();
+    if (!this.isReady()) return;
+    const password = this.hasPassword() ? { password: this.password() } : {};
+    this.sending.send(this.api.deleteAccount({ confirm: DELETE_CONFIRM_WORD, ...password }), {
+      fallback: msg('L’account non è stato eliminato. Riprova.'),
+      stored: () => void this.desk.leave(),
+    });
+  }
+}

@@ -1,0 +1,25 @@
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { formatDayMonthLong } from '../../../domain/dates.ts';
+import { addDaysToKey, toDateKey, type DateKey, type Instant } from '../../../domain/day-keys.ts';
+import { translate } from '../../../domain/translate.ts';
+import { noonOf } from '../settings/row-parts.ts';
+
+/** The last day of open books, or the one on which they open again. */
+export type BooksDate = 'until' | 'nextOpening';
+
+/** Books can still close today, but open again tomorrow at the earliest. */
+export function dateMinKey(row: BooksDate, now: Instant, tz: string): DateKey {
+  return addDaysToKey(toDateKey(tz, now), row === 'until' ? 0 : 1);
+}
+
+export function dateFieldValue(row: BooksDate, { books }: ArtistSettings, tz: string): DateKey | '' {
+  const stored = row === 'until' ? books.until : books.nextOpeningAt;
+  return stored ? toDateKey(tz, stored) : '';
+}
+
+export function dateIssue(text: string, earliest: DateKey): string {
+  if (!text) return '';
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return translate('Scegli un giorno dal calendario.');
+  if (text >= earliest) return '';
+  return translate('Scegli un giorno da {date} in poi.', { date: formatDayMonthLong(noonOf(earliest)) });
+}

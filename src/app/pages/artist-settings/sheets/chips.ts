@@ -1,0 +1,39 @@
+import { CHIP_MAX_COUNT, CHIP_MAX_LENGTH } from '../../../../../contract/limits.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import type { ChipField } from '../settings/row-intents.ts';
+
+const CHIP_SUGGESTIONS: Readonly<Record<ChipField, readonly string[]>> = {
+  lookingFor: [
+    msg('Pezzi grandi'),
+    msg('Schiene ornamentali'),
+    msg('Medievale'),
+    msg('Mano libera'),
+    msg('Sedute lunghe'),
+    msg('Dotwork'),
+  ],
+  notAccepting: [
+    msg('Nomi'),
+    msg('Ritratti realistici'),
+    msg('Cover-up'),
+    msg('Mani'),
+    msg('Viso'),
+    msg('Colore'),
+  ],
+};
+
+const folded = (text: string) => text.trim().toLowerCase();
+
+/** Those that the list doesn't hold yet, in whatever language they were put there. */
+export function chipSuggestions(field: ChipField, list: readonly string[]): string[] {
+  const known = list.map(folded);
+  return CHIP_SUGGESTIONS[field]
+    .filter((text) => ![text, translate(text)].some((name) => known.includes(folded(name))))
+    .map((text) => translate(text));
+}
+
+/** The list with one more entry, or the same list when that is empty, there already, or one too many. */
+export function withChip(list: readonly string[], typed: string): readonly string[] {
+  const text = typed.trim().slice(0, CHIP_MAX_LENGTH);
+  const isKnown = list.some((entry) => folded(entry) === folded(text));
+  return !text || isKnown || list.length >= CHIP_MAX_COUNT ? list : [...list, text];
+}

@@ -1,0 +1,61 @@
+import { Component, computed, input, model } from '@angular/core';
+import { PERIOD_MAX_DAYS } from '../../../../../contract/limits.ts';
+import { daysBetweenKeys, type DateKey } from '../../../domain/day-keys.ts';
+import { translate } from '../../../domain/translate.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+
+/** What is wrong with the days; a missing one is nothing to talk about yet. */
+export function rangeProblem(from: DateKey | '', to: DateKey | ''): string {
+  if (!from || !to) return 'missing';
+  if (to < from) return translate('Il periodo finisce prima di cominciare: controlla le date.');
+  return daysBetweenKeys(from, to) > PERIOD_MAX_DAYS ? translate('Al massimo un anno alla volta.') : '';
+}
+
+/** The first and the last day of something. */
+@Component({
+  selector: 'vl-settings-day-range',
+  imports: [FieldLabel, TextInput, Tr],
+  template: `
+    <div class="vl-pair">
+      <div>
+        <label vl-field-label [attr.for]="id + '-from'">{{ 'Dal' | tr }}</label>
+        <input
+          #first
+          vl-input
+          type="date"
+          [id]="id + '-from'"
+          [value]="from()"
+          (input)="from.set(first.value)"
+        />
+      </div>
+      <div>
+        <label vl-field-label [attr.for]="id + '-to'">{{ 'Al' | tr }}</label>
+        <input
+          #last
+          vl-input
+          type="date"
+          [id]="id + '-to'"
+          [min]="from()"
+          [value]="to()"
+          [invalid]="!!message()"
+          [attr.aria-describedby]="message() ? id + '-p' : null"
+          (input)="to.set(last.value)"
+        />
+      </div>
+    </div>
+    @if (message(); as text) {
+      <p class="vl-problem" role="alert" [id]="id + '-p'">{{ text }}</p>
+    }
+  `,
+})
+export class DayRange {
+  readonly from = model<DateKey | ''>('');
+  readonly to = model<DateKey | ''>('');
+  readonly problem = input('');
+
+  protected readonly id = uniqueId('days');
+  protected readonly message = computed(() => (this.problem() === 'missing' ? '' : this.problem()));
+}

@@ -1,0 +1,87 @@
+import { Component, DOCUMENT, computed, inject, input, signal } from '@angular/core';
+import type { CalendarLink } from '../../../../../contract/calendar.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { ArtistSettingsStore } from '../artist-settings-store.ts';
+import { SettingsDesk } from '../settings/settings-desk.ts';
+import { copyText } from '../../../core/copy-text.ts';
+
+/** The secret address under which other calendars follow the artist's appointments. */
+@Component({
+  selector: 'vl-settings-feed',
+  imports: [Button, Callout, SheetTitle, Tr],
+  templateUrl: './feed-sheet.html',
+  styleUrl: './sheet-body.css',
+  styles: `
+    .address {
+      padding: 12px 14px;
+      border-radius: var(--vl-round);
+      background: var(--vl-ground);
+      color: var(--vl-cream);
+      font-size: var(--vl-size-label);
+      overflow-wrap: anywhere;
+      user-select: all;
+    }
+  `,
+})
+export class FeedSheet {
+  /** Null while it can't be read. */
+  readonly link = input.required<CalendarLink | null>();
+
+  private readonly api = inject(ArtistApi);
+  private readonly store = inject(ArtistSettingsStore);
+  private readonly desk = inject(SettingsDesk);
+  private readonly document = inject(DOCUMENT);
+  protected readonly sending = new Sending();
+  protected readonly feedText = computed(() => feedDisplay(this.link()?.feedUrl));
+  /** The next tap on the button makes a new address. */
+  protected readonly confirming = signal(false);
+  protected readonly copyFailed = signal(false);
+  protected readonly isRenewed = signal(false);
+
+  protected async copyFeed(): Promise<void> {
+    const address = this.link()?.feedUrl;
+    if (!address) return;
+    this.copyFailed.set(false);
+    if (await copyText(this.document, address)) this.desk.closeSheet();
+    else this.copyFailed.set(true);
+  }
+
+  protected rotateFeed(): void {
+    this.isRenewed.set(false);
+    if (!this.confirming()) {
+      this.confirming.set(true);
+      return;
+    }
+    this.copyFailed.set(false);
+    this.sending.send(this.api.rotateCalendarFeed(), {
+      fallback: msg('Non ho rigenerato il link. Riprova.'),
+      stored: (link) => {
+        this.store.setLink(link);
+        this.desk.markSaved();
+      },
+      done: () => {
+        this.confirming.set(false);
+        this.isRenewed.set(true);
+      },
+      failed: () => this.confirming.set(false),
+    });
+  }
+
+  protected reloadLink(): void {
+    this.sending.send(this.api.calendarLink(), {
+      fallback: msg('Non riesco a leggere il link adesso. Riprova tra poco.'),
+      stored: (link) => this.store.setLink(link),
+    });
+  }
+}
+
+/** Without what every address begins with. */
+export function feedDisplay(address: string | undefined): string {
+  return (address ?? '').trim().replace(/^[a-z][a-z\d+.-]*:\/\//i, '');
+}

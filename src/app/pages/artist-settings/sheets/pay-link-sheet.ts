@@ -1,0 +1,97 @@
+import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import { PAY_NOTE_MAX } from '../../../../../contract/limits.ts';
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { SheetTitle } from '../../../ui/sheet.ts';
+import { TextArea, TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { patch, saveIntent } from '../settings/intents.ts';
+import { SettingsDesk } from '../settings/settings-desk.ts';
+import { normalizePayLink, payLinkValid } from './pay-link.ts';
+
+/** The artist's own page at a payment service, which clients open to pay a deposit. */
+@Component({
+  selector: 'vl-settings-pay-link',
+  imports: [Button, FieldLabel, SheetTitle, TextArea, TextInput, Tr],
+  template: `
+    <vl-sheet-title>{{ 'Link per la caparra' | tr }}</vl-sheet-title>
+    <p class="vl-p-help">
+      {{
+        'Il tuo link personale di PayPal, Revolut, Satispay o simili. Il cliente lo apre quando conferma la data: i soldi arrivano direttamente a te, Vellora non li vede.'
+          | tr
+      }}
+    </p>
+    <form class="vl-fields" novalidate (submit)="save($event)">
+      <div>
+        <label vl-field-label for="pay-link">{{ 'Link' | tr }}</label>
+        <input
+          #field
+          vl-input
+          id="pay-link"
+          inputmode="url"
+          autocomplete="off"
+          autocapitalize="none"
+          spellcheck="false"
+          placeholder="paypal.me/iltuonome"
+          [value]="text()"
+          [invalid]="isWrong()"
+          [attr.aria-describedby]="isWrong() ? 'pay-link-problem' : null"
+          (input)="text.set(field.value)"
+        />
+        @if (isWrong()) {
+          <p class="vl-problem" role="alert" id="pay-link-problem">
+            {{
+              'Il link non sembra completo: deve avere un dominio, per esempio {link}'
+                | tr: { link: 'paypal.me/iltuonome' }
+            }}
+          </p>
+        }
+      </div>
+      <div>
+        <label vl-field-label for="pay-note" [suffix]="'· facoltativa' | tr">
+          {{ 'Nota per il cliente' | tr }}
+        </label>
+        <textarea
+          #area
+          vl-textarea
+          h="70"
+          id="pay-note"
+          [maxLength]="noteMax"
+          [placeholder]="'Nella causale scrivi nome e data.' | tr"
+          [value]="note()"
+          (input)="note.set(area.value)"
+        ></textarea>
+      </div>
+      <button type="submit" vl-button="primary-md" block [disabled]="!isReady()">{{ 'Salva' | tr }}</button>
+      @if (settings().payments.link) {
+        <button type="button" vl-button="text" class="danger" (click)="store(null, null)">
+          {{ 'Togli il link' | tr }}
+        </button>
+      }
+    </form>
+  `,
+  styleUrl: './sheet-body.css',
+})
+export class PayLinkSheet {
+  readonly settings = input.required<ArtistSettings>();
+
+  private readonly desk = inject(SettingsDesk);
+  protected readonly text = linkedSignal(() => untracked(this.settings).payments.link ?? '');
+  protected readonly note = linkedSignal(() => untracked(this.settings).payments.note ?? '');
+  protected readonly isReady = computed(() => this.text().trim() !== '' && payLinkValid(this.text()));
+  protected readonly isWrong = computed(() => !payLinkValid(this.text()));
+  protected readonly noteMax = PAY_NOTE_MAX;
+
+  protected save(event: Event): void {
+    event.preventDefault();
+    if (this.isReady()) this.store(normalizePayLink(this.text()), this.note().trim() || null);
+  }
+
+  protected store(link: string | null, note: string | null): void {
+    const fields = { link, note };
+    this.desk.save(saveIntent('payments', msg('Link per la caparra'), fields, patch('payments', fields)));
+    this.desk.closeSheet();
+  }
+}

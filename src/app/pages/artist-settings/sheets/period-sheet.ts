@@ -1,0 +1,121 @@
+import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type { UnavailablePeriod } from '../../../../../contract/calendar.ts';
+import { PERIOD_NOTE_MAX } from '../../../../../contract/limits.ts';
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { SheetTitle } from '../../../ui/sheet.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { patch } from '../settings/intents.ts';
+import { SettingsDesk } from '../settings/settings-desk.ts';
+import { DayRange, rangeProblem } from './day-range.ts';
+
+/** Days on which nobody can book the artist. */
+@Component({
+  selector: 'vl-settings-period',
+  imports: [Button, Callout, DayRange, FieldLabel, SheetTitle, TextInput, Tr],
+  template: `
+    <vl-sheet-title>{{ 'Giorni non disponibili' | tr }}</vl-sheet-title>
+    <p class="vl-p-help">
+      {{
+        'Ferie, fiere, giorni per te: in quel periodo nessuno può prenotarti e il calendario lo mostra bloccato.'
+          | tr
+      }}
+    </p>
+    <form class="vl-fields" novalidate (submit)="savePeriod($event)">
+      <vl-settings-day-range [(from)]="from" [(to)]="to" [problem]="problem()" />
+      <div>
+        <label vl-field-label for="period-note" [suffix]="'· facoltativa' | tr">{{ 'Nota' | tr }}</label>
+        <input
+          #field
+          vl-input
+          id="period-note"
+          [maxLength]="noteMax"
+          [placeholder]="'Ferie' | tr"
+          [value]="note()"
+          (input)="note.set(field.value)"
+        />
+      </div>
+      @if (sending.error(); as text) {
+        <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+      }
+      <button type="submit" vl-button="primary-md" block [disabled]="!!problem() || sending.busy()">
+        {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva il periodo' | tr) }}
+      </button>
+      @if (edited(); as period) {
+        <button
+          type="button"
+          vl-button="danger-outline"
+          [disabled]="sending.busy()"
+          (click)="removePeriod(period)"
+        >
+          {{ 'Togli il periodo' | tr }}
+        </button>
+      }
+    </form>
+  `,
+  styleUrl: './sheet-body.css',
+})
+export class PeriodSheet {
+  readonly settings = input.required<ArtistSettings>();
+  readonly itemId = input<string>();
+
+  private readonly api = inject(ArtistApi);
+  private readonly desk = inject(SettingsDesk);
+  protected readonly sending = new Sending();
+  protected readonly edited = linkedSignal(
+    () => untracked(this.settings).availability.unavailable.find(({ id }) => id === this.itemId()) ?? null,
+  );
+  protected readonly from = linkedSignal(() => this.edited()?.startsOn ?? '');
+  protected readonly to = linkedSignal(() => this.edited()?.endsOn ?? '');
+  protected readonly note = linkedSignal(() => this.edited()?.note ?? '');
+  protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
+  protected readonly noteMax = PERIOD_NOTE_MAX;
+  /** What the new period takes the place of, with those that an earlier try has left behind. */
+  private replaced: string[] = [];
+
+  protected savePeriod(event: Event): void {
+    event.preventDefault();
+    if (this.problem() || this.sending.busy()) return;
+    const old = this.edited()?.id;
+    this.sending.send(this.replace(old), {
+      fallback: msg('Non ho salvato il periodo. Riprova.'),
+      stored: (period) => this.show((periods) => [...periods.filter(({ id }) => id !== old), period]),
+      done: () => this.desk.closeSheet(),
+    });
+  }
+
+  protected removePeriod({ id }: UnavailablePeriod): void {
+    this.sending.send(this.api.removeUnavailableDays(id), {
+      fallback: msg('Non ho tolto il periodo. Riprova.'),
+      stored: () => this.show((periods) => periods.filter((period) => period.id !== id)),
+      done: () => this.desk.closeSheet(),
+    });
+  }
+
+  private async replace(old: string | undefined): Promise<UnavailablePeriod> {
+    const note = this.note().trim();
+    const body = { startsOn: this.from(), endsOn: this.to(), ...(note && { note }) };
+    const period = await firstValueFrom(this.api.addUnavailableDays(body));
+    const gone = [...this.replaced, ...(old ? [old] : [])];
+    // Should one of them stay, the next try begins with a period of its own.
+    this.replaced.push(period.id);
+    for (const id of gone) await firstValueFrom(this.api.removeUnavailableDays(id));
+    return period;
+  }
+
+  private show(change: (periods: readonly UnavailablePeriod[]) => UnavailablePeriod[]): void {
+    this.desk.markSaved((settings) => {
+      const unavailable = change(settings.availability.unavailable).sort((one, other) =>
+        one.startsOn.localeCompare(other.startsOn),
+      );
+      return patch('availability', { unavailable })(settings);
+    });
+  }
+}

@@ -1,0 +1,54 @@
+import { PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { patch, saveIntent, type SaveIntent } from '../settings/intents.ts';
+
+/** Both ends as they were typed. */
+export interface PriceFields {
+  readonly min: string;
+  readonly max: string;
+}
+
+export function priceRangeFields({ requests }: ArtistSettings): PriceFields {
+  const euros = (cents: number) => String(Math.round(cents / 100));
+  return { min: euros(requests.priceRange.minCents), max: euros(requests.priceRange.maxCents) };
+}
+
+/** Whole euros; points and commas only part the thousands. */
+export function parseEuros(typed: string): number | null {
+  const text = typed.replace(/[€\s]/g, '');
+  return /^(\d+|\d{1,3}([.,]\d{3})*)$/.test(text) ? Number(text.replace(/[.,]/g, '')) : null;
+}
+
+export function priceRangeProblem(fields: PriceFields): { field: keyof PriceFields; message: string } | null {
+  const [min, max] = [parseEuros(fields.min), parseEuros(fields.max)];
+  for (const [field, euros] of [['min', min] as const, ['max', max] as const]) {
+    if (euros === null) {
+      return { field, message: translate('Scrivi un importo intero in euro, per esempio 150.') };
+    }
+    if (euros * 100 > PROPOSAL_MAX_PRICE_CENTS) {
+      const amount = formatMoney(PROPOSAL_MAX_PRICE_CENTS);
+      return { field, message: translate('Al massimo {amount}.', { amount }) };
+    }
+  }
+  if (Number(min) <= Number(max)) return null;
+  return {
+    field: 'max',
+    message: translate('Il massimo è più basso del minimo: controlla i due importi.'),
+  };
+}
+
+/** Null when there is a problem, or nothing new. */
+export function priceRangeIntent({ requests }: ArtistSettings, fields: PriceFields): SaveIntent | null {
+  if (priceRangeProblem(fields)) return null;
+  const [minCents, maxCents] = [fields.min, fields.max].map((typed) => Number(parseEuros(typed)) * 100);
+  const { priceRange } = requests;
+  if (minCents === priceRange.minCents && maxCents === priceRange.maxCents) return null;
+  return saveIntent(
+    'requests',
+    msg('Fascia di prezzo'),
+    { priceMinCents: minCents, priceMaxCents: maxCents },
+    patch('requests', { priceRange: { minCents, maxCents } }),
+  );
+}

@@ -1,0 +1,79 @@
+import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { SheetTitle } from '../../../ui/sheet.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { SettingsDesk } from '../settings/settings-desk.ts';
+import { priceRangeFields, priceRangeIntent, priceRangeProblem, type PriceFields } from './price-range.ts';
+
+/** Between which prices the artist's work usually lies. */
+@Component({
+  selector: 'vl-settings-price',
+  imports: [Button, FieldLabel, SheetTitle, TextInput, Tr],
+  template: `
+    <vl-sheet-title>{{ 'Fascia di prezzo' | tr }}</vl-sheet-title>
+    <p class="vl-p-help">
+      {{
+        'Da quanto a quanto costa di solito un tuo lavoro. Chi ha un budget sotto il minimo non ti trova tra i risultati.'
+          | tr
+      }}
+    </p>
+    <form class="vl-fields" novalidate (submit)="save($event)">
+      <div>
+        <div class="vl-pair">
+          @for (end of ends; track end.field) {
+            <div>
+              <label vl-field-label [attr.for]="'price-' + end.field">{{ end.label | tr }}</label>
+              <input
+                #typed
+                vl-input
+                inputmode="numeric"
+                autocomplete="off"
+                maxlength="9"
+                [id]="'price-' + end.field"
+                [value]="fields()[end.field]"
+                [invalid]="problem()?.field === end.field"
+                [attr.aria-describedby]="problem()?.field === end.field ? 'price-problem' : null"
+                (input)="type(end.field, typed.value)"
+              />
+            </div>
+          }
+        </div>
+        @if (problem(); as found) {
+          <p class="vl-problem" role="alert" id="price-problem">{{ found.message }}</p>
+        }
+      </div>
+      <button type="submit" vl-button="primary-md" block [disabled]="!intent()">
+        {{ 'Salva la fascia' | tr }}
+      </button>
+    </form>
+  `,
+  styleUrl: './sheet-body.css',
+})
+export class PriceSheet {
+  readonly settings = input.required<ArtistSettings>();
+
+  private readonly desk = inject(SettingsDesk);
+  protected readonly ends = [
+    { field: 'min', label: msg('Da (€)') },
+    { field: 'max', label: msg('A (€)') },
+  ] as const;
+  protected readonly fields = linkedSignal(() => priceRangeFields(untracked(this.settings)));
+  protected readonly problem = computed(() => priceRangeProblem(this.fields()));
+  protected readonly intent = computed(() => priceRangeIntent(this.settings(), this.fields()));
+
+  protected type(field: keyof PriceFields, value: string): void {
+    this.fields.update((fields) => ({ ...fields, [field]: value }));
+  }
+
+  protected save(event: Event): void {
+    event.preventDefault();
+    const intent = this.intent();
+    if (!intent) return;
+    this.desk.save(intent);
+    this.desk.closeSheet();
+  }
+}
