@@ -95,6 +95,13 @@ async function fill(db: Database): Promise<void> {
       FROM people, LATERAL (
         SELECT date_trunc('day', now()) + make_interval(days => (n % 14) + 14 * week, hours => 9 + n % 5) AS day
         FROM generate_series(0, 25) week) AS days`);
+    // One of them has worked every day for three years.
+    await tx.execute(sql`INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at, client_name)
+      SELECT user_id, 'BOOKING', begin, begin + interval '3 hours', 'Anna'
+      FROM people, LATERAL (
+        SELECT date_trunc('day', now()) + make_interval(days => day, hours => hour) AS begin
+        FROM generate_series(-1095, 30) day, unnest(ARRAY[16, 19]) hour) AS sessions
+      WHERE n = 7`);
   });
   // What a server in use does by itself.
   await db.execute(sql`VACUUM ANALYZE`);
@@ -118,6 +125,12 @@ async function measure({ db }: Connection): Promise<Measured[]> {
         limit: 60,
       },
       ...(await measureDirectory(app, db)),
+      {
+        name: 'GET /studio/calendar, a month',
+        ...(await time(tokens, () => get(app, `/studio/calendar?view=month&from=${thisMonth()}`, artist))),
+        bareQuery: (await time(tokens, () => db.execute(appointmentsOfMonth))).median,
+        limit: 25,
+      },
       {
         name: 'GET /studio/calendar/times',
         ...(await time(tokens, () => get(app, `/studio/calendar/times?durationMin=120`, artist))),
@@ -218,6 +231,13 @@ const firstArtists = sql`
 const nextAppointments = sql`
   SELECT * FROM calendar_entries JOIN users ON users.id = person_id
   WHERE email = 'artist7@example.org' AND span && tstzrange(now(), now() + interval '7 days')`;
+
+const thisMonth = () => `${new Date().toISOString().slice(0, 7)}-01`;
+
+const appointmentsOfMonth = sql`
+  SELECT * FROM calendar_entries JOIN users ON users.id = person_id
+  WHERE email = 'artist7@example.org'
+    AND span && tstzrange(date_trunc('month', now()), date_trunc('month', now()) + interval '1 month')`;
 
 if (import.meta.main) {
   const server = process.env['TEST_DATABASE_URL'];

@@ -14,6 +14,7 @@ import { artistRoutes } from './artists/routes.ts';
 import { knowCallers } from './auth/access.ts';
 import { authRoutes } from './auth/routes.ts';
 import { boardRoutes } from './boards/routes.ts';
+import { openSlotRoutes } from './calendar/open-slot-routes.ts';
 import { linkedCalendarRoutes } from './calendar/linked-calendar-routes.ts';
 import { calendarRoutes } from './calendar/routes.ts';
 import { workingWeekRoutes } from './calendar/working-week-routes.ts';
@@ -49,6 +50,7 @@ export const FAMILIES: readonly Family[] = [
   requestRoutes,
   artistRoutes,
   calendarRoutes,
+  openSlotRoutes,
   workingWeekRoutes,
   linkedCalendarRoutes,
   artistSettingsRoutes,

@@ -94,7 +94,7 @@ it('finds the next free hours of many people at once', async () => {
   // Who keeps no hours arranges every date in person: nothing there can be full.
   await db.delete(workingHours).where(eq(workingHours.personId, free.userId));
   const people = [tomorrow, later, never, free];
-  const full = await Promise.all(people.map(({ userId }) => isCalendarFull(db, userId, 30)));
+  const full = await Promise.all(people.map(({ userId }) => isCalendarFull(db, userId, 29)));
   expect(full).toEqual([false, true, true, false]);
 });
 

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray, isNull, lte, or, sql } from 'drizzle-orm';
 import type { Booking } from '../../contract/calendar.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { minutesBetween } from '../clock.ts';
@@ -8,6 +8,15 @@ import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 
+/** An appointment in the person's calendar, also one that was called off. */
+const ownBooking = (personId: string, id: string) =>
+  and(
+    eq(calendarEntries.id, id),
+    eq(calendarEntries.personId, personId),
+    eq(calendarEntries.kind, 'BOOKING'),
+    isNull(calendarEntries.removedAt),
+  );
+
 /** An appointment as its artist opens it, cancelled ones too. */
 export async function readBooking(db: Database, personId: string, id: string): Promise<Booking> {
   const { zoneSlugs, styleSlugs, title } = projects;
@@ -16,13 +25,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .where(
-      and(
-        eq(calendarEntries.id, id),
-        eq(calendarEntries.personId, personId),
-        eq(calendarEntries.kind, 'BOOKING'),
-      ),
-    );
+    .where(ownBooking(personId, id));
   if (!found) throw new Refusal('NOT_FOUND');
   const { entry, project } = found;
   const { clientName, clientEmail: email, clientPhone: phone, startsAt, endsAt } = entry;
@@ -43,4 +46,26 @@ export async function readBooking(db: Database, personId: string, id: string): P
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
   };
+}
+
+/** The artist's own note. No client ever reads it. */
+export async function setNotes(
+  db: Database,
+  personId: string,
+  id: string,
+  notes: string | null,
+): Promise<Booking> {
+  await db.update(calendarEntries).set({ notes }).where(ownBooking(personId, id));
+  return readBooking(db, personId, id);
+}
+
+/** Puts away what is over or was called off: the client and the request keep it. */
+export async function removeBooking(db: Database, personId: string, id: string): Promise<void> {
+  const { status, endsAt } = calendarEntries;
+  const isOver = or(inArray(status, ['CANCELLED', 'COMPLETED']), lte(endsAt, sql`now()`));
+  await db
+    .update(calendarEntries)
+    .set({ removedAt: sql`now()` })
+    .where(and(ownBooking(personId, id), isOver));
+  if (await db.$count(calendarEntries, ownBooking(personId, id))) throw new Refusal('STATE_CHANGED');
 }

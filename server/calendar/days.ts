@@ -31,6 +31,12 @@ export function daysOf(zone: string, { start, end }: Span): Day[] {
   return days;
 }
 
+/** So many days of the zone, from the beginning of the first one. */
+export function spanOfDays(zone: string, first: DateKey, count: number): Span {
+  const startOf = (key: DateKey) => dateKeyToInstant(zone, key).getTime();
+  return { start: startOf(first), end: startOf(addDaysToKey(first, count)) };
+}
+
 /** The hours of the week on these days. What goes on past midnight is one stretch. */
 export function openHours(zone: string, days: readonly Day[], rules: readonly HoursRule[]): Span[] {
   const byWeekday = new Map(rules.map((rule) => [rule.weekday as number, rule]));

@@ -1,9 +1,11 @@
 /** Free places on the walk-in board. They hold no time. */
-import { and, count, eq, gt, inArray, or, sql } from 'drizzle-orm';
+import { and, count, eq, gt, gte, inArray, lt, or, sql } from 'drizzle-orm';
+import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { stillFree } from './availability.ts';
+import type { Span } from './spans.ts';
 
 const { kind, status, startsAt, endsAt } = openSlots;
 
@@ -33,5 +35,22 @@ export function claimedSlots(db: Database, artistId: string) {
     .innerJoin(openSlotClaims, eq(openSlotClaims.openSlotId, openSlots.id))
     .where(and(eq(openSlots.artistId, artistId), isOpenSlot))
     .groupBy(openSlots.id)
+    .orderBy(startsAt);
+}
+
+/** The sessions that the artist has on the board, or left there. */
+export function publishedSlots(db: Database, artistId: string, { start, end }: Span) {
+  return db
+    .select({ id: openSlots.id, startsAt, endsAt })
+    .from(openSlots)
+    .where(
+      and(
+        eq(openSlots.artistId, artistId),
+        eq(kind, 'SLOT'),
+        eq(status, 'OPEN'),
+        gte(startsAt, instantOf(start)),
+        lt(startsAt, instantOf(end)),
+      ),
+    )
     .orderBy(startsAt);
 }

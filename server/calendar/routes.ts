@@ -1,10 +1,18 @@
 import { Type } from 'typebox';
 import {
   ArtistBookingBody,
+  BlockTimeBody,
   Booking,
+  BookingNotesBody,
   BookingStatusBody,
+  CalendarGaps,
+  CalendarQuery,
+  CalendarRange,
+  ClientsQuery,
   FreeTimesQuery,
   FreeWindow,
+  GapsQuery,
+  KnownClient,
   RescheduleBody,
 } from '../../contract/calendar.ts';
 import { IdParams } from '../../contract/shared.ts';
@@ -13,7 +21,11 @@ import { emailAddress } from '../email-address.ts';
 import { isForStranger } from '../exchange/appointment-mails.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
 import { NOTHING, type Family } from '../services.ts';
-import { readBooking } from './bookings.ts';
+import { blockTime, unblockTime } from './blocked-time.ts';
+import { readBooking, removeBooking, setNotes } from './bookings.ts';
+import { readRange } from './day-records.ts';
+import { findGaps } from './gaps.ts';
+import { findClients } from './known-clients.ts';
 import { freeWindows } from './windows.ts';
 
 /** The signed-in artist's calendar. */
@@ -21,9 +33,27 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.artist);
 
   app.get(
+    '/studio/calendar',
+    { schema: { querystring: CalendarQuery, response: { 200: CalendarRange } } },
+    async ({ artist, query }) => readRange(db, artist, query),
+  );
+
+  app.get(
     '/studio/calendar/times',
     { schema: { querystring: FreeTimesQuery, response: { 200: Type.Array(FreeWindow) } } },
     async ({ artist, query }) => freeWindows(db, artist, query),
+  );
+
+  app.get(
+    '/studio/calendar/gaps',
+    { schema: { querystring: GapsQuery, response: { 200: CalendarGaps } } },
+    async ({ artist, query }) => ({ gaps: await findGaps(db, artist, query) }),
+  );
+
+  app.get(
+    '/studio/clients',
+    { schema: { querystring: ClientsQuery, response: { 200: Type.Array(KnownClient) } } },
+    async ({ artist, query }) => findClients(db, artist.userId, query.q ?? ''),
   );
 
   app.get(
@@ -61,5 +91,29 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
     '/studio/calendar/bookings/:id/status',
     { schema: { params: IdParams, body: BookingStatusBody, response: NOTHING } },
     async ({ artist, params, body }) => setAppointmentStatus(db, artist, params.id, body.status),
+  );
+
+  app.put(
+    '/studio/calendar/bookings/:id/notes',
+    { schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
+    async ({ artist, params, body }) => setNotes(db, artist.userId, params.id, body.notes || null),
+  );
+
+  app.delete(
+    '/studio/calendar/bookings/:id',
+    { schema: { params: IdParams, response: NOTHING } },
+    async ({ artist, params }) => removeBooking(db, artist.userId, params.id),
+  );
+
+  app.post(
+    '/studio/calendar/blocked',
+    { schema: { body: BlockTimeBody, response: NOTHING } },
+    async ({ artist, body }) => blockTime(db, artist.userId, body),
+  );
+
+  app.delete(
+    '/studio/calendar/blocked/:id',
+    { schema: { params: IdParams, response: NOTHING } },
+    async ({ artist, params }) => unblockTime(db, artist.userId, params.id),
   );
 };

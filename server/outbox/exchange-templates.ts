@@ -1,7 +1,7 @@
 import type { DeclineReason, Instant, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
 import { formatDateTime } from '../../src/app/domain/dates.ts';
-import { formatCm } from '../../src/app/domain/measures.ts';
+import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
@@ -282,6 +282,18 @@ export const EXCHANGE_TEMPLATES = {
     }),
     'DEPOSIT_EXPIRING',
   ),
+
+  'slot-offer': template((data: { artist: string; startsAt: Instant; durationMin: number }) => ({
+    subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
+    lines: [
+      translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
+      translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
+      translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
+        artist: data.artist,
+      }),
+    ],
+    action: { label: translate('Apri i posti liberi'), path: '/app/walk-in' },
+  })),
 
   'slot-match': template(
     (data: { startsAt: Instant; count: number }) => ({

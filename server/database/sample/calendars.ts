@@ -1,10 +1,16 @@
 /** The working weeks of the invented artists, and what stands in their calendars. */
 import { randomBytes, randomUUID } from 'node:crypto';
+import { eq } from 'drizzle-orm';
 import { DEFAULT_TIME_ZONE, weekdayOf } from '../../../src/app/domain/day-keys.ts';
+import { freeTime } from '../../calendar/availability.ts';
+import { blockTime } from '../../calendar/blocked-time.ts';
 import type { NewEntry } from '../../calendar/entries.ts';
-import { endOf } from '../../clock.ts';
+import { publishSlot } from '../../calendar/publishing.ts';
+import { DAY, endOf, instantOf } from '../../clock.ts';
+import { enterAppointment, setAppointmentStatus } from '../../exchange/appointments.ts';
+import type { Owner } from '../../exchange/exchange.ts';
 import type { Database } from '../connect.ts';
-import { calendarEntries, consents, workingHours } from '../schema/calendar.ts';
+import { calendarEntries, consents, openSlotClaims, workingHours } from '../schema/calendar.ts';
 import { onDay } from './days.ts';
 import type { Person, SeatOf } from './marketplace.ts';
 
@@ -132,4 +138,35 @@ function entriesOf(person: Person, { index, day, count, seatOf }: WorkingDay): (
 function priceOf(hours: number, lowestCents: number): number {
   const hourlyCents = Math.max(7000, lowestCents / 4);
   return Math.max(lowestCents, Math.ceil((hours * hourlyCents) / 1000) * 1000);
+}
+
+/** A week in which an artist notes down everything that comes up, wherever there is room for it. */
+export async function keepCalendar(tx: Database, artist: Owner): Promise<void> {
+  const roomFor = async (hours: number, inDays: number) => {
+    const from = Date.parse(onDay(inDays, 0));
+    const span = { start: from, end: from + 14 * DAY };
+    const free = await freeTime(tx, [artist.userId], span, { minutes: hours * 60 });
+    const [first] = free.get(artist.userId) ?? [];
+    return { startsAt: instantOf(first.start), durationMin: hours * 60 };
+  };
+  const enter = async (clientName: string, hours: number, inDays: number, notes?: string) => {
+    const clientEmail = `${clientName.split(' ')[0].toLowerCase()}.cliente@example.org`;
+    const client = { clientName, clientEmail, clientPhone: null, submissionId: null };
+    const time = await roomFor(hours, inDays);
+    const { id } = await enterAppointment(tx, artist, { ...client, ...time, status: 'PENDING' });
+    if (notes) await tx.update(calendarEntries).set({ notes }).where(eq(calendarEntries.id, id));
+    return id;
+  };
+  await enter('Ilaria Mezzadri', 2, 1, 'Scrive da Instagram. Deve ancora mandarmi la foto della zona.');
+  await blockTime(tx, artist.userId, { ...(await roomFor(1, 1)), note: 'Consegna aghi' });
+  const cancelled = await enter('Pietro Sandrelli', 2, 2);
+  await setAppointmentStatus(tx, artist, cancelled, 'CANCELLED');
+  const { id: openSlotId } = await publishSlot(tx, artist, { ...(await roomFor(2, 2)), note: null });
+  await tx.insert(openSlotClaims).values({
+    openSlotId,
+    name: 'Bianca Torresani',
+    email: 'bianca.cliente@example.org',
+    phone: '+39 333 0000177',
+    note: 'Lavoro lì accanto, posso venire anche con poco preavviso.',
+  });
 }

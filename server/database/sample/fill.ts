@@ -9,7 +9,7 @@ import type { Connection, Database } from '../connect.ts';
 import { outbox, users } from '../schema/accounts.ts';
 import { alertEvents, alertRules } from '../schema/alerts.ts';
 import { STUDIO_NAME } from './artists.ts';
-import { fillCalendars } from './calendars.ts';
+import { fillCalendars, keepCalendar } from './calendars.ts';
 import { onDay } from './days.ts';
 import { announce, emailOf, hangWork, openPages, openStudio } from './marketplace.ts';
 import { PHOTOS, photoFile, type SamplePhoto } from './photos.ts';
@@ -88,6 +88,7 @@ async function fill(tx: Database, passwordHash: string, dataDir: string): Promis
     designOf: (title: string) => designs.get(title) ?? '',
   };
   for (const [place, story] of stories(cast).entries()) await tell(tx, story, place);
+  await keepCalendar(tx, of('Irene Bortolan'));
   await writeToStudio(tx);
   await tx.insert(alertRules).values([
     {

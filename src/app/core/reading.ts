@@ -18,6 +18,7 @@ export class Reading<T> {
   private readonly stage = signal<ReadingState>('loading');
   private readonly asking = signal(false);
   private readonly failure = signal<(() => string) | null>(null);
+  private readonly life = inject(DestroyRef);
   private running?: Subscription;
 
   /** Null until it is there. */
@@ -33,7 +34,7 @@ export class Reading<T> {
   constructor(request: () => ObservableInput<T> | null, fallback: string) {
     this.request = request;
     this.fallback = fallback;
-    inject(DestroyRef).onDestroy(() => this.running?.unsubscribe());
+    this.life.onDestroy(() => this.running?.unsubscribe());
     inject(Outdated)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.refresh());
@@ -70,6 +71,8 @@ export class Reading<T> {
   }
 
   private ask(source: ObservableInput<T> | null, quiet = false): void {
+    // What was sent before the page was left may ask for it still.
+    if (this.life.destroyed) return;
     this.running?.unsubscribe();
     if (!quiet) this.stage.set('loading');
     this.failure.set(null);

@@ -264,7 +264,7 @@ const ARTIST_ROUTES: Routes = [
   },
   {
     path: 'calendario',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/artist-calendar/calendar.ts').then((m) => m.ArtistCalendarPage),
     data: artistRouteData('a-calendario', 'Calendario', 'Calendario'),
   },
   {

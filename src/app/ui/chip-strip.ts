@@ -87,12 +87,12 @@ export class ChipStrip extends RadioGroup {
     afterNextRender(pass, { injector: this.injector });
   }
 
-  /** Scrolls just far enough sideways to show the whole chip; the page around never moves. */
+  /** Brings a chip that isn't wholly in sight to the middle; the page around never moves. */
   reveal(chip: HTMLElement): void {
     const strip = this.host.getBoundingClientRect();
     const box = chip.getBoundingClientRect();
     if (this.mode() !== 'scroll' || strip.width === 0 || box.width === 0) return;
-    if (box.left < strip.left) this.host.scrollLeft -= strip.left - box.left;
-    else if (box.right > strip.right) this.host.scrollLeft += box.right - strip.right;
+    if (box.left >= strip.left && box.right <= strip.right) return;
+    this.host.scrollLeft += (box.left + box.right - strip.left - strip.right) / 2;
   }
 }

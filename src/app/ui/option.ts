@@ -1,10 +1,29 @@
-import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
+import { Component, DestroyRef, booleanAttribute, computed, inject, input } from '@angular/core';
 import { HAPTIC_TAP } from './haptic-tap.ts';
 import { kindOr } from './input-values.ts';
+import { type GroupRadio, RadioGroup } from './radio-group.ts';
 
 export type OptionKind = 'rect' | 'rect-fixed' | 'preset' | 'strip' | 'view' | 'calview';
 
-/** One of a few equal choices that stand side by side. */
+/** Options side by side of which one is chosen. */
+@Component({
+  selector: 'vl-options',
+  template: '<ng-content />',
+  styles: `
+    @layer vl-ui {
+      :host {
+        display: flex;
+        gap: 8px;
+      }
+    }
+  `,
+  host: { role: 'radiogroup', '[attr.aria-label]': 'label() || null' },
+})
+export class Options extends RadioGroup {
+  readonly label = input<string>();
+}
+
+/** One of a few equal choices that stand side by side; among `vl-options` it is a radio. */
 @Component({
   selector: 'button[vl-option]',
   template: `
@@ -18,14 +37,15 @@ export type OptionKind = 'rect' | 'rect-fixed' | 'preset' | 'strip' | 'view' | '
     type: 'button',
     class: 'vl-touch vl-lit',
     '[class]': 'hostClass()',
-    '[attr.role]': "radio() ? 'radio' : null",
-    '[attr.aria-checked]': 'radio() ? selected() : null',
-    '[attr.aria-pressed]': "radio() || kind() === 'strip' ? null : selected()",
+    '[attr.role]': "isRadio() ? 'radio' : null",
+    '[attr.aria-checked]': 'isRadio() ? selected() : null',
+    '[attr.aria-pressed]': "isRadio() || kind() === 'strip' ? null : selected()",
+    '[attr.tabindex]': 'tabIndex()',
     '[attr.aria-current]': "kind() === 'strip' && state() === 'current' ? 'step' : null",
     '(click)': 'hapticTap()',
   },
 })
-export class OptionButton {
+export class OptionButton implements GroupRadio {
   readonly kind = input('rect', { alias: 'vl-option', transform: kindOr<OptionKind>('rect') });
   readonly selected = input(false, { transform: booleanAttribute });
   readonly radio = input(false, { transform: booleanAttribute });
@@ -35,9 +55,19 @@ export class OptionButton {
   readonly cm = input<string | number>();
 
   protected readonly hapticTap = inject(HAPTIC_TAP);
+  private readonly group = inject(Options, { optional: true });
+
+  protected readonly isRadio = computed(() => this.radio() || this.group !== null);
+  readonly checked = computed(() => this.isRadio() && this.selected());
+  protected readonly tabIndex = computed(() => this.group?.tabIndexOf(this) ?? null);
   protected readonly hostClass = computed(() => {
     const kind = this.kind();
     if (kind === 'strip') return `k-strip st-${this.state()}`;
     return this.selected() ? `k-${kind} is-on` : `k-${kind}`;
   });
+
+  constructor() {
+    this.group?.register(this);
+    inject(DestroyRef).onDestroy(() => this.group?.unregister(this));
+  }
 }

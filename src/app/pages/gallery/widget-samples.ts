@@ -1,6 +1,7 @@
 import { Component } from '@angular/core';
 import { ArtistGallery } from './artist-gallery.ts';
 import { AttentionGallery } from './attention-gallery.ts';
+import { BookingGallery } from './booking-gallery.ts';
 import { BriefGallery } from './brief-gallery.ts';
 import { FitGallery } from './fit-gallery.ts';
 import { FlashGallery } from './flash-gallery.ts';
@@ -16,6 +17,7 @@ import { WizardGallery } from './wizard-gallery.ts';
   imports: [
     ArtistGallery,
     AttentionGallery,
+    BookingGallery,
     BriefGallery,
     FitGallery,
     FlashGallery,
@@ -31,6 +33,7 @@ import { WizardGallery } from './wizard-gallery.ts';
     <vl-attention-gallery />
     <vl-flash-gallery />
     <vl-profile-gallery />
+    <vl-booking-gallery />
     <vl-brief-gallery />
     <vl-wizard-gallery />
     <vl-style-gallery />

@@ -1,11 +1,10 @@
 /** A date that the artist types, beside those that the calendar finds. */
 import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../../../../../contract/limits.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
+import { isDateKey } from '../../../domain/calendar-days.ts';
 import {
   DEFAULT_TIME_ZONE,
-  type DateKey,
   type Instant,
-  addDaysToKey,
   dateKeyToInstant,
   daysBetweenKeys,
   toDateKey,
@@ -55,17 +54,11 @@ export function parseStartTime(text: string): number | null {
   return Math.min(roundToStep(hours * 60 + minutes), LATEST_MANUAL_START);
 }
 
-/** The text when it names a day that exists. */
-function validDateKey(text: string): DateKey | null {
-  return /^\d{4}-\d{2}-\d{2}$/.test(text) && addDaysToKey(text, 0) === text ? text : null;
-}
-
 function manualStartInstant(
   { day, startMin }: ManualDate,
   zone = DEFAULT_TIME_ZONE,
 ): ProposalSlot['startsAt'] | null {
-  const key = validDateKey(day);
-  return key && startMin !== null ? dateKeyToInstant(zone, key, startMin).toISOString() : null;
+  return isDateKey(day) && startMin !== null ? dateKeyToInstant(zone, day, startMin).toISOString() : null;
 }
 
 /** The first thing that speaks against a date, among others that start at `existingStarts`. */
@@ -76,7 +69,7 @@ export function manualDateProblem(
   zone = DEFAULT_TIME_ZONE,
 ): ManualDateProblem | null {
   const { day, startMin, durationMin } = manual;
-  if (!validDateKey(day)) return 'DAY';
+  if (!isDateKey(day)) return 'DAY';
   if (startMin === null) return 'TIME';
   if (startMin + durationMin > DAY_MIN) return 'LATE';
   const start = dateKeyToInstant(zone, day, startMin);

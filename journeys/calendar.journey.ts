@@ -1,0 +1,225 @@
+import type { Locator, Page } from '@playwright/test';
+import { and, eq } from 'drizzle-orm';
+import { endOf } from '../server/clock.ts';
+import type { Database } from '../server/database/connect.ts';
+import { outbox } from '../server/database/schema/accounts.ts';
+import { calendarEntries, openSlotClaims, openSlots } from '../server/database/schema/calendar.ts';
+import { threadItems } from '../server/database/schema/projects.ts';
+import { enterAppointment } from '../server/exchange/appointments.ts';
+import { inDays, newRequest } from '../server/testing/exchange.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../src/app/domain/day-keys.ts';
+import { expect, expectNoBarriers, test } from './journey.ts';
+import { artistOn, choose, tap } from './steps.ts';
+
+const dayOf = (days: number) => toDateKey(DEFAULT_TIME_ZONE, inDays(days, 12));
+const HOURS = 10;
+
+/** An artist whose calendar holds Marta's session from 10 to 13, and Leo's from 15 to 17. */
+async function withTwoAppointments(page: Page, db: Database) {
+  const artist = await artistOn(page, db);
+  const request = await newRequest(db, artist);
+  const appointment = {
+    clientEmail: null,
+    clientPhone: null,
+    submissionId: null,
+    status: 'CONFIRMED',
+  } as const;
+  const marta = await enterAppointment(db, artist, {
+    ...appointment,
+    clientName: 'Marta Rossi',
+    submissionId: request.id,
+    startsAt: inDays(4, 10),
+    durationMin: 180,
+  });
+  const leo = await enterAppointment(db, artist, {
+    ...appointment,
+    clientName: 'Leo Bianchi',
+    startsAt: inDays(4, 15),
+    durationMin: 120,
+  });
+  const stored = async () => {
+    const { startsAt, endsAt } = calendarEntries;
+    const [time] = await db
+      .select({ startsAt, endsAt })
+      .from(calendarEntries)
+      .where(eq(calendarEntries.id, marta.id));
+    return time;
+  };
+  return { artist, request, marta, leo, stored, path: `/artista/calendario?vista=giorno&giorno=${dayOf(4)}` };
+}
+
+const block = (page: Page, name: RegExp) => page.locator('vl-cal-grid').getByRole('button', { name });
+async function hourHeight(page: Page): Promise<number> {
+  const surface = await page.locator('vl-cal-grid .surface').boundingBox();
+  return (surface?.height ?? 0) / HOURS;
+}
+async function centre(of: Locator): Promise<{ x: number; y: number }> {
+  const box = await of.boundingBox();
+  if (!box) throw new Error('It is nowhere.');
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+}
+
+test('an appointment goes where the mouse or the keyboard puts it', async ({
+  page,
+  context,
+  server: { db },
+}) => {
+  const { request, path, stored } = await withTwoAppointments(page, db);
+  await page.goto(path);
+  const marta = block(page, /^Marta R\. · avambraccio/);
+  await expect(marta).toBeVisible();
+  await expectNoBarriers(page);
+  const old = await context.newPage();
+  await old.goto(path);
+  await expect(block(old, /^Leo B\./)).toBeVisible();
+
+  const [start, hour] = [await centre(marta), await hourHeight(page)];
+  await page.mouse.move(start.x, start.y);
+  await page.mouse.down();
+  for (const hours of [0.5, 1, 1.5, 2]) await page.mouse.move(start.x, start.y + hours * hour, { steps: 4 });
+  await expect(marta).toContainText('Occupato');
+  await page.mouse.up();
+  const sheet = page.getByRole('dialog', { name: 'Spostare l’appuntamento?' });
+  await expect(sheet).toContainText(/PRIMA.* · 10:00.*DOPO.* · 11:30/);
+  await expect(sheet.getByRole('switch', { name: 'Avvisa il cliente del nuovo orario' })).toBeChecked();
+  await expectNoBarriers(page);
+  await tap(sheet, 'Conferma spostamento');
+  await expect(sheet).toBeHidden();
+  await expect(marta).toContainText('11:30 – 14:30');
+  await page.reload();
+  await expect(marta).toContainText('11:30 – 14:30');
+  expect(await stored()).toEqual({ startsAt: endOf(inDays(4, 11), 30), endsAt: endOf(inDays(4, 14), 30) });
+  const moves = and(eq(threadItems.submissionId, request.id), eq(threadItems.kind, 'RESCHEDULED'));
+  expect(await db.$count(threadItems, moves)).toBe(1);
+  const told = and(eq(outbox.template, 'moved'), eq(outbox.toEmail, 'marta@example.org'));
+  expect(await db.$count(outbox, told)).toBe(1);
+
+  await marta.focus();
+  await page.keyboard.press('Shift+ArrowUp');
+  await expect(marta).toContainText('11:30 – 14:00');
+  await expect(marta).toBeFocused();
+  await page.keyboard.press('Enter');
+  const length = page.getByRole('dialog', { name: 'Modificare la durata?' });
+  await expect(length).toContainText(/PRIMA3 ore.*DOPO2,5 ore/);
+  await tap(length, 'Annulla');
+  await expect(marta).toContainText('11:30 – 14:30');
+
+  // The other window still shows the morning as it was: Leo could go there.
+  const leo = block(old, /^Leo B\./);
+  const from = await centre(leo);
+  await old.mouse.move(from.x, from.y);
+  await old.mouse.down();
+  await old.mouse.move(from.x, from.y - hour / 2, { steps: 4 });
+  await old.mouse.up();
+  const late = old.getByRole('dialog', { name: 'Spostare l’appuntamento?' });
+  await tap(late, 'Conferma spostamento');
+  await expect(late.getByRole('alert')).toContainText("un'altra prenotazione");
+  await expect(late.getByRole('button', { name: 'Conferma spostamento' })).toBeDisabled();
+});
+
+test.describe('on a phone', () => {
+  test.use({ hasTouch: true, viewport: { width: 390, height: 844 } });
+
+  test('a finger scrolls, and moves an appointment when it rests on it', async ({ page, server: { db } }) => {
+    const { path, stored } = await withTwoAppointments(page, db);
+    await page.goto(path);
+    await tap(page, 'Ho capito');
+    const marta = block(page, /^Marta R\./);
+    const finger = await page.context().newCDPSession(page);
+    const touch = (
+      type: 'touchStart' | 'touchMove' | 'touchEnd',
+      ...touchPoints: { x: number; y: number }[]
+    ) => finger.send('Input.dispatchTouchEvent', { type, touchPoints });
+    const drag = async (from: { x: number; y: number }, dy: number, rest: number) => {
+      await touch('touchStart', from);
+      await page.waitForTimeout(rest);
+      for (const part of [0.1, 0.3, 0.5, 0.7, 0.9, 1])
+        await touch('touchMove', { x: from.x, y: from.y + part * dy });
+      await touch('touchEnd');
+    };
+    const scrolled = () => page.evaluate(() => document.querySelector('main')?.parentElement?.scrollTop ?? 0);
+
+    const hour = await hourHeight(page);
+    await drag(await centre(marta), -60, 0);
+    await expect.poll(() => marta.boundingBox().then((box) => box?.y)).toBeLessThan(300);
+    await expect(page.getByRole('dialog')).toBeHidden();
+    expect(await scrolled()).toBeGreaterThanOrEqual(0);
+
+    await drag(await centre(marta), hour, 450);
+    const sheet = page.getByRole('dialog', { name: 'Spostare l’appuntamento?' });
+    await expect(sheet).toContainText(/DOPO.* · 11:00/);
+    await tap(sheet, 'Conferma spostamento');
+    await expect(marta).toContainText('11:00 – 14:00');
+    expect(await stored()).toEqual({ startsAt: inDays(4, 11), endsAt: inDays(4, 14) });
+
+    // For those who would rather tap.
+    await marta.tap();
+    await tap(page, 'Sposta');
+    await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeVisible();
+    await block(page, /^Leo B\./).tap();
+    await expect(
+      page.getByText("C'è già Leo B. dalle 15:00 alle 17:00. Tocca un orario libero."),
+    ).toBeVisible();
+    await page.locator('vl-cal-grid .surface').tap({ position: { x: 80, y: hour / 4 } });
+    await expect(sheet).toContainText(/PRIMA.* · 11:00.*DOPO.* · 10:00/);
+  });
+});
+
+test('a free place finds somebody who takes it', async ({ page, server: { db } }) => {
+  const artist = await artistOn(page, db);
+  await page.goto('/artista/calendario');
+  await tap(page, '+ Aggiungi a mano');
+  const form = page.getByRole('dialog', { name: 'Nuova prenotazione' });
+  await expect(form.getByRole('button', { name: 'Prenota' })).toBeDisabled();
+  await choose(form, 'Domani');
+  await choose(form, '11:00');
+  await choose(form, 'Disponibile');
+  await expectNoBarriers(page);
+  await tap(form, 'Prenota');
+  const place = page.getByRole('dialog', { name: 'Posto libero' });
+  await expect(place).toContainText('Ancora nessuno.');
+  await expect(place).toContainText('Nessuna richiesta in attesa e nessuno in lista d’attesa');
+  await expectNoBarriers(page);
+
+  const [slot] = await db.select().from(openSlots).where(eq(openSlots.artistId, artist.id));
+  const claim = {
+    openSlotId: slot.id,
+    name: 'Zoe Neri',
+    email: 'zoe@example.org',
+    note: 'Arrivo in mezz’ora',
+  };
+  await db.insert(openSlotClaims).values(claim);
+  await page.goto('/artista');
+  await expect(page.getByText('1 persona vuole lo slot')).toBeVisible();
+  await tap(page, 'Vedi chi lo vuole');
+  await expect(page).toHaveURL(new RegExp(`slot=${slot.id}`));
+  await expect(place.getByRole('link', { name: 'Scrivi a zoe@example.org' })).toBeVisible();
+  await tap(place, 'Dai il posto a Zoe');
+  await tap(place, 'Tocca ancora: il posto va a Zoe');
+  await expect(place).toBeHidden();
+  await expect(block(page, /^Zoe N\., .*, confermato$/)).toBeVisible();
+
+  const [{ status }] = await db.select().from(openSlots).where(eq(openSlots.id, slot.id));
+  expect(status).toBe('FILLED');
+  const bookings = await db.select().from(calendarEntries).where(eq(calendarEntries.personId, artist.userId));
+  expect(bookings).toMatchObject([
+    { status: 'CONFIRMED', clientEmail: 'zoe@example.org', startsAt: slot.startsAt, endsAt: slot.endsAt },
+  ]);
+});
+
+test('a gap is offered to a request, and taken back', async ({ page, server: { db } }) => {
+  const artist = await artistOn(page, db);
+  const { id } = await newRequest(db, artist);
+  await page.goto(`/artista/calendario?vista=giorno&giorno=${dayOf(2)}`);
+  await tap(page, 'Proponi questo slot a Marta');
+  const sheet = page.getByRole('dialog', { name: 'Proponi questo slot' });
+  await expect(sheet).toContainText(/ClienteMarta R\.Progetto.*Quando.*10:00 – 13:00Durata3 ore/);
+  await tap(sheet, 'Invia proposta');
+  await expect(page.getByText('Slot proposto a Marta R.')).toBeVisible();
+  await expect(page.getByText('Nessuna richiesta in attesa entra in questo buco.')).toBeVisible();
+  const offered = and(eq(threadItems.submissionId, id), eq(threadItems.kind, 'SLOT_OFFERED'));
+  expect(await db.$count(threadItems, offered)).toBe(1);
+  await page.getByRole('status').getByRole('button', { name: 'Annulla' }).click();
+  await expect(page.getByRole('button', { name: 'Proponi questo slot a Marta' })).toBeVisible();
+  expect(await db.$count(threadItems, offered)).toBe(0);
+});

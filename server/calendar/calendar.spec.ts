@@ -1,0 +1,324 @@
+import { and, eq, isNotNull } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
+import type {
+  Booking,
+  CalendarDay,
+  CalendarGaps,
+  CalendarRange,
+  KnownClient,
+  OpenSlot,
+  OpenSlotClaim,
+  OpenSlotMatch,
+} from '../../contract/calendar.ts';
+import type { ApiError } from '../../contract/shared.ts';
+import { weekOf } from '../../src/app/domain/calendar-days.ts';
+import { toDateKey } from '../../src/app/domain/day-keys.ts';
+import { DAY, endOf, HOUR, instantOf } from '../clock.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { artists, artistSettings, waitlistEntries } from '../database/schema/artists.ts';
+import {
+  busyTimes,
+  calendarEntries,
+  openSlotClaims,
+  openSlots,
+  unavailablePeriods,
+  workWindows,
+} from '../database/schema/calendar.ts';
+import { threadItems } from '../database/schema/projects.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { signUp, type Browser } from '../testing/people.ts';
+
+const { app, db } = await openTestApp();
+
+async function openCalendar(settings: Partial<typeof artistSettings.$inferInsert> = {}) {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const { artistId } = artistSettings;
+  await db
+    .update(artistSettings)
+    .set({ bufferMin: 30, ...settings })
+    .where(eq(artistId, artist.id));
+  await workEveryDay(db, user.id);
+  return { browser, artist, personId: user.id };
+}
+
+const dayIn = (days: number) => toDateKey('Europe/Rome', inDays(days, 12));
+/** The day as the week around it answers it. */
+async function readDay(browser: Browser, day: string): Promise<CalendarDay> {
+  const [monday] = weekOf(day);
+  const range = (await browser.get(`/studio/calendar?view=week&from=${monday}`)).json<CalendarRange>();
+  return range.days.find((each) => each.day === day) ?? expect.fail(`${day} is missing`);
+}
+const appointment = (startsAt: string, more = {}) => ({
+  clientName: 'Marta Rossi',
+  startsAt,
+  durationMin: 120,
+  status: 'CONFIRMED',
+  ...more,
+});
+const codeOf = (answer: { json: <T>() => T }) => answer.json<ApiError>().code;
+
+/** A lost answer makes people try again. */
+const twice = async (send: () => Promise<{ statusCode: number }>) => [
+  (await send()).statusCode,
+  (await send()).statusCode,
+];
+
+describe('a range of the calendar', () => {
+  it('holds every day, with all that stands in it', async () => {
+    const { browser, artist, personId } = await openCalendar();
+    const { id: submissionId } = await newRequest(db, artist);
+    await browser.post('/studio/calendar/bookings', appointment(inDays(5, 10), { submissionId }));
+    const time = (hour: number, hours: number) => ({
+      personId,
+      startsAt: inDays(5, hour),
+      endsAt: endOf(inDays(5, hour), hours * 60),
+    });
+    await db.insert(calendarEntries).values([
+      { ...time(13, 1), kind: 'BLOCK', notes: 'Dentista' },
+      { ...time(15, 2), kind: 'BOOKING', clientName: 'Leo Bianchi', status: 'CANCELLED' },
+      { ...time(18, 1), kind: 'BOOKING', removedAt: inDays(0, 1), status: 'CANCELLED' },
+    ]);
+    await db.insert(busyTimes).values({ ...time(23, 4), externalId: 'a', title: 'Treno' });
+    await db
+      .insert(unavailablePeriods)
+      .values({ personId, startsOn: dayIn(6), endsOn: dayIn(7), note: 'Mare' });
+    const stay = { artistId: artist.id, kind: 'GUEST_SPOT', title: 'Bologna', city: 'Bologna' } as const;
+    await db.insert(workWindows).values({ ...stay, startsAt: inDays(5, 9), endsAt: inDays(6, 20) });
+    const slot = { artistId: artist.id, startsAt: inDays(5, 18), endsAt: inDays(5, 20) };
+    const [{ openSlotId }] = await db.insert(openSlots).values(slot).returning({ openSlotId: openSlots.id });
+
+    const day = await readDay(browser, dayIn(5));
+    expect(day).toMatchObject({
+      hours: { startMin: 600, endMin: 1200 },
+      appointments: [
+        { startsAt: inDays(5, 10), durationMin: 120, client: { firstName: 'Marta', lastInitial: 'R' } },
+      ],
+      cancelled: [{ clientName: 'Leo Bianchi', status: 'CANCELLED' }],
+      blocked: [{ note: 'Dentista', durationMin: 60 }],
+      busy: [{ title: 'Treno' }],
+      unavailable: null,
+      context: { kind: 'GUEST_SPOT', city: 'Bologna' },
+    });
+    expect(day.appointments[0].projectWord).toBe('Avambraccio sx');
+    expect(day.free.map(({ startsAt, openSlotId }) => [startsAt, openSlotId])).toEqual([
+      [inDays(5, 18), openSlotId],
+      [instantOf(Date.parse(inDays(5, 12)) + HOUR / 2), null],
+      [inDays(5, 14), null],
+    ]);
+    expect(await readDay(browser, dayIn(6))).toMatchObject({
+      busy: [{ title: 'Treno', startsAt: inDays(5, 23) }],
+      unavailable: { note: 'Mare' },
+      context: { city: 'Bologna' },
+      free: [],
+    });
+    const month = (await browser.get('/studio/calendar?view=month&from=2028-02-01')).json<CalendarRange>();
+    expect(month).toMatchObject({ hours: { startMin: 600, endMin: 1200 }, bufferMin: 30 });
+    expect(month.days).toHaveLength(29);
+    expect(month.rules).toHaveLength(7);
+  });
+});
+
+describe('an appointment', () => {
+  it('keeps the artist’s note, and can be put away once it is over', async () => {
+    const { browser, personId } = await openCalendar();
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
+    const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
+    const path = `/studio/calendar/bookings/${id}`;
+    const write = async (notes: string | null) =>
+      (await browser.call('PUT', `${path}/notes`, { notes })).json<Booking>().notes;
+    expect(await write('Pelle sensibile')).toBe('Pelle sensibile');
+    expect(await write('')).toBeNull();
+
+    const stranger = await openCalendar();
+    expect((await stranger.browser.call('PUT', `${path}/notes`, { notes: 'x' })).statusCode).toBe(404);
+    expect(codeOf(await browser.call('DELETE', path))).toBe('STATE_CHANGED');
+    await browser.post(`${path}/status`, { status: 'CANCELLED' });
+    await stranger.browser.call('DELETE', path);
+    expect((await browser.get(path)).statusCode).toBe(200);
+    expect(await twice(() => browser.call('DELETE', path))).toEqual([204, 204]);
+    expect((await browser.get(path)).statusCode).toBe(404);
+    expect(await db.$count(calendarEntries, eq(calendarEntries.personId, personId))).toBe(1);
+  });
+
+  it('moves for good, with one word to the client', async () => {
+    const { browser, artist } = await openCalendar();
+    const { id: submissionId } = await newRequest(db, artist);
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10), { submissionId }));
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 15)));
+    const [{ id }, { id: other }] = (await readDay(browser, dayIn(3))).appointments;
+    const move = (which: string, startsAt: string) =>
+      browser.post(`/studio/calendar/bookings/${which}/reschedule`, {
+        startsAt,
+        durationMin: 120,
+        notify: true,
+      });
+    expect(codeOf(await move(id, inDays(3, 13)))).toBe('BOOKING_CONFLICT');
+    expect((await move(id, inDays(3, 12))).statusCode).toBe(204);
+    expect((await move(id, inDays(3, 12))).statusCode).toBe(204);
+    expect((await move(other, inDays(3, 13))).json<ApiError>()).toMatchObject({
+      conflict: { kind: 'APPOINTMENT', startsAt: inDays(3, 12) },
+    });
+    const moves = and(eq(threadItems.submissionId, submissionId), eq(threadItems.kind, 'RESCHEDULED'));
+    expect(await db.$count(threadItems, moves)).toBe(1);
+    const mails = and(eq(outbox.template, 'moved'), eq(outbox.toEmail, 'marta@example.org'));
+    expect(await db.$count(outbox, mails)).toBe(1);
+  });
+});
+
+it('gives an hour to one of fifty, whichever way they come', async () => {
+  const { browser, artist } = await openCalendar();
+  await browser.post('/studio/calendar/bookings', appointment(inDays(6, 17)));
+  const [{ id }] = (await readDay(browser, dayIn(6))).appointments;
+  const startsAt = inDays(6, 11);
+  const time = { startsAt, durationMin: 120 };
+  const slot = { artistId: artist.id, startsAt, endsAt: inDays(6, 13) };
+  const [{ openSlotId }] = await db.insert(openSlots).values(slot).returning({ openSlotId: openSlots.id });
+  const answers = await Promise.all(
+    Array.from({ length: 50 }, (_, turn) => {
+      if (turn % 3 === 0) return browser.post('/studio/calendar/blocked', { ...time, note: null });
+      if (turn % 3 === 1) return browser.post('/studio/calendar/bookings', appointment(startsAt));
+      return browser.post(`/studio/calendar/bookings/${id}/reschedule`, { ...time, notify: false });
+    }),
+  );
+  const day = await readDay(browser, dayIn(6));
+  const there = [...day.appointments, ...day.blocked].filter((each) => each.startsAt === startsAt);
+  expect(there).toHaveLength(1);
+  // Moved there once, the same appointment can be told so again.
+  const refused = answers.filter(({ statusCode }) => statusCode === 409).length;
+  expect(refused).toBeGreaterThanOrEqual(answers.length - 17);
+  expect((await browser.get(`/studio/open-slots/${openSlotId}`)).json<OpenSlot>().status).toBe('CLOSED');
+});
+
+it('blocks free time only, and gives it back', async () => {
+  const { browser } = await openCalendar();
+  const block = (startsAt: string) =>
+    browser.post('/studio/calendar/blocked', { startsAt, durationMin: 60, note: ' Dentista ' });
+  expect((await block(inDays(3, 10))).statusCode).toBe(204);
+  expect((await block(inDays(3, 10))).json<ApiError>()).toMatchObject({
+    code: 'BOOKING_CONFLICT',
+    conflict: { kind: 'BLOCKED', who: 'Dentista' },
+  });
+  expect(codeOf(await block(inDays(-1, 10)))).toBe('IN_THE_PAST');
+  const [{ id }] = (await readDay(browser, dayIn(3))).blocked;
+  expect(await twice(() => browser.call('DELETE', `/studio/calendar/blocked/${id}`))).toEqual([204, 204]);
+  expect((await readDay(browser, dayIn(3))).blocked).toEqual([]);
+});
+
+it('finds requests for a gap until the gap is offered to them', async () => {
+  const { browser, artist } = await openCalendar();
+  const small = await newRequest(db, artist, { sizeCm: 8, styleSlugs: ['blackwork'] });
+  await newRequest(db, artist, { sizeCm: 40 });
+  await browser.post('/studio/calendar/bookings', appointment(inDays(4, 12)));
+  const gaps = async () =>
+    (await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`))
+      .json<CalendarGaps>()
+      .gaps.map(({ freeMinutes, candidates }) => [
+        freeMinutes,
+        ...candidates.map(({ submissionId, neededMinutes }) => [submissionId, neededMinutes]),
+      ]);
+  // Half an hour before the appointment stays free, so its morning is too short to be a gap.
+  expect(await gaps()).toEqual([[330, [small.id, 120]]]);
+  const offers = `/studio/requests/${small.id}/offers`;
+  const offer = { startsAt: instantOf(Date.parse(inDays(4, 14)) + HOUR / 2), durationMin: 120 };
+  const { slot } = (await browser.post(offers, offer)).json<{ slot: { id: string } }>();
+  expect(await gaps()).toEqual([[330]]);
+  expect(await twice(() => browser.call('DELETE', `${offers}/${slot.id}`))).toEqual([204, 204]);
+  expect(await gaps()).toEqual([[330, [small.id, 120]]]);
+});
+
+describe('a published place', () => {
+  const publish = async (browser: Browser, startsAt: string) =>
+    (await browser.post('/studio/open-slots', { startsAt, durationMin: 180, note: null })).json<OpenSlot>();
+
+  it('is there once, and goes to one of those who asked', async () => {
+    const { browser } = await openCalendar();
+    const slot = await publish(browser, inDays(2, 10));
+    expect((await publish(browser, inDays(2, 10))).id).toBe(slot.id);
+    const path = `/studio/open-slots/${slot.id}`;
+    const claim = { openSlotId: slot.id, name: 'Leo Bianchi', email: 'leo@example.org' };
+    await db.insert(openSlotClaims).values(claim);
+    expect((await browser.get(`${path}/claims`)).json<OpenSlotClaim[]>()).toMatchObject([
+      { name: 'Leo Bianchi', email: 'leo@example.org', phone: null },
+    ]);
+    const stranger = (await openCalendar()).browser;
+    expect((await stranger.get(`${path}/claims`)).statusCode).toBe(404);
+
+    const given = { clientName: claim.name, clientEmail: claim.email, durationMin: 180 };
+    await browser.post('/studio/calendar/bookings', appointment(slot.startsAt, given));
+    expect(await twice(() => browser.post(`${path}/close`, { status: 'FILLED' }))).toEqual([204, 204]);
+    expect((await browser.get(path)).json<OpenSlot>().status).toBe('FILLED');
+  });
+
+  it('vanishes when it is withdrawn', async () => {
+    const { browser } = await openCalendar();
+    const { id } = await publish(browser, inDays(2, 10));
+    expect(await twice(() => browser.call('DELETE', `/studio/open-slots/${id}`))).toEqual([204, 204]);
+    expect((await browser.get(`/studio/open-slots/${id}`)).statusCode).toBe(404);
+  });
+
+  it('is offered to whoever it suits, once each', async () => {
+    const { browser, artist } = await openCalendar();
+    const slot = await publish(browser, inDays(2, 10));
+    const request = await newRequest(db, artist, { sizeCm: 14 });
+    await newRequest(db, artist, { sizeCm: 40 });
+    const waiting = (name: string, more = {}) => ({
+      artistId: artist.id,
+      name,
+      email: `${name}${artist.id}@example.org`,
+      ...more,
+    });
+    const [{ id: waitlistId }] = await db
+      .insert(waitlistEntries)
+      .values([
+        waiting('Anita', { neededHours: 3, noticeHours: 24 }),
+        waiting('Paolo', { neededHours: 4 }),
+        waiting('Sara', { noticeHours: 96 }),
+      ])
+      .returning();
+    const matches = (await browser.get(`/studio/open-slots/${slot.id}/matches`)).json<OpenSlotMatch[]>();
+    expect(matches.map(({ submissionId, waitlistId }) => submissionId ?? waitlistId)).toEqual([
+      request.id,
+      waitlistId,
+    ]);
+    const offer = async (body: object) =>
+      (await browser.post(`/studio/open-slots/${slot.id}/offer`, body)).json();
+    const both = { submissionIds: [request.id], waitlistIds: [waitlistId] };
+    expect([await offer(both), await offer(both)]).toEqual([{ offered: 2 }, { offered: 2 }]);
+    expect(await db.$count(outbox, eq(outbox.template, 'slot-offer'))).toBe(2);
+    expect(await db.$count(waitlistEntries, isNotNull(waitlistEntries.notifiedAt))).toBe(1);
+    expect(await offer({ submissionIds: [], waitlistIds: [artist.id] })).toMatchObject({
+      code: 'STATE_CHANGED',
+    });
+  });
+});
+
+it('knows the clients whose contacts the artist may see', async () => {
+  const { browser, artist, personId } = await openCalendar();
+  const { id: submissionId } = await newRequest(db, artist, { contactName: 'Zoé Martin' });
+  const find = async (q: string) =>
+    (await browser.get(`/studio/clients?q=${encodeURIComponent(q)}`)).json<KnownClient[]>();
+  expect(await find('zoe')).toEqual([]);
+  const entered = { clientName: 'Zoé Martin', clientEmail: 'zoe@example.org', submissionId };
+  await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10), entered));
+  const [startsAt, endsAt] = [instantOf(Date.now() - 9 * DAY), instantOf(Date.now() - 9 * DAY + HOUR)];
+  const person = {
+    personId,
+    kind: 'BOOKING',
+    clientName: 'Zoé Martin',
+    clientEmail: 'zoe@example.org',
+  } as const;
+  await db.insert(calendarEntries).values({ ...person, startsAt, endsAt, status: 'COMPLETED' });
+  expect(await find(' ZOE')).toEqual([
+    {
+      name: 'Zoé Martin',
+      email: 'zoe@example.org',
+      phone: null,
+      submissionId,
+      projectCount: 1,
+      lastAppointmentAt: startsAt,
+    },
+  ]);
+  expect(await find('martin')).toEqual([]);
+});

@@ -1,0 +1,48 @@
+import type { CalendarGap, GapsQuery } from '../../contract/calendar.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import { instantOf, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { freeTime } from './availability.ts';
+import { spanOfDays } from './days.ts';
+import { overlap } from './spans.ts';
+import { waitingRequests, type WaitingRequest } from './waiting-requests.ts';
+
+/** Less is no gap that somebody could fill. */
+const SHORTEST_GAP = 120;
+const MOST_CANDIDATES = 10;
+
+/** The free stretches of these days, each with the requests that would fit into it. */
+export async function findGaps(
+  db: Database,
+  { id, userId, timezone }: ArtistRef,
+  { from, days }: GapsQuery,
+): Promise<CalendarGap[]> {
+  const span = spanOfDays(timezone, from, days);
+  const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
+  const requests = free.length ? await waitingRequests(db, id) : [];
+  return free.map((gap) => {
+    const freeMinutes = Math.floor((gap.end - gap.start) / MINUTE);
+    return {
+      startsAt: instantOf(gap.start),
+      endsAt: instantOf(gap.end),
+      freeMinutes,
+      candidates: requests
+        .filter(({ neededMinutes }) => neededMinutes <= freeMinutes)
+        .filter(({ offered }) => !offered.some((date) => overlap(date, gap)))
+        .slice(0, MOST_CANDIDATES)
+        .map(({ submissionId, client, fit, zones, style, neededMinutes }) => ({
+          submissionId,
+          client,
+          fitLabel: fitLabelOf(fit),
+          zones,
+          style,
+          neededMinutes,
+        })),
+    };
+  });
+}
+
+function fitLabelOf(fit: WaitingRequest['fit']): CalendarGap['candidates'][number]['fitLabel'] {
+  if (fit >= 80) return 'ALTA';
+  return fit >= 60 ? 'BUONA' : 'POSSIBILE';
+}

@@ -1,0 +1,120 @@
+/** Who would fit into a free place, and the mail that offers it to them. */
+import { and, asc, eq, inArray } from 'drizzle-orm';
+import type { OfferOpenSlotBody, OpenSlot, OpenSlotMatch } from '../../contract/calendar.ts';
+import { formatShortName } from '../../src/app/domain/short-texts.ts';
+import { fromNow, HOUR, isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, waitlistEntries } from '../database/schema/artists.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { clientOf } from '../exchange/exchange.ts';
+import { isOpenRequest } from '../exchange/stages.ts';
+import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import { readSlot } from './publishing.ts';
+import { waitingRequests } from './waiting-requests.ts';
+
+export async function matchesOf(db: Database, artistId: string, id: string): Promise<OpenSlotMatch[]> {
+  const slot = await readSlot(db, artistId, id);
+  const requests = await waitingRequests(db, artistId);
+  const waiting = await db
+    .select()
+    .from(waitlistEntries)
+    .where(eq(waitlistEntries.artistId, artistId))
+    .orderBy(asc(waitlistEntries.createdAt));
+  return [
+    ...requests
+      .filter(({ neededMinutes }) => neededMinutes <= slot.durationMin)
+      .map(({ submissionId, client, fit, title, zones, style, neededMinutes }) => ({
+        ...NOBODY,
+        kind: 'REQUEST' as const,
+        submissionId,
+        client,
+        clientName: formatShortName(client),
+        fit,
+        neededMinutes,
+        zones,
+        style,
+        project: title,
+      })),
+    ...waiting
+      .filter((entry) => suits(slot, entry))
+      .map(({ id, name, neededHours, noticeHours, note }) => ({
+        ...NOBODY,
+        kind: 'WAITLIST' as const,
+        waitlistId: id,
+        clientName: name,
+        neededHours,
+        noticeHours,
+        note,
+      })),
+  ];
+}
+
+const NOBODY = {
+  submissionId: null,
+  waitlistId: null,
+  client: null,
+  fit: 0,
+  neededMinutes: null,
+  neededHours: null,
+  note: null,
+  noticeHours: null,
+  availability: null,
+  zones: [],
+  style: null,
+  project: null,
+};
+
+/** Long enough for what they want, and not too soon for them. */
+function suits(
+  { startsAt, durationMin }: OpenSlot,
+  { neededHours, noticeHours }: { neededHours: number | null; noticeHours: number | null },
+): boolean {
+  return (neededHours ?? 0) * 60 <= durationMin && !isPast(startsAt, -(noticeHours ?? 0) * HOUR);
+}
+
+/** Writes to each of them once. Answers how many could be written to. */
+export function offerSlot(
+  db: Database,
+  artistId: string,
+  id: string,
+  { submissionIds, waitlistIds }: OfferOpenSlotBody,
+): Promise<number> {
+  return db.transaction(async (tx) => {
+    const { status, startsAt, durationMin } = await readSlot(tx, artistId, id);
+    if (status !== 'OPEN' || isPast(startsAt)) throw new Refusal('SLOT_TAKEN');
+    const requests = await tx
+      .select({ id: submissions.id, project: projects })
+      .from(submissions)
+      .innerJoin(projects, eq(projects.id, submissions.projectId))
+      .where(and(inArray(submissions.id, submissionIds), eq(submissions.artistId, artistId), isOpenRequest));
+    const waiting = await tx
+      .update(waitlistEntries)
+      .set({ notifiedAt: fromNow() })
+      .where(and(inArray(waitlistEntries.id, waitlistIds), eq(waitlistEntries.artistId, artistId)))
+      .returning();
+    if (requests.length + waiting.length < new Set([...submissionIds, ...waitlistIds]).size)
+      throw new Refusal('STATE_CHANGED');
+
+    const [{ artist }] = await tx
+      .select({ artist: artists.displayName })
+      .from(artists)
+      .where(eq(artists.id, artistId));
+    const people = [
+      ...requests.map(({ id, project }) => ({ id, to: clientOf(project) })),
+      ...waiting.map(({ id, userId, email }) => ({ id, to: addressOf(userId, email) })),
+    ].flatMap(({ id, to }) => (to ? [{ id, to }] : []));
+    for (const person of people) {
+      await enqueueMail(tx, {
+        template: 'slot-offer',
+        to: person.to,
+        data: { artist, startsAt, durationMin },
+        dedupeKey: `slot-offer:${id}:${person.id}`,
+      });
+    }
+    return people.length;
+  });
+}
+
+const addressOf = (userId: string | null, email: string): Recipient =>
+  userId ? { userId } : { email, locale: 'it' };

@@ -1,0 +1,216 @@
+/** What is in the way of a time in a calendar, and how people are told. */
+import type { BookingConflict, CalendarConflict } from '../../../contract/shared.ts';
+import type { BookingDraft } from './booking-draft.ts';
+import { type CalendarSlot, isPastSlot, slotInstant } from './calendar-slots.ts';
+import { noonOfKey } from './calendar-days.ts';
+import { formatDayMonthLong } from './dates.ts';
+import { DEFAULT_TIME_ZONE, type DateKey } from './day-keys.ts';
+import { formatHours } from './measures.ts';
+import { formatMinutes, formatTime } from './times.ts';
+import { msg, translate } from './translate.ts';
+
+/** A stretch that is taken, in minutes from midnight. */
+export interface BusyInterval {
+  readonly day: DateKey;
+  readonly startMin: number;
+  readonly endMin: number;
+  readonly who?: string | null;
+  /** An appointment unless it says something else. */
+  readonly kind?: CalendarConflict['kind'];
+  /** What must stay free before and after it. */
+  readonly padMin?: number;
+}
+
+export interface BookingClash {
+  /** In Italian, like the body; without one it is an overlap. */
+  readonly title?: string;
+  /** What exactly is in the way, in the language that is shown. */
+  readonly detail: string | null;
+  readonly body?: string;
+  /** Where the server found it: elsewhere it is none. */
+  readonly slot?: CalendarSlot;
+}
+
+/** What time it is in the calendar. */
+export interface CalendarNow {
+  readonly today: DateKey;
+  readonly nowMin: number;
+}
+
+export const OVERLAP_TITLE = msg("Si sovrappone a un'altra prenotazione");
+export const OVERLAP_BODY = msg("Sposta l'ora o cambia giorno: quello che hai scritto resta qui.");
+const TOO_CLOSE_TITLE = msg("Troppo vicino a un'altra prenotazione");
+const PAST_CLASH: BookingClash = {
+  title: msg("Quest'ora è già passata"),
+  detail: null,
+  body: msg('Scegli un orario da adesso in avanti: quello che hai scritto resta qui.'),
+};
+
+/** The earliest real overlap; without any, the earliest pause that would be too short. */
+export function overlapClash(
+  { day, startMin, durationMin }: CalendarSlot,
+  busy: readonly BusyInterval[],
+): BookingClash | null {
+  const touches = (interval: BusyInterval, pause: number) =>
+    interval.day === day &&
+    startMin < interval.endMin + pause &&
+    startMin + durationMin > interval.startMin - pause;
+  const touched = busy
+    .filter((interval) => touches(interval, interval.padMin ?? 0))
+    .sort((one, other) => one.startMin - other.startMin);
+  if (!touched.length) return null;
+  const overlapping = touched.find((interval) => touches(interval, 0));
+  const { kind, who = null, startMin: start, endMin: end, padMin = 0 } = overlapping ?? touched[0];
+  const [from, to] = [formatMinutes(start), formatMinutes(end)];
+  return overlapping
+    ? { detail: conflictText(kind, who, from, to) }
+    : { title: TOO_CLOSE_TITLE, detail: pauseConflictText(who, from, to, padMin) };
+}
+
+/** Why the draft can't be booked: it is too late, the server has refused it, or something known is there. */
+export function bookingClash(
+  draft: BookingDraft,
+  busy: readonly BusyInterval[],
+  refused: BookingClash | null = null,
+  now: CalendarNow | null = null,
+): BookingClash | null {
+  if (now && isPastSlot(draft, now.today, now.nowMin)) return PAST_CLASH;
+  if (refused?.slot && isSameSlot(refused.slot, draft)) {
+    const { slot: _there, ...clash } = refused;
+    return clash;
+  }
+  return overlapClash(draft, busy);
+}
+
+export function isSameSlot(one: CalendarSlot, other: CalendarSlot): boolean {
+  return one.day === other.day && one.startMin === other.startMin && one.durationMin === other.durationMin;
+}
+
+/** Only an appointment needs a name. */
+export function canBookDraft({ kind, name }: BookingDraft, clash: BookingClash | null): boolean {
+  return !clash && (kind !== 'appuntamento' || name.trim() !== '');
+}
+
+export function conflictText(
+  kind: CalendarConflict['kind'] | undefined,
+  who: string | null,
+  from: string,
+  to: string,
+): string {
+  switch (kind) {
+    case 'BLOCKED':
+      return who
+        ? translate('{who}: tempo bloccato dalle {from} alle {to}.', { who, from, to })
+        : translate('Tempo bloccato dalle {from} alle {to}.', { from, to });
+    case 'BUSY':
+      return translate('Il calendario collegato è occupato dalle {from} alle {to}.', { from, to });
+    case 'UNAVAILABLE':
+      return translate('Quel giorno è segnato come non disponibile.');
+    default:
+      return who
+        ? translate("C'è già {who} dalle {from} alle {to}.", { who, from, to })
+        : translate("C'è già un appuntamento dalle {from} alle {to}.", { from, to });
+  }
+}
+
+/** The pause in minutes; 0 when nobody knows how long it is. */
+export function pauseConflictText(who: string | null, from: string, to: string, pauseMin: number): string {
+  if (pauseMin <= 0) {
+    return who
+      ? translate("C'è già {who} dalle {from} alle {to} e tra due sedute serve la pausa.", { who, from, to })
+      : translate("C'è già un appuntamento dalle {from} alle {to} e tra due sedute serve la pausa.", {
+          from,
+          to,
+        });
+  }
+  const pause = lengthText(pauseMin);
+  return who
+    ? translate("C'è già {who} dalle {from} alle {to} e tra due sedute tieni {pause} di pausa.", {
+        who,
+        from,
+        to,
+        pause,
+      })
+    : translate("C'è già un appuntamento dalle {from} alle {to} e tra due sedute tieni {pause} di pausa.", {
+        from,
+        to,
+        pause,
+      });
+}
+
+/** "45 minuti", "1,5 ore" */
+export function lengthText(minutes: number): string {
+  return minutes < 60 ? translate('{n} minuti', { n: minutes }) : formatHours(minutes / 60);
+}
+
+/** How an artist's own calendar refused the slot. */
+export function artistConflictClash(
+  { kind, who, startsAt, endsAt }: CalendarConflict,
+  slot: CalendarSlot,
+  zone = DEFAULT_TIME_ZONE,
+  pauseMin = 0,
+): Required<Pick<BookingClash, 'slot'>> & BookingClash {
+  const [from, to] = [formatTime(startsAt, zone), formatTime(endsAt, zone)];
+  const start = Date.parse(slotInstant(slot, zone));
+  const overlaps = start < Date.parse(endsAt) && start + slot.durationMin * 60_000 > Date.parse(startsAt);
+  const place = placeOf(slot);
+  return kind === 'APPOINTMENT' && !overlaps
+    ? { slot: place, title: TOO_CLOSE_TITLE, detail: pauseConflictText(who, from, to, pauseMin) }
+    : { slot: place, detail: conflictText(kind, who, from, to) };
+}
+
+const placeOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSlot => ({
+  day,
+  startMin,
+  durationMin,
+});
+
+/** How a studio's calendar refused the slot: everything that speaks against it. */
+export function studioConflictClash(
+  conflicts: readonly BookingConflict[],
+  slot: CalendarSlot,
+  zone = DEFAULT_TIME_ZONE,
+): BookingClash | null {
+  if (!conflicts.length) return null;
+  return {
+    slot: placeOf(slot),
+    detail: conflicts.map((conflict) => studioConflictText(conflict, zone)).join(' '),
+  };
+}
+
+export function studioConflictText(conflict: BookingConflict, zone = DEFAULT_TIME_ZONE): string {
+  const { rule, stationName: station, otherName: other, workFrom, workTo, guestFrom, guestTo } = conflict;
+  const [from, to] = [formatTime(conflict.startsAt, zone), formatTime(conflict.endsAt, zone)];
+  switch (rule) {
+    case 'STATION_DOUBLE':
+      if (station)
+        return other
+          ? translate('{station} è già occupata dalle {from} alle {to} da {other}.', {
+              station,
+              from,
+              to,
+              other,
+            })
+          : translate('{station} è già occupata dalle {from} alle {to}.', { station, from, to });
+      return other
+        ? translate('La postazione è già occupata dalle {from} alle {to} da {other}.', { from, to, other })
+        : translate('La postazione è già occupata dalle {from} alle {to}.', { from, to });
+    case 'ARTIST_DOUBLE':
+      return conflictText('APPOINTMENT', other, from, to);
+    case 'GUEST_OUTSIDE':
+      return guestFrom && guestTo
+        ? translate('Il guest lavora qui dal {from} al {to}.', {
+            from: formatDayMonthLong(noonOfKey(guestFrom), 'UTC'),
+            to: formatDayMonthLong(noonOfKey(guestTo), 'UTC'),
+          })
+        : translate('Il guest non è in studio quel giorno.');
+    case 'OUTSIDE_AVAILABILITY':
+      return workFrom && workTo
+        ? translate("Fuori dall'orario di lavoro ({from} – {to}).", { from: workFrom, to: workTo })
+        : translate("Fuori dall'orario di lavoro.");
+    default:
+      return workFrom && workTo
+        ? translate("Fuori dall'orario dello studio ({from} – {to}).", { from: workFrom, to: workTo })
+        : translate("Fuori dall'orario dello studio.");
+  }
+}

@@ -1,0 +1,49 @@
+/** A free time that is offered to somebody whose project would fit into it. */
+import { formatWeekdayDateUpper } from './dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
+import { formatHours } from './measures.ts';
+import { joinParts } from './short-texts.ts';
+import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
+import { formatTimeRange } from './times.ts';
+import { isItalianLocale } from './translate.ts';
+
+export interface SmartFillSummary {
+  readonly who: string;
+  readonly what: string;
+  readonly when: string;
+  readonly duration: string;
+}
+
+interface OfferedGap {
+  readonly client: string;
+  readonly zones: readonly string[];
+  readonly style: string | null;
+  readonly startsAt: Instant;
+  readonly durationMin: number;
+  readonly tz?: string;
+}
+
+export function smartFillSummary({
+  client,
+  zones,
+  style,
+  startsAt,
+  durationMin,
+  tz = DEFAULT_TIME_ZONE,
+}: OfferedGap): SmartFillSummary {
+  const endsAt = new Date(startsAt).getTime() + durationMin * 60_000;
+  return {
+    who: client,
+    what: workInShort(zones, style),
+    when: joinParts(formatWeekdayDateUpper(startsAt, tz), formatTimeRange(startsAt, endsAt, tz)),
+    duration: formatHours(durationMin / 60),
+  };
+}
+
+/** "costato · fineline": the first zone and the style, as they stand inside a sentence. */
+export function workInShort(zones: readonly string[], style: string | null | undefined): string {
+  const [zone = ''] = zones;
+  return isItalianLocale()
+    ? joinParts(zone.trim().toLowerCase(), style?.trim().toLowerCase())
+    : joinParts(midSentenceLabel(zoneLabel(zone.trim())), midSentenceLabel(styleLabel(style?.trim() ?? '')));
+}

@@ -1,0 +1,177 @@
+import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Subject, type Subscription } from 'rxjs';
+import type { CalendarAppointment, CalendarDay, CalendarRange } from '../../../../contract/calendar.ts';
+import { ArtistApi } from '../../core/api/artist-api.ts';
+import { Outdated } from '../../core/outdated.ts';
+import { daysInMonth, weekOf } from '../../domain/calendar-days.ts';
+import { type CalendarSlot, slotInstant } from '../../domain/calendar-slots.ts';
+import { type DateKey, addDaysToKey } from '../../domain/day-keys.ts';
+import { CalendarSelection, sameList } from './calendar-selection.ts';
+import { CalendarTime } from './calendar-time.ts';
+import type { HoursSource } from './days/hours.ts';
+
+/** A stretch that is asked for at once: "week:2025-05-05" from its Monday, or "month:2025-05-01". */
+type Range = `${'week' | 'month'}:${DateKey}`;
+
+const weekRange = (day: DateKey): Range => `week:${weekOf(day)[0]}`;
+const monthRange = (day: DateKey): Range => `month:${day.slice(0, 8)}01`;
+
+/**
+ * The days of the calendar, read in weeks and months as somebody comes to them, and kept. Each range is asked for
+ * once until something has changed; what is shown stays while it is read again.
+ */
+@Injectable()
+export class CalendarData {
+  private readonly api = inject(ArtistApi);
+  private readonly time = inject(CalendarTime);
+  private readonly selection = inject(CalendarSelection);
+  private readonly life = inject(DestroyRef);
+
+  private readonly known = signal<ReadonlyMap<DateKey, CalendarDay>>(new Map());
+  private readonly latest = signal<Omit<CalendarRange, 'days'>>({ hours: null, rules: [], bufferMin: 0 });
+  private readonly answered = signal<ReadonlySet<Range>>(new Set());
+  private readonly failed = signal<ReadonlySet<Range>>(new Set());
+  private readonly fresh = new Set<Range>();
+  private readonly running = new Map<Range, Subscription>();
+
+  /** The day of an entry that is being written: its week is wanted too. */
+  readonly draftDay = signal<DateKey | null>(null);
+  /** Something was stored: whatever else follows from the calendar is read again. */
+  readonly reloads = new Subject<void>();
+
+  readonly days = this.known.asReadonly();
+  readonly bufferMin = computed(() => this.latest().bufferMin);
+  readonly hours = computed<HoursSource>(() => {
+    const { rules, hours: week } = this.latest();
+    return { rules, week, days: this.known() };
+  });
+
+  /** What the page can't do without. */
+  private readonly ranges = computed(
+    () => {
+      const day = this.selection.selected();
+      return this.selection.view() === 'mese' ? [weekRange(day), monthRange(day)] : [weekRange(day)];
+    },
+    { equal: sameList },
+  );
+  /** The artist will look ahead next. */
+  private readonly wanted = computed(
+    () => {
+      const draft = this.draftDay();
+      const ahead = [weekRange(addDaysToKey(this.time.today(), 7)), ...(draft ? [weekRange(draft)] : [])];
+      return [...new Set([...this.ranges(), ...ahead])];
+    },
+    { equal: sameList },
+  );
+
+  readonly state = computed(() => {
+    const missing = this.ranges().filter((range) => !this.answered().has(range) && !this.isCovered(range));
+    if (!missing.length) return 'ready';
+    return missing.some((range) => this.failed().has(range)) ? 'error' : 'loading';
+  });
+
+  constructor() {
+    this.life.onDestroy(() => this.stop());
+    inject(Outdated)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.reload());
+    effect(() => {
+      const wanted = this.wanted();
+      untracked(() => {
+        for (const range of wanted) if (!this.fresh.has(range) && !this.running.has(range)) this.read(range);
+      });
+    });
+  }
+
+  /** After every change: an answer that was on its way may be older than it. */
+  reload(): void {
+    if (this.life.destroyed) return;
+    this.stop();
+    this.fresh.clear();
+    for (const range of this.wanted()) this.read(range);
+    this.reloads.next();
+  }
+
+  retry(): void {
+    for (const range of this.ranges()) this.read(range);
+  }
+
+  /** Puts an appointment where the server has just moved it, so that it stays there until the server says so itself. */
+  place(id: string, slot: CalendarSlot): void {
+    const days = new Map(this.known());
+    const appointment = takeOut(days, (other) => other.id === id)[0];
+    const day = days.get(slot.day);
+    if (appointment && day) {
+      const moved = {
+        ...appointment,
+        startsAt: slotInstant(slot, this.time.zone()),
+        durationMin: slot.durationMin,
+      };
+      days.set(slot.day, { ...day, appointments: [...day.appointments, moved] });
+    }
+    this.known.set(days);
+  }
+
+  private read(range: Range): void {
+    this.running.get(range)?.unsubscribe();
+    this.failed.update((failed) => without(failed, range));
+    const [view, from] = range.split(':') as ['week' | 'month', DateKey];
+    const request = this.api.calendar({ view, from }).subscribe({
+      next: (answer) => {
+        this.running.delete(range);
+        this.fresh.add(range);
+        this.answered.update((answered) => new Set(answered).add(range));
+        this.take(answer);
+      },
+      error: () => {
+        this.running.delete(range);
+        this.failed.update((failed) => new Set(failed).add(range));
+      },
+    });
+    if (!request.closed) this.running.set(range, request);
+  }
+
+  /** An appointment that has moved here is no longer where it was. */
+  private take({ days: read, ...latest }: CalendarRange): void {
+    const days = new Map(this.known());
+    const here = new Set(read.flatMap((day) => [...day.appointments, ...day.cancelled]).map(({ id }) => id));
+    takeOut(days, ({ id }) => here.has(id));
+    for (const day of read) days.set(day.day, day);
+    this.known.set(days);
+    this.latest.set(latest);
+  }
+
+  private isCovered(range: Range): boolean {
+    const [view, first] = range.split(':');
+    const count = view === 'week' ? 7 : daysInMonth(first);
+    return Array.from({ length: count }, (_, days) => addDaysToKey(first, days)).every((day) =>
+      this.known().has(day),
+    );
+  }
+
+  private stop(): void {
+    for (const request of this.running.values()) request.unsubscribe();
+    this.running.clear();
+  }
+}
+
+/** Takes appointments out of the days that hold them. */
+function takeOut(
+  days: Map<DateKey, CalendarDay>,
+  isMeant: (appointment: CalendarAppointment) => boolean,
+): CalendarAppointment[] {
+  const taken: CalendarAppointment[] = [];
+  for (const [key, day] of days) {
+    const found = [...day.appointments, ...day.cancelled].filter(isMeant);
+    if (!found.length) continue;
+    taken.push(...found);
+    const others = (list: CalendarAppointment[]) => list.filter((each) => !found.includes(each));
+    days.set(key, { ...day, appointments: others(day.appointments), cancelled: others(day.cancelled) });
+  }
+  return taken;
+}
+
+function without<T>(values: ReadonlySet<T>, gone: T): ReadonlySet<T> {
+  return values.has(gone) ? new Set([...values].filter((value) => value !== gone)) : values;
+}

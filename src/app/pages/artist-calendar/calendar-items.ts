@@ -1,0 +1,38 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+import type { CalendarSlot } from '../../domain/calendar-slots.ts';
+import { CalendarData } from './calendar-data.ts';
+import { CalendarSelection } from './calendar-selection.ts';
+import { CalendarTime } from './calendar-time.ts';
+import { dayHoursOrWeek, gridHours } from './days/hours.ts';
+import { busyIntervals, itemsByDay, itemsOfDay, splitContext } from './days/items.ts';
+
+/** All that stands in the calendar, with the one block that is being moved at its new place. */
+@Injectable()
+export class CalendarItems {
+  private readonly time = inject(CalendarTime);
+  private readonly data = inject(CalendarData);
+  private readonly selection = inject(CalendarSelection);
+
+  readonly moved = signal<{ readonly key: string; readonly to: CalendarSlot } | null>(null);
+
+  private readonly stored = computed(() => {
+    const hours = this.data.hours();
+    return [...this.data.days().values()].flatMap((day) =>
+      itemsOfDay(day, this.time.zone(), dayHoursOrWeek(day.day, hours)),
+    );
+  });
+  readonly all = computed(() => {
+    const moved = this.moved();
+    const items = this.stored();
+    return splitContext(
+      moved ? items.map((item) => (item.key === moved.key ? { ...item, ...moved.to } : item)) : items,
+    );
+  });
+  readonly byDay = computed(() => itemsByDay(this.all()));
+  readonly busy = computed(() => busyIntervals(this.all(), this.data.bufferMin()));
+
+  /** What the grid shows of a day. A block that is being moved doesn't stretch it. */
+  readonly gridHours = computed(() => gridHours(this.selection.shown(), this.data.hours(), this.stored()), {
+    equal: (one, other) => one.openMin === other.openMin && one.closeMin === other.closeMin,
+  });
+}

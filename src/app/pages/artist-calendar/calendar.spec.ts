@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Booking, CalendarAppointment, CalendarRange } from '../../../../contract/calendar.ts';
+import { FakeServer } from '../../core/fake-server.ts';
+import { weekOf } from '../../domain/calendar-days.ts';
+import { openPage } from '../client-account/page-under-test.ts';
+import { ArtistCalendarPage } from './calendar.ts';
+
+const [MONDAY, NEXT] = ['2026-05-04', '2026-05-11'];
+
+function appointment(id: string, firstName: string, startsAt: string): CalendarAppointment {
+  const client = { firstName, lastInitial: null };
+  const time = { startsAt: `${startsAt}:00.000Z`, durationMin: 60 };
+  return {
+    id,
+    status: 'CONFIRMED',
+    ...time,
+    client,
+    clientName: firstName,
+    submissionId: null,
+    projectWord: null,
+  };
+}
+
+const week = (monday: string, ...appointments: CalendarAppointment[]): CalendarRange => ({
+  hours: null,
+  rules: [],
+  bufferMin: 0,
+  days: weekOf(monday).map((day) => ({
+    day,
+    hours: { startMin: 600, endMin: 1200 },
+    appointments: appointments.filter(({ startsAt }) => startsAt.startsWith(day)),
+    cancelled: [],
+    blocked: [],
+    busy: [],
+    unavailable: null,
+    free: [],
+    context: null,
+  })),
+});
+
+const detail = (id: string, name: string, notes: string | null = null): Booking => ({
+  ...{
+    id,
+    status: 'CONFIRMED',
+    startsAt: `${MONDAY}T08:00:00.000Z`,
+    durationMin: 60,
+    clientName: name,
+    notes,
+  },
+  client: { firstName: name, lastInitial: null, email: null, phone: null },
+  ...{
+    submissionId: null,
+    hasThread: false,
+    zones: [],
+    styles: [],
+    project: null,
+    title: null,
+    priceCents: null,
+  },
+});
+
+const [ANNA, LEO] = [appointment('a', 'Anna', `${MONDAY}T08:00`), appointment('l', 'Leo', `${MONDAY}T12:00`)];
+const open = (server: FakeServer, inputs: Record<string, string> = {}) =>
+  openPage(ArtistCalendarPage, server.on('GET /studio/calendar/gaps', { gaps: [] }), {
+    inputs: { vista: 'giorno', ...inputs },
+  });
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-04T06:00:00Z') });
+});
+afterEach(() => vi.useRealTimers());
+
+it('keeps the answer about one appointment away from another one', async () => {
+  const saved = Promise.withResolvers<Booking>();
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA, LEO))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'))
+    .on('GET /studio/calendar/bookings/l', detail('l', 'Leo', 'Porta il disegno'))
+    .on('PUT /studio/calendar/bookings/a/notes', saved.promise);
+  const page = await open(server);
+  await page.tap('Anna, ');
+  await page.tap('Altre azioni');
+  await page.tap('Modifica dettagli');
+  // Nothing settles while the note is on its way.
+  for (const name of ['Salva la nota', 'Chiudi', 'Leo, ']) page.find(name)?.click();
+  saved.resolve(detail('a', 'Anna', 'Solo per Anna'));
+  await page.settle();
+  expect(page.textsOf('vl-sheet h2')).toEqual(['Leo']);
+  expect(page.textsOf('vl-well p')).toEqual(['Porta il disegno']);
+});
+
+it('draws an appointment once, wherever another range has it', async () => {
+  const moved = { ...ANNA, startsAt: `${NEXT}T08:00:00.000Z` };
+  const server = new FakeServer().on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT, moved));
+  const page = await open(server);
+  expect(page.find('Anna, ')).toBeUndefined();
+  await page.tap('Settimana successiva');
+  expect(page.find('Anna, Lunedì 11 maggio')).toBeDefined();
+});
+
+it('shows an error only where there is nothing to show, and then tries again', async () => {
+  const server = new FakeServer().on('GET /studio/calendar', 500, 500, week(MONDAY, ANNA), 500);
+  const page = await open(server);
+  expect(page.text()).toContain('Calendario non caricato');
+  await page.tap('Riprova');
+  expect(page.find('Anna, ')).toBeDefined();
+});
+
+it('takes a day and a view from the address, if there are such', async () => {
+  const server = new FakeServer().on('GET /studio/calendar', week(MONDAY));
+  const page = await open(server, { vista: 'mese', giorno: '2026-13-01' });
+  expect(page.textsOf('h1')).toEqual(['Maggio 2026']);
+  await page.tap('Lunedì 11 maggio');
+  expect(page.textsOf('h1')).toEqual(['LUN 11 mag']);
+});

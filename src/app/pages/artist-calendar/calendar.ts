@@ -1,0 +1,156 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
+import { EMPTY, catchError, first, map, switchMap } from 'rxjs';
+import { ArtistApi } from '../../core/api/artist-api.ts';
+import { StorageService } from '../../core/storage.ts';
+import { columnDayLabel, dayAriaLabel, isDateKey, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
+import { parseDateKey, weekdayOfKey } from '../../domain/day-keys.ts';
+import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { Callout } from '../../ui/callout.ts';
+import { Failure } from '../../ui/failure.ts';
+import { Legend } from '../../ui/legend.ts';
+import { OptionButton, Options } from '../../ui/option.ts';
+import { SmartfillSheet } from '../../ui/smartfill-sheet.ts';
+import { Tr } from '../../ui/tr.ts';
+import { UndoBar } from '../../ui/undo-bar.ts';
+import { type StripDay, WeekStrip } from '../../ui/week-strip.ts';
+import { CalendarData } from './calendar-data.ts';
+import { CalendarItems } from './calendar-items.ts';
+import { CalendarSelection } from './calendar-selection.ts';
+import { CalendarTime } from './calendar-time.ts';
+import { DayGrid } from './days/day-grid.ts';
+import { hoursLine } from './days/hours.ts';
+import { openSlotItem } from './days/items.ts';
+import { MonthGrid } from './days/month-grid.ts';
+import { CALENDAR_VIEWS } from './days/window.ts';
+import { GapOffers } from './gaps/gap-offers.ts';
+import { CalendarGaps } from './gaps/gaps.ts';
+import { MoveSheet } from './moving/move-sheet.ts';
+import { Moves } from './moving/moves.ts';
+import { OpenSheet } from './open-sheet.ts';
+import { BookingSheet } from './sheets/booking-sheet.ts';
+import { NewBooking } from './sheets/new-booking.ts';
+import { SentOffers } from './sheets/sent-offers.ts';
+import { SlotSheet } from './sheets/slot-sheet.ts';
+
+const TIP_KEY = 'vellora.calendar.tip';
+
+const LEGEND = [
+  { label: msg('Confermato'), color: 'var(--vl-lime)' },
+  { label: msg('In attesa'), color: 'var(--vl-amber)' },
+  { label: msg('Disdetta'), color: 'var(--vl-danger)' },
+  { label: msg('Bloccato'), color: 'var(--vl-line)' },
+];
+
+/** The artist's calendar: the day, three days or the month, and what could still fill them. */
+@Component({
+  selector: 'vl-page-artist-calendario',
+  imports: [
+    BookingSheet,
+    Button,
+    CalendarGaps,
+    Callout,
+    DayGrid,
+    Failure,
+    Legend,
+    MonthGrid,
+    MoveSheet,
+    NewBooking,
+    OptionButton,
+    Options,
+    SlotSheet,
+    SmartfillSheet,
+    Tr,
+    UndoBar,
+    WeekStrip,
+  ],
+  templateUrl: './calendar.html',
+  styleUrl: './calendar.css',
+  host: { class: 'vl-page', '[attr.data-view]': 'selection.view()' },
+  providers: [
+    CalendarData,
+    CalendarItems,
+    CalendarSelection,
+    CalendarTime,
+    GapOffers,
+    Moves,
+    OpenSheet,
+    SentOffers,
+  ],
+})
+export class ArtistCalendarPage {
+  /** The day and the view that the address asks for, and a free place to open. */
+  readonly giorno = input<string>();
+  readonly vista = input<string>();
+  readonly slot = input<string>();
+
+  private readonly api = inject(ArtistApi);
+  private readonly storage = inject(StorageService);
+  private readonly time = inject(CalendarTime);
+  private readonly items = inject(CalendarItems);
+  protected readonly data = inject(CalendarData);
+  protected readonly selection = inject(CalendarSelection);
+  protected readonly moves = inject(Moves);
+  protected readonly offers = inject(GapOffers);
+  protected readonly sheets = inject(OpenSheet);
+
+  protected readonly views = CALENDAR_VIEWS;
+  protected readonly isMonth = computed(() => this.selection.view() === 'mese');
+  protected readonly hoursText = computed(() => hoursLine(this.selection.selected(), this.data.hours()));
+  protected readonly strip = computed(() =>
+    weekOf(this.selection.selected()).map((key): StripDay => ({
+      key,
+      dow: weekdayLabel(weekdayOfKey(key)),
+      n: parseDateKey(key).day,
+      selected: key === this.selection.selected(),
+      inWindow: this.selection.shown().includes(key),
+      today: key === this.time.today(),
+      mark: this.items.byDay().has(key) ? 'busy' : null,
+      aria: dayAriaLabel(key),
+    })),
+  );
+  protected readonly heads = computed(() =>
+    this.selection.shown().map((key) => ({ key, label: columnDayLabel(key) })),
+  );
+  protected readonly legend = computed(() =>
+    LEGEND.map(({ label, color }) => ({ label: translate(label), color })),
+  );
+  protected readonly undoWraps = computed(() => !isItalianLocale());
+
+  private readonly tipSeen = signal(this.storage.get(TIP_KEY) === '1');
+  protected readonly showTip = computed(() => !this.tipSeen() && !this.moves.tapMode() && !this.isMonth());
+
+  constructor() {
+    effect(() => {
+      const day = this.giorno();
+      if (day && isDateKey(day)) this.selection.pick(day);
+    });
+    effect(() => {
+      const view = CALENDAR_VIEWS.find(({ value }) => value === this.vista());
+      if (view) this.selection.view.set(view.value);
+    });
+    const zoneKnown = toObservable(this.time.isZoneKnown);
+    toObservable(this.slot)
+      .pipe(
+        switchMap((id) => (id ? this.api.openSlot(id).pipe(catchError(() => EMPTY)) : EMPTY)),
+        switchMap((slot) =>
+          zoneKnown.pipe(
+            first(Boolean),
+            map(() => slot),
+          ),
+        ),
+        takeUntilDestroyed(),
+      )
+      .subscribe((slot) => {
+        const item = openSlotItem(slot, untracked(this.time.zone));
+        this.selection.pick(item.day);
+        if (slot.status === 'OPEN') this.sheets.show({ name: 'posto', item });
+      });
+  }
+
+  protected dismissTip(): void {
+    this.tipSeen.set(true);
+    this.storage.set(TIP_KEY, '1');
+  }
+}

@@ -1,0 +1,86 @@
+import {
+  Component,
+  DestroyRef,
+  type ElementRef,
+  afterNextRender,
+  computed,
+  inject,
+  viewChild,
+} from '@angular/core';
+import { isPastSlot } from '../../../domain/calendar-slots.ts';
+import { Spinner } from '../../../ui/spinner.ts';
+import { CalendarData } from '../calendar-data.ts';
+import { CalendarItems } from '../calendar-items.ts';
+import { CalendarSelection } from '../calendar-selection.ts';
+import { CalendarTime } from '../calendar-time.ts';
+import { Moves } from '../moving/moves.ts';
+import { OpenSheet } from '../open-sheet.ts';
+import type { CalendarItem } from './items.ts';
+import { eventBlocks, gridHeight, hourLabels, nowLine, offHoursShading } from './layout.ts';
+
+/** The hours of one day or three, with a block for everything that stands in them. */
+@Component({
+  selector: 'vl-cal-grid',
+  imports: [Spinner],
+  templateUrl: './day-grid.html',
+  styleUrl: './day-grid.css',
+  // For fingers and mice: the keyboard writes new entries with the page's own button.
+  host: { '(click)': 'tapTime($event)' },
+})
+export class DayGrid {
+  private readonly time = inject(CalendarTime);
+  private readonly items = inject(CalendarItems);
+  private readonly sheets = inject(OpenSheet);
+  protected readonly data = inject(CalendarData);
+  protected readonly selection = inject(CalendarSelection);
+  protected readonly moves = inject(Moves);
+
+  private readonly surface = viewChild.required<ElementRef<HTMLElement>>('surface');
+
+  private readonly hours = this.items.gridHours;
+  protected readonly height = computed(() => gridHeight(this.hours()));
+  protected readonly hourCount = computed(() => (this.hours().closeMin - this.hours().openMin) / 60);
+  protected readonly now = computed(() =>
+    this.selection.shown().includes(this.time.today()) ? nowLine(this.time.nowMin(), this.hours()) : null,
+  );
+  protected readonly labels = computed(() => hourLabels(this.hours(), this.now()));
+  protected readonly columns = computed(() =>
+    this.selection.shown().map((key) => ({
+      key,
+      selected: key === this.selection.selected(),
+      off: offHoursShading(key, this.hours(), this.data.hours()),
+    })),
+  );
+  protected readonly events = computed(() =>
+    eventBlocks(this.selection.shown(), this.items.all(), this.hours()),
+  );
+
+  constructor() {
+    const life = inject(DestroyRef);
+    afterNextRender(() => life.onDestroy(this.moves.attach(this.surface().nativeElement)));
+  }
+
+  /** A tap beside the blocks. */
+  protected tapTime(event: MouseEvent): void {
+    const day = (event.target as HTMLElement).closest<HTMLElement>('.column')?.dataset['day'];
+    const startMin = this.moves.minuteAt(event);
+    if (!day || startMin === null || this.moves.swallowsClicks) return;
+    const mode = this.moves.tapMode();
+    if (mode?.kind === 'move') this.moves.tap(day, startMin);
+    else if (!mode && !isPastSlot({ day, startMin }, this.time.today(), this.time.nowMin()))
+      this.sheets.show({ name: 'nuovaprenot', at: { day, startMin } });
+  }
+
+  protected tapBlock(event: MouseEvent, item: CalendarItem): void {
+    if (this.moves.swallowsClicks) return;
+    const mode = this.moves.tapMode();
+    if (mode?.kind === 'move') {
+      this.moves.tap(item.day, this.moves.minuteAt(event) ?? item.startMin);
+    } else if (mode && mode.item.key !== item.key) {
+      this.moves.explainResize();
+    } else {
+      this.moves.endTapMode();
+      this.sheets.show({ name: item.source === 'open' ? 'posto' : 'prenotazione', item });
+    }
+  }
+}

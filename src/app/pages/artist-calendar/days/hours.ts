@@ -1,0 +1,76 @@
+/** From when to when the artist works, and from when to when the grid shows a day. */
+import type { CalendarDay, CalendarRange, DayHours } from '../../../../../contract/calendar.ts';
+import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN } from '../../../domain/booking-draft.ts';
+import type { OpeningHours } from '../../../domain/booking-options.ts';
+import { type DateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { translate } from '../../../domain/translate.ts';
+import { formatClockRange } from './clock-texts.ts';
+import type { CalendarItem } from './items.ts';
+
+export interface HoursSource {
+  readonly rules: CalendarRange['rules'];
+  readonly days: ReadonlyMap<DateKey, CalendarDay>;
+  /** Of the usual week. */
+  readonly week: DayHours | null;
+}
+
+const DEFAULT_HOURS: OpeningHours = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
+
+/** Whole hours, of which there is at least one. */
+function wholeHours(openMin: number, closeMin: number): OpeningHours {
+  const hours = {
+    openMin: Math.max(0, Math.floor(openMin / 60) * 60),
+    closeMin: Math.min(1440, Math.ceil(closeMin / 60) * 60),
+  };
+  return hours.closeMin > hours.openMin ? hours : DEFAULT_HOURS;
+}
+
+export function weekHoursOrDefault(week: DayHours | null): OpeningHours {
+  return week ? wholeHours(week.startMin, week.endMin) : DEFAULT_HOURS;
+}
+
+/** Without it nobody has said yet when the artist works. */
+function hasHoursInfo({ rules, days }: HoursSource): boolean {
+  return rules.length > 0 || [...days.values()].some(({ hours }) => hours !== null);
+}
+
+/** To the minute; null on a day without work. */
+export function dayHours(key: DateKey, source: HoursSource): OpeningHours | null {
+  if (!hasHoursInfo(source)) return weekHoursOrDefault(source.week);
+  const loaded = source.days.get(key);
+  const hours = loaded ? loaded.hours : source.rules.find(({ weekday }) => weekday === weekdayOfKey(key));
+  return hours && hours.endMin > hours.startMin ? { openMin: hours.startMin, closeMin: hours.endMin } : null;
+}
+
+export function dayHoursOrWeek(key: DateKey, source: HoursSource): OpeningHours {
+  return dayHours(key, source) ?? weekHoursOrDefault(source.week);
+}
+
+/** From the first opening of these days to their last closing, and to whatever the artist has put outside. */
+export function gridHours(
+  shown: readonly DateKey[],
+  source: HoursSource,
+  items: readonly CalendarItem[],
+): OpeningHours {
+  const fallback = weekHoursOrDefault(source.week);
+  if (!hasHoursInfo(source)) return fallback;
+  const open = shown.flatMap((key) => dayHours(key, source) ?? []);
+  const own = items
+    .filter(({ source, day, durationMin }) => WIDENING.has(source) && durationMin > 0 && shown.includes(day))
+    .map(({ startMin, durationMin }) => ({ openMin: startMin, closeMin: startMin + durationMin }));
+  const all = [...(open.length ? open : [fallback]), ...own];
+  return wholeHours(
+    Math.min(...all.map(({ openMin }) => openMin)),
+    Math.max(...all.map(({ closeMin }) => closeMin)),
+  );
+}
+
+const WIDENING = new Set<CalendarItem['source']>(['appointment', 'blocked', 'open']);
+
+/** "Giornata 10:30 – 19:00" */
+export function hoursLine(selected: DateKey, source: HoursSource): string {
+  const hours = dayHours(selected, source);
+  return hours
+    ? translate('Giornata {hours}', { hours: formatClockRange(hours.openMin, hours.closeMin) })
+    : translate('Giorno di chiusura');
+}

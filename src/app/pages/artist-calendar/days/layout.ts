@@ -1,0 +1,111 @@
+/** Where things stand on the grid of days: shares of its height and width, so that its size is the browser's business. */
+import type { OpeningHours } from '../../../domain/booking-options.ts';
+import type { DateKey } from '../../../domain/day-keys.ts';
+import { formatClock, formatClockRange } from './clock-texts.ts';
+import { type HoursSource, dayHours } from './hours.ts';
+import { type CalendarItem, itemAria } from './items.ts';
+
+const HOUR_HEIGHT_PX = 43;
+const MIN_GRID_HEIGHT_PX = 360;
+/** Between two days. */
+const COLUMN_GAP_PX = 2;
+/** Shorter blocks have no room for their time. */
+const TIMED_FROM_MIN = 90;
+
+const spanOf = ({ openMin, closeMin }: OpeningHours) => closeMin - openMin;
+
+export function gridHeight(hours: OpeningHours): number {
+  return Math.max(MIN_GRID_HEIGHT_PX, (spanOf(hours) / 60) * HOUR_HEIGHT_PX);
+}
+
+export interface HourLabel {
+  readonly text: string;
+  /** The time of now is written over it. */
+  readonly covered: boolean;
+}
+
+const LABEL_HEIGHT_PX = 14;
+
+export function hourLabels(hours: OpeningHours, now: NowLine | null): HourLabel[] {
+  const perMinute = gridHeight(hours) / spanOf(hours);
+  return Array.from({ length: spanOf(hours) / 60 + 1 }, (_, hour) => {
+    const minute = hours.openMin + hour * 60;
+    return {
+      text: formatClock(minute),
+      covered: now !== null && Math.abs(now.minute - minute) * perMinute < LABEL_HEIGHT_PX,
+    };
+  });
+}
+
+export interface NowLine {
+  readonly minute: number;
+  readonly text: string;
+  readonly topPct: number;
+}
+
+export function nowLine(minute: number, hours: OpeningHours): NowLine | null {
+  if (minute < hours.openMin || minute > hours.closeMin) return null;
+  return { minute, text: formatClock(minute), topPct: shareOf(minute, hours) };
+}
+
+/** Percent of the grid's height from its top. */
+const shareOf = (minute: number, hours: OpeningHours) => ((minute - hours.openMin) / spanOf(hours)) * 100;
+
+export interface OffHoursBand {
+  readonly topPct: number;
+  readonly heightPct: number;
+}
+
+/** Where the grid goes on although the artist doesn't work. */
+export function offHoursShading(day: DateKey, grid: OpeningHours, source: HoursSource): OffHoursBand[] {
+  const hours = dayHours(day, source);
+  if (!hours) return [{ topPct: 0, heightPct: 100 }];
+  const open = Math.min(Math.max(shareOf(hours.openMin, grid), 0), 100);
+  const close = Math.min(Math.max(shareOf(hours.closeMin, grid), open), 100);
+  return [
+    { topPct: 0, heightPct: open },
+    { topPct: close, heightPct: 100 - close },
+  ].filter(({ heightPct }) => heightPct > 0);
+}
+
+/** A block as it is drawn, in shares of the grid around it. */
+export interface EventBlock {
+  readonly item: CalendarItem;
+  readonly translate: string;
+  readonly width: string;
+  readonly height: string;
+  readonly time: string;
+  readonly showTime: boolean;
+  readonly aria: string;
+}
+
+/**
+ * The blocks keep the order of the items, wherever they are moved: an element that changes its place in the document
+ * would lose the focus and the finger on it.
+ */
+export function eventBlocks(
+  shown: readonly DateKey[],
+  items: readonly CalendarItem[],
+  hours: OpeningHours,
+): EventBlock[] {
+  const column = `(100cqw - ${COLUMN_GAP_PX * (shown.length - 1)}px) / ${shown.length}`;
+  return items.flatMap((item) => {
+    const place = shown.indexOf(item.day);
+    const endMin = item.startMin + item.durationMin;
+    if (place < 0 || item.startMin >= hours.closeMin || endMin <= hours.openMin) return [];
+    const top = Math.max(shareOf(item.startMin, hours), 0);
+    const bottom = Math.min(shareOf(endMin, hours), 100);
+    return [
+      {
+        item,
+        // One pixel stays free on each side of the column.
+        translate: `calc(${column} * ${place} + ${COLUMN_GAP_PX * place + 1}px) ${top}cqh`,
+        width: `calc(${column} - 2px)`,
+        height: `${bottom - top}cqh`,
+        time: formatClockRange(item.startMin, endMin),
+        showTime: item.durationMin >= TIMED_FROM_MIN,
+        aria: itemAria(item),
+      },
+    ];
+  });
+}

@@ -1,0 +1,87 @@
+import { Component, computed, inject } from '@angular/core';
+import { weekdayLabel } from '../../../domain/calendar-days.ts';
+import type { DateKey } from '../../../domain/day-keys.ts';
+import { Spinner } from '../../../ui/spinner.ts';
+import { Swipe } from '../../../ui/swipe.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { CalendarData } from '../calendar-data.ts';
+import { CalendarItems } from '../calendar-items.ts';
+import { CalendarSelection } from '../calendar-selection.ts';
+import { monthCells } from './month.ts';
+
+/** A month as a table of days, each with a few dots for what it holds. */
+@Component({
+  selector: 'vl-cal-month',
+  imports: [Spinner, Tr],
+  template: `
+    <button
+      type="button"
+      class="step"
+      [attr.aria-label]="'Mese precedente' | tr"
+      (click)="selection.shift('month', -1)"
+    >
+      ‹
+    </button>
+    @for (day of weekdays; track day) {
+      <span class="weekday" aria-hidden="true">{{ label(day) }}</span>
+    }
+    @for (cell of cells(); track $index) {
+      @if (cell) {
+        <button
+          type="button"
+          class="day"
+          [attr.aria-pressed]="cell.selected"
+          [attr.aria-label]="cell.aria"
+          (click)="choose(cell.key)"
+        >
+          {{ cell.n }}
+          <span class="dots">
+            @for (kind of cell.dots; track $index) {
+              <i [attr.data-kind]="kind"></i>
+            }
+          </span>
+        </button>
+      } @else {
+        <span aria-hidden="true"></span>
+      }
+    }
+    @if (data.state() === 'loading') {
+      <vl-spinner />
+    }
+    <button
+      type="button"
+      class="step is-next"
+      [attr.aria-label]="'Mese successivo' | tr"
+      (click)="selection.shift('month', 1)"
+    >
+      ›
+    </button>
+  `,
+  styleUrl: './month-grid.css',
+  host: {
+    '(pointerdown)': 'swipe.begin($event)',
+    '(pointerup)': 'endSwipe($event)',
+    '(pointercancel)': 'swipe.forget()',
+  },
+})
+export class MonthGrid {
+  private readonly items = inject(CalendarItems);
+  protected readonly data = inject(CalendarData);
+  protected readonly selection = inject(CalendarSelection);
+  protected readonly swipe = new Swipe();
+
+  protected readonly weekdays = [1, 2, 3, 4, 5, 6, 7];
+  protected readonly label = weekdayLabel;
+  protected readonly cells = computed(() => monthCells(this.selection.selected(), this.items.byDay()));
+
+  protected choose(day: DateKey): void {
+    if (this.swipe.hasJustEnded()) return;
+    this.selection.pick(day);
+    this.selection.view.set('giorno');
+  }
+
+  protected endSwipe(event: PointerEvent): void {
+    const step = this.swipe.end(event);
+    if (step) this.selection.shift('month', step);
+  }
+}

@@ -1,0 +1,66 @@
+import type { CalendarGap, GapCandidate } from '../../../../../contract/calendar.ts';
+import { columnDayLabel } from '../../../domain/calendar-days.ts';
+import { toDateKey } from '../../../domain/day-keys.ts';
+import { formatFreeHours, formatHours } from '../../../domain/measures.ts';
+import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
+import { workInShort } from '../../../domain/smart-fill.ts';
+import { translate } from '../../../domain/translate.ts';
+import { formatClockRange } from '../days/clock-texts.ts';
+import { minuteInDay } from '../days/items.ts';
+
+export interface GapCard {
+  readonly startsAt: string;
+  readonly when: string;
+  readonly length: string;
+  readonly count: string;
+  readonly candidates: readonly GapCandidateView[];
+}
+
+export interface GapCandidateView {
+  readonly who: string;
+  readonly what: string;
+  readonly cta: string;
+  readonly source: GapCandidate;
+}
+
+/** More would be a list to work through, not an idea for the day. */
+const MOST = 3;
+
+/** Whoever has just been offered something is out of every gap. */
+export function buildGapCards(
+  gaps: readonly CalendarGap[],
+  zone: string,
+  used: ReadonlySet<string>,
+): GapCard[] {
+  return gaps.slice(0, MOST).map(({ startsAt, endsAt, freeMinutes, candidates }) => {
+    const day = toDateKey(zone, startsAt);
+    const hours = formatClockRange(minuteInDay(zone, startsAt, day), minuteInDay(zone, endsAt, day));
+    const shown = candidates.filter(({ submissionId }) => !used.has(submissionId)).slice(0, MOST);
+    return {
+      startsAt,
+      when: joinParts(columnDayLabel(day), hours),
+      length: formatFreeHours(freeMinutes),
+      count:
+        shown.length === 1
+          ? translate('{n} richiesta compatibile', { n: 1 })
+          : translate('{n} richieste compatibili', { n: shown.length }),
+      candidates: shown.map(toView),
+    };
+  });
+}
+
+function toView(source: GapCandidate): GapCandidateView {
+  const { client, zones, style, neededMinutes } = source;
+  const who = formatShortName(client);
+  return {
+    who,
+    what: joinParts(projectWhat(zones, style), formatHours(neededMinutes / 60)),
+    cta: translate('Proponi questo slot a {name}', { name: firstWord(client.firstName) || who }),
+    source,
+  };
+}
+
+/** "costato · fineline" */
+export function projectWhat(zones: readonly string[], style: string | null): string {
+  return workInShort(zones, style) || translate('progetto in attesa');
+}

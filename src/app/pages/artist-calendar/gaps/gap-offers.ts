@@ -1,0 +1,113 @@
+import { Injectable, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import type { CalendarGap } from '../../../../../contract/calendar.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { httpStatus } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { smartFillSummary } from '../../../domain/smart-fill.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { ShortOffer } from '../../../ui/short-offer.ts';
+import { CalendarData } from '../calendar-data.ts';
+import { CalendarSelection } from '../calendar-selection.ts';
+import { CalendarTime } from '../calendar-time.ts';
+import { Moves } from '../moving/moves.ts';
+import { OpenSheet } from '../open-sheet.ts';
+import { buildGapCards } from './gap-cards.ts';
+
+interface SentOffer {
+  readonly label: string;
+  readonly actionLabel: string;
+  readonly submissionId: string;
+  /** Of the date that was offered. */
+  readonly slotId: string;
+  readonly who: string;
+}
+
+const GAP_OFFER_ERROR = msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
+
+/** The gaps of the shown days, and the requests that they are offered to. */
+@Injectable()
+export class GapOffers {
+  private readonly api = inject(ArtistApi);
+  private readonly time = inject(CalendarTime);
+  private readonly sheets = inject(OpenSheet);
+  private readonly shownDays = inject(CalendarSelection).shown;
+
+  readonly reading = new Reading(() => {
+    const days = this.shownDays();
+    return this.api.gaps({ from: days[0], days: days.length === 1 ? 1 : 3 });
+  }, msg('Controlla la connessione e riprova.'));
+  /** Earlier ones stay until the next have come. */
+  private readonly gaps = linkedSignal<{ gaps: CalendarGap[] } | null, CalendarGap[]>({
+    source: this.reading.value,
+    computation: (answer, previous) => answer?.gaps ?? previous?.value ?? [],
+  });
+  private readonly used = signal<ReadonlySet<string>>(new Set());
+  readonly cards = computed(() => buildGapCards(this.gaps(), this.time.zone(), this.used()));
+
+  /** What the open sheet is about to offer. */
+  readonly summary = computed(() => {
+    const sheet = this.sheets.of('smartfill');
+    if (!sheet) return null;
+    const { who: client, source } = sheet.candidate;
+    const { zones, style, neededMinutes: durationMin } = source;
+    const { startsAt } = sheet.gap;
+    return smartFillSummary({ client, zones, style, startsAt, durationMin, tz: this.time.zone() });
+  });
+  readonly sending = new Sending();
+  private readonly withdrawing = new Sending();
+  readonly undo = new ShortOffer<SentOffer>();
+
+  constructor() {
+    inject(CalendarData)
+      .reloads.pipe(takeUntilDestroyed())
+      .subscribe(() => this.reading.load());
+    const { lifted } = inject(Moves);
+    // Whoever goes on to something else is content with the offer.
+    effect(() => {
+      if (lifted()) untracked(() => this.undo.take());
+    });
+    effect(() => {
+      this.sheets.of('smartfill');
+      untracked(() => this.sending.reset());
+    });
+  }
+
+  send(): void {
+    const sheet = this.sheets.of('smartfill');
+    if (!sheet) return;
+    const { who, source } = sheet.candidate;
+    const { submissionId, neededMinutes: durationMin } = source;
+    this.sending.send(this.api.offerGap(submissionId, { startsAt: sheet.gap.startsAt, durationMin }), {
+      fallback: GAP_OFFER_ERROR,
+      stored: ({ slot }) => {
+        this.used.update((used) => new Set(used).add(submissionId));
+        const label = translate('Slot proposto a {who}', { who });
+        const actionLabel = translate('Annulla');
+        this.undo.show({ label, actionLabel, submissionId, slotId: slot.id, who });
+        this.reading.load();
+      },
+      done: () => this.sheets.close(),
+      // Only a refusal has something to say about this very offer.
+      failed: (error) => (httpStatus(error) === 409 ? undefined : () => translate(GAP_OFFER_ERROR)),
+    });
+  }
+
+  takeBack(): void {
+    const offer = this.undo.take();
+    if (!offer) return;
+    const { submissionId, slotId, who } = offer;
+    this.withdrawing.send(this.api.withdrawGapOffer(submissionId, slotId), {
+      fallback: GAP_OFFER_ERROR,
+      done: () => {
+        this.used.update((used) => new Set([...used].filter((id) => id !== submissionId)));
+        this.reading.load();
+      },
+      failed: () => {
+        const label = translate('Proposta a {who} non ritirata', { who });
+        this.undo.show({ ...offer, label, actionLabel: translate('Riprova') });
+      },
+    });
+  }
+}

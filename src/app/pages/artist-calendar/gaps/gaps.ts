@@ -1,0 +1,23 @@
+import { Component, inject } from '@angular/core';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { FitLabel } from '../../../ui/fit-label.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { OpenSheet } from '../open-sheet.ts';
+import { GapOffers } from './gap-offers.ts';
+
+/** Free hours, each with the requests that would fill them. */
+@Component({
+  selector: 'vl-cal-gaps',
+  imports: [Button, Card, Failure, FitLabel, LoadingRow, SectionTitle, Tr],
+  templateUrl: './gaps.html',
+  styleUrl: './gaps.css',
+  host: { role: 'region', 'aria-labelledby': 'cal-gaps-h' },
+})
+export class CalendarGaps {
+  protected readonly sheets = inject(OpenSheet);
+  protected readonly offers = inject(GapOffers);
+}

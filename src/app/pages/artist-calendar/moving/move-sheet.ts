@@ -1,0 +1,171 @@
+import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { calendarConflictError, httpStatus } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
+import { type BookingClash, OVERLAP_TITLE, artistConflictClash } from '../../../domain/booking-clashes.ts';
+import { columnDayLabel } from '../../../domain/calendar-days.ts';
+import { type CalendarSlot, slotInstant } from '../../../domain/calendar-slots.ts';
+import { formatHours } from '../../../domain/measures.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { Well } from '../../../ui/well.ts';
+import { CalendarData } from '../calendar-data.ts';
+import { CalendarTime } from '../calendar-time.ts';
+import { formatClock } from '../days/clock-texts.ts';
+import { Moves } from './moves.ts';
+import { changeKind } from './places.ts';
+
+const startText = ({ day, startMin }: CalendarSlot) => joinParts(columnDayLabel(day), formatClock(startMin));
+const lengthText = ({ durationMin }: CalendarSlot) => formatHours(durationMin / 60);
+
+/** Another try would end the same way. */
+const FINAL = [400, 403, 404];
+
+/** Asks before a moved appointment really moves, and whether the client is told. */
+@Component({
+  selector: 'vl-cal-sposta-sheet',
+  imports: [Button, Callout, Sheet, SheetContent, SheetTitle, Toggle, ToggleRow, Tr, Well],
+  template: `
+    <vl-sheet [open]="change() !== null" (closed)="cancel()">
+      <ng-template vlSheetContent>
+        @if (change(); as move) {
+          <vl-sheet-title>
+            {{ move.isResize ? ('Modificare la durata?' | tr) : ('Spostare l’appuntamento?' | tr) }}
+          </vl-sheet-title>
+          <p class="vl-p">{{ move.who }}</p>
+          <vl-well>
+            <dl>
+              <div>
+                <dt class="vl-overline-sm">{{ 'PRIMA' | tr }}</dt>
+                <dd>{{ move.from }}</dd>
+              </div>
+              <span aria-hidden="true">→</span>
+              <div class="is-new">
+                <dt class="vl-overline-sm">{{ 'DOPO' | tr }}</dt>
+                <dd>{{ move.to }}</dd>
+              </div>
+            </dl>
+          </vl-well>
+          <vl-toggle-row font="sheet" [label]="'Avvisa il cliente del nuovo orario' | tr">
+            <button vl-toggle [(checked)]="notify"></button>
+          </vl-toggle-row>
+          @if (clash(); as found) {
+            <vl-callout alert [heading]="found.title ?? overlap | tr">
+              {{ found.detail }} {{ 'Annulla e scegli un altro orario.' | tr }}
+            </vl-callout>
+          } @else if (saving.error(); as text) {
+            <vl-callout alert [heading]="'Spostamento non salvato' | tr">{{ text }}</vl-callout>
+          }
+          <button
+            type="button"
+            vl-button
+            block
+            [disabled]="saving.busy() || isFinal()"
+            [attr.aria-busy]="saving.busy() || null"
+            (click)="confirm()"
+          >
+            {{ move.isResize ? ('Conferma la durata' | tr) : ('Conferma spostamento' | tr) }}
+          </button>
+          <button type="button" vl-button="text" block (click)="cancel()">{{ 'Annulla' | tr }}</button>
+        }
+      </ng-template>
+    </vl-sheet>
+  `,
+  styles: `
+    vl-well,
+    vl-toggle-row,
+    vl-callout,
+    vl-toggle-row ~ [vl-button]:not([vl-button='text']) {
+      margin-top: 14px;
+    }
+    dl {
+      display: flex;
+      gap: 14px;
+      align-items: end;
+      justify-content: space-between;
+    }
+    div {
+      flex: 1;
+    }
+    dd {
+      margin-top: 4px;
+      color: var(--vl-muted);
+      font-size: var(--vl-size-input);
+      font-variant-numeric: tabular-nums;
+      font-weight: 600;
+    }
+    .is-new dd {
+      color: var(--vl-lime);
+    }
+    span {
+      color: var(--vl-dim);
+    }
+  `,
+})
+export class MoveSheet {
+  private readonly api = inject(ArtistApi);
+  private readonly time = inject(CalendarTime);
+  private readonly data = inject(CalendarData);
+  private readonly moves = inject(Moves);
+
+  protected readonly change = computed(() => {
+    const pending = this.moves.pending();
+    if (!pending) return null;
+    const { item, from, to } = pending;
+    const isResize = changeKind(from, to) === 'resize';
+    const write = isResize ? lengthText : startText;
+    return { isResize, who: item.label, from: write(from), to: write(to) };
+  });
+  protected readonly notify = signal(true);
+  protected readonly saving = new Sending();
+  protected readonly clash = signal<BookingClash | null>(null);
+  protected readonly isFinal = signal(false);
+  protected readonly overlap = OVERLAP_TITLE;
+
+  constructor() {
+    effect(() => {
+      this.moves.pending();
+      untracked(() => {
+        this.notify.set(true);
+        this.forget();
+        this.saving.reset();
+      });
+    });
+  }
+
+  private forget(): void {
+    this.clash.set(null);
+    this.isFinal.set(false);
+  }
+
+  protected confirm(): void {
+    const pending = this.moves.pending();
+    if (!pending || this.saving.busy()) return;
+    const { item, to } = pending;
+    const zone = this.time.zone();
+    const body = { startsAt: slotInstant(to, zone), durationMin: to.durationMin, notify: this.notify() };
+    this.forget();
+    this.saving.send(this.api.rescheduleBooking(item.id, body), {
+      fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+      stored: () => {
+        this.moves.keepPending();
+        this.data.reload();
+      },
+      failed: (error) => {
+        const conflict = calendarConflictError(error)?.conflict;
+        if (conflict) this.clash.set(artistConflictClash(conflict, to, zone, this.data.bufferMin()));
+        this.isFinal.set(Boolean(conflict) || FINAL.includes(httpStatus(error) ?? 0));
+      },
+    });
+  }
+
+  /** Once it is on its way, it can't be stopped: the answer says where the appointment is. */
+  protected cancel(): void {
+    if (!this.saving.busy()) this.moves.cancelPending();
+  }
+}

@@ -1,0 +1,402 @@
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+import { ScrollService } from '../../../core/scroll.ts';
+import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/booking-clashes.ts';
+import { columnDayLabel } from '../../../domain/calendar-days.ts';
+import { type CalendarSlot, isPastSlot } from '../../../domain/calendar-slots.ts';
+import type { DateKey } from '../../../domain/day-keys.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { HAPTIC_TAP } from '../../../ui/haptic-tap.ts';
+import { CalendarData } from '../calendar-data.ts';
+import { CalendarItems } from '../calendar-items.ts';
+import { CalendarSelection } from '../calendar-selection.ts';
+import { CalendarTime } from '../calendar-time.ts';
+import { formatClock, formatClockRange } from '../days/clock-texts.ts';
+import { type CalendarItem, conflictKindOf } from '../days/items.ts';
+import {
+  type Direction,
+  type Grid,
+  type MoveKind,
+  canLand,
+  dragTarget,
+  findObstacle,
+  keyStepTarget,
+  minuteAtOffset,
+  slotOf,
+  tapTarget,
+} from './places.ts';
+
+/** How long a finger rests on a block before it lifts it, and how far it may tremble meanwhile. */
+const LIFT_DELAY_MS = 350;
+const TREMBLE_PX = 8;
+/** A mouse lifts a block as soon as it moves. */
+const START_PX = 3;
+/** Near the edge of the page it scrolls along. */
+const EDGE_PX = 48;
+const SCROLL_PX = 14;
+/** The click that ends a drag is none. */
+const NO_CLICK_MS = 500;
+const MOST_KEY_STEPS = 48;
+
+const ARROW_KEYS: Readonly<Record<string, Direction>> = {
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+};
+
+/** A change that the artist still has to confirm. */
+export interface PendingMove {
+  readonly item: CalendarItem;
+  readonly from: CalendarSlot;
+  readonly to: CalendarSlot;
+}
+
+interface Gesture {
+  readonly item: CalendarItem;
+  readonly from: CalendarSlot;
+  readonly kind: MoveKind;
+  /** Null: by the keyboard. */
+  readonly pointer: {
+    readonly id: number;
+    readonly isTouch: boolean;
+    readonly x: number;
+    /** From the top of the grid, which scrolls under the finger. */
+    readonly y: number;
+  } | null;
+  lifted: boolean;
+}
+
+/** The block in hand, and why it doesn't go where it is wanted. */
+interface Lifted {
+  readonly key: string;
+  readonly refused: 'past' | 'busy' | null;
+}
+
+/** Choosing a new place by a tap, for those who can't or won't drag. */
+interface TapMode {
+  readonly item: CalendarItem;
+  readonly kind: MoveKind;
+}
+
+/**
+ * Moves appointments on the grid: by a finger, a mouse, the arrow keys or two taps. Each way ends with a pending
+ * move. The page is drawn anew only when the block comes to another half hour.
+ */
+@Injectable()
+export class Moves {
+  private readonly time = inject(CalendarTime);
+  private readonly data = inject(CalendarData);
+  private readonly items = inject(CalendarItems);
+  private readonly selection = inject(CalendarSelection);
+  private readonly scroll = inject(ScrollService);
+  private readonly hapticTap = inject(HAPTIC_TAP);
+
+  private surface: HTMLElement | null = null;
+  private gesture: Gesture | null = null;
+  private listening?: AbortController;
+  private liftTimer?: ReturnType<typeof setTimeout>;
+  private noClickUntil = 0;
+
+  readonly lifted = signal<Lifted | null>(null, {
+    equal: (one, other) => one?.key === other?.key && one?.refused === other?.refused,
+  });
+  readonly tapMode = signal<TapMode | null>(null);
+  private readonly tapNote = signal<string | null>(null);
+  readonly pending = signal<PendingMove | null>(null);
+
+  /** What the tap mode asks for, or why the last tap didn't do. */
+  readonly tapText = computed(() => {
+    const mode = this.tapMode();
+    if (!mode) return null;
+    const { who } = mode.item;
+    return (
+      this.tapNote() ??
+      (mode.kind === 'move'
+        ? translate('Tocca il nuovo orario per {who}', { who })
+        : translate('Trascina il bordo per cambiare la durata di {who}', { who }))
+    );
+  });
+  /** What the lifted block says of itself: its time, or why it stays where it is. */
+  readonly badge = computed(() => {
+    const lifted = this.lifted();
+    if (!lifted) return null;
+    if (lifted.refused) return translate(lifted.refused === 'past' ? msg('Già passato') : msg('Occupato'));
+    const item = this.current(lifted.key);
+    return item ? formatClockRange(item.startMin, item.startMin + item.durationMin) : null;
+  });
+  readonly spoken = computed(() => {
+    const lifted = this.lifted();
+    const badge = this.badge();
+    if (!lifted || !badge || lifted.refused) return badge ?? '';
+    return `${columnDayLabel(this.current(lifted.key)?.day ?? '')}, ${badge}`;
+  });
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.endGesture());
+  }
+
+  /** Clicks right after a drag belong to it. */
+  get swallowsClicks(): boolean {
+    return Date.now() < this.noClickUntil;
+  }
+
+  attach(surface: HTMLElement): () => void {
+    this.surface = surface;
+    // Browsers decide before the first touch whether a page may keep it from scrolling.
+    const listener = (event: TouchEvent) => {
+      if (this.gesture?.lifted && event.cancelable) event.preventDefault();
+    };
+    surface.addEventListener('touchmove', listener, { passive: false });
+    return () => {
+      surface.removeEventListener('touchmove', listener);
+      this.surface = null;
+    };
+  }
+
+  // By finger and mouse
+
+  press(event: PointerEvent, item: CalendarItem, kind: MoveKind): void {
+    const { surface } = this;
+    const isTouch = event.pointerType !== 'mouse';
+    const isFree = !this.gesture && !this.pending() && this.tapMode()?.kind !== 'move';
+    if (!item.movable || !isFree || !surface || (!isTouch && event.button !== 0)) return;
+    if (kind === 'resize' || !isTouch) event.preventDefault();
+    const { pointerId: id, clientX: x, clientY } = event;
+    const pointer = { id, isTouch, x, y: clientY - surface.getBoundingClientRect().top };
+    this.gesture = { item, kind, pointer, from: slotOf(item), lifted: false };
+    if (isTouch && kind === 'move') this.liftTimer = setTimeout(() => this.lift(), LIFT_DELAY_MS);
+
+    this.listening = new AbortController();
+    const { signal } = this.listening;
+    const ofPointer = (handle: (event: PointerEvent) => void) => (event: PointerEvent) => {
+      if (event.pointerId === id) handle(event);
+    };
+    window.addEventListener(
+      'pointermove',
+      ofPointer((event) => this.follow(event)),
+      { signal },
+    );
+    window.addEventListener(
+      'pointerup',
+      ofPointer(() => this.drop()),
+      { signal },
+    );
+    window.addEventListener(
+      'pointercancel',
+      ofPointer(() => this.giveUp()),
+      { signal },
+    );
+  }
+
+  /** A finger that rests on a block is about to lift it. */
+  keepMenuAway(event: Event): void {
+    if (this.gesture?.pointer?.isTouch) event.preventDefault();
+  }
+
+  private follow(event: PointerEvent): void {
+    const { gesture, surface } = this;
+    if (!gesture?.pointer || !surface) return;
+    const { pointer, kind, from, item } = gesture;
+    const box = surface.getBoundingClientRect();
+    const travel = { dx: event.clientX - pointer.x, dy: event.clientY - box.top - pointer.y };
+    if (!gesture.lifted) {
+      if (pointer.isTouch && kind === 'move') {
+        if (Math.hypot(travel.dx, travel.dy) > TREMBLE_PX) this.endGesture();
+        return;
+      }
+      if (Math.max(Math.abs(travel.dx), Math.abs(travel.dy)) <= START_PX) return;
+      this.lift();
+    }
+    event.preventDefault();
+    this.scrollAlong(event.clientY);
+    this.tryPlace(item, from, dragTarget(kind, from, travel, this.grid(box)));
+  }
+
+  private lift(): void {
+    const { gesture } = this;
+    if (!gesture || gesture.lifted) return;
+    gesture.lifted = true;
+    clearTimeout(this.liftTimer);
+    this.lifted.set({ key: gesture.item.key, refused: null });
+    if (gesture.pointer?.isTouch) this.hapticTap();
+  }
+
+  private drop(): void {
+    const { gesture } = this;
+    this.endGesture();
+    if (!gesture?.lifted) return;
+    this.noClickUntil = Date.now() + NO_CLICK_MS;
+    const to = this.items.moved()?.to ?? gesture.from;
+    if (isSameSlot(to, gesture.from)) this.items.moved.set(null);
+    else this.confirm({ item: gesture.item, from: gesture.from, to });
+  }
+
+  /** The browser has taken the finger for itself, or the artist thinks better of it. */
+  private giveUp(): void {
+    if (this.gesture?.lifted) this.items.moved.set(null);
+    this.endGesture();
+  }
+
+  private endGesture(): void {
+    this.listening?.abort();
+    clearTimeout(this.liftTimer);
+    this.gesture = null;
+    this.lifted.set(null);
+  }
+
+  private scrollAlong(y: number): void {
+    const container = this.scroll.container();
+    if (!container) return;
+    const { top, bottom } = container.getBoundingClientRect();
+    if (y > bottom - EDGE_PX) container.scrollTop += SCROLL_PX;
+    else if (y < top + EDGE_PX) container.scrollTop -= SCROLL_PX;
+  }
+
+  // By the keyboard
+
+  key(event: KeyboardEvent, item: CalendarItem): void {
+    const direction = ARROW_KEYS[event.key];
+    if (direction) this.step(event, item, direction);
+    else if (!this.isKeyedWith(item)) return;
+    else if (event.key === 'Enter' || event.key === ' ') {
+      event.preventDefault();
+      this.drop();
+    } else if (event.key === 'Escape') {
+      event.preventDefault();
+      event.stopPropagation();
+      this.giveUp();
+    }
+  }
+
+  leave(item: CalendarItem): void {
+    if (this.isKeyedWith(item)) this.giveUp();
+  }
+
+  private isKeyedWith({ key }: CalendarItem): boolean {
+    return this.gesture?.pointer === null && this.gesture.item.key === key;
+  }
+
+  /** To the nearest place in that direction that is free. */
+  private step(event: KeyboardEvent, item: CalendarItem, direction: Direction): void {
+    if (!item.movable || this.pending() || this.gesture?.pointer) return;
+    event.preventDefault();
+    const kind = event.shiftKey ? 'resize' : 'move';
+    if (!this.isKeyedWith(item)) {
+      this.giveUp();
+      this.gesture = { item, kind, pointer: null, from: slotOf(item), lifted: false };
+      this.lift();
+    }
+    const from = this.gesture?.from ?? slotOf(item);
+    const grid = { days: this.selection.shown(), hours: this.items.gridHours() };
+    let slot = this.items.moved()?.to ?? from;
+    for (let steps = 0; steps < MOST_KEY_STEPS; steps++) {
+      const next = keyStepTarget(kind, slot, direction, grid);
+      if (isSameSlot(next, slot)) break;
+      slot = next;
+      if (this.landing(item, from, slot) === 'ok') {
+        this.tryPlace(item, from, slot);
+        return;
+      }
+    }
+    this.lifted.set({ key: item.key, refused: 'busy' });
+  }
+
+  // By taps
+
+  startTapMode(item: CalendarItem, kind: MoveKind): void {
+    if (!item.movable) return;
+    this.tapNote.set(null);
+    this.tapMode.set({ item, kind });
+  }
+
+  endTapMode(): void {
+    this.tapMode.set(null);
+    this.tapNote.set(null);
+  }
+
+  /** A tap on another block while a length is being changed. */
+  explainResize(): void {
+    const who = this.tapMode()?.item.who ?? '';
+    this.tapNote.set(
+      translate('Stai cambiando la durata di {who}: trascina il suo bordo o tocca Annulla.', { who }),
+    );
+  }
+
+  /** Puts the chosen appointment where the tap was. */
+  tap(day: DateKey, minute: number): void {
+    const mode = this.tapMode();
+    if (!mode) return;
+    const item = this.current(mode.item.key) ?? mode.item;
+    const from = slotOf(item);
+    const to = tapTarget(from, day, minute, this.items.gridHours());
+    if (isSameSlot(from, to)) return;
+    const { today, nowMin } = this.time.now();
+    if (isPastSlot(to, today, nowMin)) {
+      this.tapNote.set(translate('Quell’ora è già passata. Tocca un orario libero.'));
+      return;
+    }
+    const pause = this.data.bufferMin();
+    const obstacle = findObstacle(this.items.all(), item.key, to, pause);
+    if (!obstacle) {
+      this.items.moved.set({ key: item.key, to });
+      this.confirm({ item, from, to });
+      return;
+    }
+    const { who, startMin, durationMin } = obstacle.item;
+    const [start, end] = [formatClock(startMin), formatClock(startMin + durationMin)];
+    const reason = obstacle.isPause
+      ? pauseConflictText(who, start, end, pause)
+      : conflictText(conflictKindOf(obstacle.item), who, start, end);
+    this.tapNote.set(`${reason} ${translate('Tocca un orario libero.')}`);
+  }
+
+  /** The half hour that was tapped. */
+  minuteAt(event: MouseEvent): number | null {
+    const box = this.surface?.getBoundingClientRect();
+    return box ? minuteAtOffset(event.clientY - box.top, this.grid(box)) : null;
+  }
+
+  // What comes of it
+
+  private confirm(move: PendingMove): void {
+    this.endTapMode();
+    this.pending.set(move);
+  }
+
+  /** The appointment goes back to where it was. */
+  cancelPending(): void {
+    this.pending.set(null);
+    this.items.moved.set(null);
+  }
+
+  /** The server has it. */
+  keepPending(): void {
+    const pending = this.pending();
+    if (pending) this.data.place(pending.item.id, pending.to);
+    this.cancelPending();
+  }
+
+  private tryPlace(item: CalendarItem, from: CalendarSlot, to: CalendarSlot): void {
+    const { key } = item;
+    const at = this.items.moved()?.to ?? from;
+    const landing = isSameSlot(at, to) ? 'ok' : this.landing(item, from, to);
+    this.lifted.set({ key, refused: landing === 'ok' ? null : landing });
+    if (landing === 'ok' && !isSameSlot(at, to)) this.items.moved.set({ key, to });
+  }
+
+  private landing(item: CalendarItem, from: CalendarSlot, to: CalendarSlot) {
+    return canLand(item, from, to, {
+      items: this.items.all(),
+      bufferMin: this.data.bufferMin(),
+      now: this.time.now(),
+    });
+  }
+
+  private current(key: string): CalendarItem | undefined {
+    return this.items.all().find((item) => item.key === key);
+  }
+
+  private grid({ width, height }: DOMRect): Grid {
+    return { days: this.selection.shown(), hours: this.items.gridHours(), width, height };
+  }
+}

@@ -1,0 +1,141 @@
+/** Where an appointment can be moved to. */
+import type { OpeningHours } from '../../../domain/booking-options.ts';
+import { type CalendarNow, isSameSlot } from '../../../domain/booking-clashes.ts';
+import { type CalendarSlot, SNAP_MIN, isPastSlot } from '../../../domain/calendar-slots.ts';
+import type { DateKey } from '../../../domain/day-keys.ts';
+import { type CalendarItem, isBlocking, pauseAround } from '../days/items.ts';
+
+/** `move` changes the day or the start, `resize` the length. */
+export type MoveKind = 'move' | 'resize';
+
+export const slotOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSlot => ({
+  day,
+  startMin,
+  durationMin,
+});
+
+export interface Obstacle {
+  readonly item: CalendarItem;
+  /** It doesn't overlap: only the pause around it is too short. */
+  readonly isPause: boolean;
+}
+
+/** What stands in the way: a real overlap before a pause, the earlier one first. */
+export function findObstacle(
+  items: readonly CalendarItem[],
+  ownKey: string,
+  { day, startMin, durationMin }: CalendarSlot,
+  bufferMin: number,
+): Obstacle | null {
+  const touches = (item: CalendarItem, pause: number) =>
+    startMin < item.startMin + item.durationMin + pause && startMin + durationMin > item.startMin - pause;
+  const [first] = items
+    .filter((item) => item.day === day && item.key !== ownKey && isBlocking(item))
+    .filter((item) => touches(item, pauseAround(item, bufferMin)))
+    .map((item) => ({ item, isPause: !touches(item, 0) }))
+    .sort(
+      (one, other) => Number(one.isPause) - Number(other.isPause) || one.item.startMin - other.item.startMin,
+    );
+  return first ?? null;
+}
+
+interface Surroundings {
+  readonly items: readonly CalendarItem[];
+  readonly bufferMin: number;
+  readonly now: CalendarNow;
+}
+
+/** What has begun can still change its length. */
+export function canLand(
+  { key }: CalendarItem,
+  from: CalendarSlot,
+  to: CalendarSlot,
+  { items, bufferMin, now }: Surroundings,
+): 'ok' | 'past' | 'busy' {
+  const isMoved = to.day !== from.day || to.startMin !== from.startMin;
+  if (isMoved && isPastSlot(to, now.today, now.nowMin)) return 'past';
+  return findObstacle(items, key, to, bufferMin) ? 'busy' : 'ok';
+}
+
+/** The grid as it is shown: its days and hours, and how large they are now. */
+export interface Grid {
+  readonly days: readonly DateKey[];
+  readonly hours: OpeningHours;
+  readonly width: number;
+  readonly height: number;
+}
+
+const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
+
+/** To the nearest half hour; halves go up. */
+export const snapTo30 = (minutes: number): number => Math.round(minutes / SNAP_MIN) * SNAP_MIN;
+
+const startWithin = (start: number, { openMin, closeMin }: OpeningHours, durationMin: number) =>
+  within(start, openMin, Math.max(openMin, closeMin - durationMin));
+const lengthWithin = (length: number, { closeMin }: OpeningHours, startMin: number) =>
+  within(length, SNAP_MIN, Math.max(SNAP_MIN, closeMin - startMin));
+
+const minutesOf = (pixels: number, { hours, height }: Grid) =>
+  height > 0 ? (pixels / height) * (hours.closeMin - hours.openMin) : 0;
+
+/** Where a drag by so many pixels leads. */
+export function dragTarget(
+  kind: MoveKind,
+  from: CalendarSlot,
+  { dx, dy }: { readonly dx: number; readonly dy: number },
+  grid: Grid,
+): CalendarSlot {
+  const minutes = minutesOf(dy, grid);
+  if (kind === 'resize') {
+    const length = snapTo30(from.durationMin + minutes);
+    return { ...from, durationMin: lengthWithin(length, grid.hours, from.startMin) };
+  }
+  const columnWidth = grid.width / grid.days.length;
+  const columns = columnWidth > 0 ? Math.round(dx / columnWidth) : 0;
+  const startMin = startWithin(snapTo30(from.startMin + minutes), grid.hours, from.durationMin);
+  return { ...from, day: dayAside(from.day, columns, grid.days), startMin };
+}
+
+function dayAside(day: DateKey, columns: number, days: readonly DateKey[]): DateKey {
+  const place = days.indexOf(day);
+  return place < 0 ? day : days[within(place + columns, 0, days.length - 1)];
+}
+
+export type Direction = 'up' | 'down' | 'left' | 'right';
+
+/** Half an hour or a day further. The same slot at the edge of the grid. */
+export function keyStepTarget(
+  kind: MoveKind,
+  slot: CalendarSlot,
+  direction: Direction,
+  { days, hours }: Pick<Grid, 'days' | 'hours'>,
+): CalendarSlot {
+  const step = { up: -1, down: 1, left: -1, right: 1 }[direction];
+  if (direction === 'left' || direction === 'right')
+    return kind === 'resize' ? slot : { ...slot, day: dayAside(slot.day, step, days) };
+  const minutes = step * SNAP_MIN;
+  return kind === 'resize'
+    ? { ...slot, durationMin: lengthWithin(snapTo30(slot.durationMin) + minutes, hours, slot.startMin) }
+    : { ...slot, startMin: startWithin(snapTo30(slot.startMin) + minutes, hours, slot.durationMin) };
+}
+
+/** The half hour under a finger so many pixels below the top of the grid. */
+export function minuteAtOffset(y: number, grid: Grid): number {
+  const { openMin, closeMin } = grid.hours;
+  const minute = Math.floor((openMin + minutesOf(y, grid)) / SNAP_MIN) * SNAP_MIN;
+  return within(minute, openMin, closeMin - SNAP_MIN);
+}
+
+export function tapTarget(
+  from: CalendarSlot,
+  day: DateKey,
+  minute: number,
+  hours: OpeningHours,
+): CalendarSlot {
+  return { ...from, day, startMin: startWithin(minute, hours, from.durationMin) };
+}
+
+/** What a change is, however it came about. */
+export function changeKind(from: CalendarSlot, to: CalendarSlot): MoveKind {
+  return from.day === to.day && from.startMin === to.startMin && !isSameSlot(from, to) ? 'resize' : 'move';
+}

@@ -1,0 +1,31 @@
+import { Injectable, signal } from '@angular/core';
+import type { SlotStart } from '../../domain/calendar-slots.ts';
+import type { CalendarItem } from './days/items.ts';
+import type { GapCandidateView, GapCard } from './gaps/gap-cards.ts';
+
+/** One at a time, with what it was opened for. */
+type ShownSheet =
+  | { readonly name: 'prenotazione'; readonly item: CalendarItem }
+  | { readonly name: 'posto'; readonly item: CalendarItem }
+  | { readonly name: 'smartfill'; readonly gap: GapCard; readonly candidate: GapCandidateView }
+  | { readonly name: 'nuovaprenot'; readonly at: SlotStart | null };
+
+@Injectable()
+export class OpenSheet {
+  private readonly opened = signal<ShownSheet | null>(null);
+  readonly shown = this.opened.asReadonly();
+
+  show(sheet: ShownSheet): void {
+    this.opened.set(sheet);
+  }
+
+  close(): void {
+    this.opened.set(null);
+  }
+
+  /** The sheet of this name, while it is the one that is open. */
+  of<Name extends ShownSheet['name']>(name: Name) {
+    const sheet = this.opened();
+    return sheet?.name === name ? (sheet as Extract<ShownSheet, { name: Name }>) : null;
+  }
+}

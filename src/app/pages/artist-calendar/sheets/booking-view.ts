@@ -1,0 +1,164 @@
+/** What the sheet of a block says and offers. */
+import type { Booking } from '../../../../../contract/calendar.ts';
+import type { BookingStatus } from '../../../../../contract/shared.ts';
+import { type Badge, type BadgeTone } from '../../../domain/badges.ts';
+import type { CalendarNow } from '../../../domain/booking-clashes.ts';
+import { noonOfKey } from '../../../domain/calendar-days.ts';
+import type { CalendarSlot } from '../../../domain/calendar-slots.ts';
+import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
+import { mailLink } from '../../../domain/mail-link.ts';
+import { formatHours } from '../../../domain/measures.ts';
+import { formatMoney } from '../../../domain/money.ts';
+import { upperCase } from '../../../domain/platform-formats.ts';
+import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
+import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { formatClockRange } from '../days/clock-texts.ts';
+import type { CalendarItem, CalendarItemSource } from '../days/items.ts';
+
+export type BookingAction = 'confirm' | 'duration' | 'details' | 'complete' | 'cancel' | 'delete';
+
+export interface BookingMenuItem {
+  readonly id: BookingAction;
+  readonly label: string;
+  readonly danger?: true;
+}
+
+export interface ContactLink {
+  readonly kind: 'email' | 'phone';
+  readonly href: string;
+  readonly label: string;
+}
+
+export interface BookingView {
+  readonly name: string;
+  readonly badge: Pick<Badge, 'label' | 'tone'>;
+  readonly whenLine: string;
+  readonly whatLine: string;
+  /** The artist's own. */
+  readonly note: string;
+  /** The conversation about the request that it came from. */
+  readonly threadOf: string | null;
+  /** For a client without a conversation. */
+  readonly contacts: readonly ContactLink[];
+  readonly canMove: boolean;
+  readonly menu: readonly BookingMenuItem[];
+  /** Where this is changed instead. */
+  readonly info: string | null;
+  /** Cancelling it tells somebody. */
+  readonly cancelNotice: boolean;
+}
+
+export const isBooking = ({ source }: Pick<CalendarItem, 'source'>): boolean =>
+  source === 'appointment' || source === 'cancelled';
+
+/** Without its detail a block says what the calendar knows of it. */
+export function buildBookingView(item: CalendarItem, detail: Booking | null, now: CalendarNow): BookingView {
+  const status = detail?.status ?? item.status;
+  const { email = null, phone = null } = detail?.client ?? {};
+  const threadOf = detail?.submissionId ?? null;
+  return {
+    name: detail ? formatShortName(detail.client) || detail.clientName : item.who,
+    badge: bookingBadge(item, status),
+    whenLine: itemWhenLine(item),
+    whatLine: detail ? bookingWhatLine(detail) : '',
+    note: detail?.notes?.trim() ?? '',
+    threadOf,
+    contacts: threadOf ? [] : contactLinks(email, phone),
+    canMove: item.movable && isLive(status),
+    menu: isBooking(item) ? menuOf(item, status, detail !== null, now) : [],
+    info: INFOS[item.source] ?? null,
+    cancelNotice: Boolean(email) || (detail?.hasThread ?? false),
+  };
+}
+
+const isLive = (status: BookingStatus | null) => status === 'PENDING' || status === 'CONFIRMED';
+
+const INFOS: Partial<Record<CalendarItemSource, string>> = {
+  busy: msg('Arriva dal calendario collegato: si cambia lì.'),
+  context: msg('Guest spot e convention si cambiano da Impostazioni › Disponibilità.'),
+  unavailable: msg('Giorno non disponibile: si cambia da Impostazioni › Disponibilità.'),
+};
+
+const MENU: readonly BookingMenuItem[] = [
+  { id: 'confirm', label: msg('Conferma appuntamento') },
+  { id: 'duration', label: msg('Modifica durata') },
+  { id: 'details', label: msg('Modifica dettagli') },
+  { id: 'complete', label: msg('Segna completato') },
+  { id: 'cancel', label: msg('Cancella appuntamento'), danger: true },
+  { id: 'delete', label: msg('Elimina'), danger: true },
+];
+
+function menuOf(
+  { day, startMin, durationMin }: CalendarSlot,
+  status: BookingStatus | null,
+  isLoaded: boolean,
+  { today, nowMin }: CalendarNow,
+): BookingMenuItem[] {
+  const isPast = (minute: number) => day < today || (day === today && minute <= nowMin);
+  const isOffered: Record<BookingAction, boolean> = {
+    confirm: status === 'PENDING',
+    duration: isLive(status),
+    details: isLoaded,
+    complete: isLive(status) && isPast(startMin),
+    cancel: isLive(status),
+    delete: !isLive(status) || isPast(startMin + durationMin),
+  };
+  return MENU.filter(({ id }) => isOffered[id]);
+}
+
+function bookingBadge({ kind }: CalendarItem, status: BookingStatus | null): BookingView['badge'] {
+  const badge = (label: string, tone: BadgeTone) => ({ label: translate(label), tone });
+  if (kind === 'bloccato') return badge(msg('BLOCCATO'), 'neutral-2');
+  switch (status) {
+    case 'PENDING':
+      return badge(msg('IN ATTESA'), 'amber');
+    case 'CANCELLED':
+      return badge(msg('DISDETTA'), 'danger');
+    case 'COMPLETED':
+      return badge(msg('COMPLETATO'), 'neutral-2');
+    default:
+      return badge(msg('CONFERMATO'), 'lime-solid');
+  }
+}
+
+/** "LUN 3 MAG · 9:00 – 12:00 · 3 ORE" */
+export function itemWhenLine({ day, startMin, durationMin }: CalendarSlot): string {
+  return joinParts(
+    upperCase(formatWeekdayDateUpper(noonOfKey(day), 'UTC')),
+    formatClockRange(startMin, startMin + durationMin),
+    upperCase(formatHours(durationMin / 60)),
+  );
+}
+
+/** "SOTTOCLAVICOLA · FINELINE · 280 €" */
+function bookingWhatLine({ zones, styles, project, title, clientName, priceCents }: Booking): string {
+  const place = zones[0] ? zoneLabel(zones[0]) : project?.placement;
+  const work = joinParts(place, styles[0] && styleLabel(styles[0]));
+  const named = title?.trim().toLowerCase() === clientName.trim().toLowerCase() ? '' : title?.trim();
+  return joinParts(upperCase(work || (named ?? '')), priceCents ? formatMoney(priceCents) : '');
+}
+
+const EMAIL = /^[^\s@<>"]+@[^\s@<>".]+(?:\.[^\s@<>".]+)+$/;
+const SHORTEST_PHONE = 5;
+
+/** The ways to write to or call somebody. */
+export function contactLinks(email: string | null, phone: string | null): ContactLink[] {
+  const links: ContactLink[] = [];
+  const address = email?.trim() ?? '';
+  if (EMAIL.test(address))
+    links.push({
+      kind: 'email',
+      href: mailLink(address),
+      label: translate('Scrivi a {email}', { email: address }),
+    });
+  const number = phone?.trim() ?? '';
+  const digits = number.replace(/\D/g, '');
+  if (digits.length >= SHORTEST_PHONE)
+    links.push({
+      kind: 'phone',
+      href: `tel:${number.startsWith('+') ? '+' : ''}${digits}`,
+      label: translate('Chiama {phone}', { phone: number }),
+    });
+  return links;
+}

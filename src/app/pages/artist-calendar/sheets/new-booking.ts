@@ -1,0 +1,175 @@
+import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
+import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } from 'rxjs';
+import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { calendarConflictError } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
+import { type BookingClash, artistConflictClash } from '../../../domain/booking-clashes.ts';
+import { type BookingDraft, artistBookingRequest, newBookingDraft } from '../../../domain/booking-draft.ts';
+import {
+  BOOKING_SAVE_ERROR,
+  CALENDAR_FORM_OPTIONS,
+  bookingFormOptions,
+  placeDraftAtFirstFree,
+} from '../../../domain/booking-options.ts';
+import type { SlotStart } from '../../../domain/calendar-slots.ts';
+import { addDaysToKey } from '../../../domain/day-keys.ts';
+import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
+import { translate } from '../../../domain/translate.ts';
+import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
+import { CalendarData } from '../calendar-data.ts';
+import { CalendarItems } from '../calendar-items.ts';
+import { CalendarTime } from '../calendar-time.ts';
+import { dayHours, dayHoursOrWeek } from '../days/hours.ts';
+import { openSlotItem } from '../days/items.ts';
+import { OpenSheet } from '../open-sheet.ts';
+
+const SEARCH_DELAY_MS = 250;
+/** How far ahead the first free time is looked for, and a day can be picked. */
+const SEARCHED_DAYS = 14;
+const PICKED_DAYS = 730;
+
+/** Writes an appointment, blocked time or a free place into the artist's calendar. */
+@Component({
+  selector: 'vl-cal-new-booking',
+  imports: [NuovaprenotSheet],
+  template: `
+    <vl-nuovaprenot-sheet
+      linkable
+      [open]="opening() !== null"
+      [(draft)]="draft"
+      [options]="options()"
+      [busy]="items.busy()"
+      [conflict]="refused()"
+      [client]="client()"
+      [now]="time.now()"
+      [saving]="saving.busy()"
+      [error]="saving.error()"
+      (book)="save($event)"
+      (closed)="sheets.close()"
+    />
+  `,
+})
+export class NewBooking {
+  private readonly api = inject(ArtistApi);
+  private readonly data = inject(CalendarData);
+  protected readonly time = inject(CalendarTime);
+  protected readonly items = inject(CalendarItems);
+  protected readonly sheets = inject(OpenSheet);
+
+  protected readonly opening = computed(() => this.sheets.of('nuovaprenot'));
+  private readonly usualMin = signal<number | null>(null);
+  /** Each opening begins a new one. */
+  protected readonly draft = linkedSignal<{ readonly at: SlotStart | null } | null, BookingDraft>({
+    source: this.opening,
+    computation: (opening, previous) =>
+      untracked(() => (previous && !opening ? previous.value : this.begin(opening?.at ?? null))),
+  });
+  private readonly clients = signal<readonly KnownClient[]>([]);
+  protected readonly client = computed(() => {
+    const { name, clientKey = null } = this.draft();
+    return describeClientMatch(name, this.clients(), this.time.zone(), clientKey);
+  });
+  protected readonly options = computed(() => {
+    const [today, draft] = [this.time.today(), this.draft()];
+    return bookingFormOptions(today, draft, {
+      ...CALENDAR_FORM_OPTIONS,
+      ...dayHoursOrWeek(draft.day, this.data.hours()),
+      nowMin: this.time.nowMin(),
+      pickDay: { max: addDaysToKey(today, PICKED_DAYS) },
+    });
+  });
+
+  protected readonly saving = new Sending();
+  protected readonly refused = signal<BookingClash | null>(null);
+
+  constructor() {
+    this.api
+      .settings()
+      .pipe(takeUntilDestroyed())
+      .subscribe({
+        next: ({ booking }) => this.usualMin.set(booking.defaultBookingMin),
+        error: () => undefined,
+      });
+    effect(() => this.data.draftDay.set(this.opening() ? this.draft().day : null));
+    effect(() => {
+      this.opening();
+      untracked(() => {
+        this.saving.reset();
+        this.refused.set(null);
+      });
+    });
+    const typed = computed(() => (this.opening() ? this.draft().name.trim() : ''));
+    toObservable(typed)
+      .pipe(
+        debounceTime(SEARCH_DELAY_MS),
+        filter((name) => name.length >= SHORTEST_SEARCH),
+        switchMap((name) => this.api.clients(name).pipe(catchError(() => EMPTY))),
+        takeUntilDestroyed(),
+      )
+      .subscribe((clients) => this.clients.set(clients));
+  }
+
+  /** Where somebody has tapped, else at the first free time. */
+  private begin(at: SlotStart | null): BookingDraft {
+    const { today, nowMin } = this.time.now();
+    const hours = this.data.hours();
+    const draft = newBookingDraft(today, {
+      ...dayHoursOrWeek(today, hours),
+      durationMin: this.usualMin(),
+    });
+    if (at) return { ...draft, day: at.day, startMin: at.startMin };
+
+    const { openMin } = dayHoursOrWeek(today, hours);
+    const away = this.items.all().filter(({ source }) => source === 'context');
+    const unknown = Array.from({ length: SEARCHED_DAYS }, (_, days) => addDaysToKey(today, days))
+      .filter((day) => !this.data.days().has(day))
+      .map((day) => ({ day, startMin: 0, endMin: 1440 }));
+    const busy = [
+      ...this.items.busy(),
+      ...away.map(({ day, startMin, durationMin }) => ({ day, startMin, endMin: startMin + durationMin })),
+      ...unknown,
+    ];
+    const fromOpening = { ...draft, startMin: openMin };
+    const placed = placeDraftAtFirstFree(fromOpening, busy, {
+      ...CALENDAR_FORM_OPTIONS,
+      today,
+      nowMin,
+      days: SEARCHED_DAYS,
+      hoursOf: (day) => dayHours(day, hours),
+    });
+    return placed === fromOpening ? draft : placed;
+  }
+
+  protected save(draft: BookingDraft): void {
+    const zone = this.time.zone();
+    const request = artistBookingRequest(draft, zone, findLinkedClient(draft, this.clients()));
+    this.saving.send(this.send(request), {
+      fallback: BOOKING_SAVE_ERROR,
+      stored: () => this.data.reload(),
+      done: (published) => {
+        if (published) this.sheets.show({ name: 'posto', item: openSlotItem(published, zone) });
+        else this.sheets.close();
+      },
+      failed: (error) => {
+        const conflict = calendarConflictError(error)?.conflict;
+        if (!conflict) return () => translate(BOOKING_SAVE_ERROR);
+        this.refused.set(artistConflictClash(conflict, draft, zone, this.data.bufferMin()));
+        this.saving.forgive();
+        return undefined;
+      },
+    });
+  }
+
+  private send(request: ReturnType<typeof artistBookingRequest>): Observable<OpenSlot | void> {
+    switch (request.kind) {
+      case 'booking':
+        return this.api.createBooking(request.body);
+      case 'block':
+        return this.api.blockTime(request.body);
+      case 'slot':
+        return this.api.publishOpenSlot(request.body);
+    }
+  }
+}

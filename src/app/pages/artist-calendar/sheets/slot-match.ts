@@ -1,0 +1,76 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { FitLabel } from '../../../ui/fit-label.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { SentOffers } from './sent-offers.ts';
+import type { MatchView } from './slot-view.ts';
+
+/** Somebody who would fit into a free place, and the mail that offers it. */
+@Component({
+  selector: 'vl-cal-slot-match',
+  imports: [Button, Card, FitLabel, Tr],
+  template: `
+    <vl-card tone="outlined">
+      @let person = match();
+      <div class="head">
+        <strong>{{ person.who }}</strong>
+        @if (person.fit; as fit) {
+          <vl-fit-label [label]="fit" />
+        } @else {
+          <span>{{ 'In lista d’attesa' | tr }}</span>
+        }
+      </div>
+      @if (person.what) {
+        <p>{{ person.what }}</p>
+      }
+      @if (isSent()) {
+        <p class="vl-note-lime" role="status">
+          <span aria-hidden="true">✓ </span>{{ 'Proposta inviata' | tr }}
+        </p>
+      } @else {
+        <button
+          type="button"
+          vl-button="primary-s"
+          block
+          [disabled]="sending.busy()"
+          [attr.aria-busy]="sending.busy() || null"
+          (click)="offer()"
+        >
+          {{ person.cta }}
+        </button>
+        @if (sending.error(); as text) {
+          <p class="vl-problem" role="alert">{{ text }}</p>
+        }
+      }
+    </vl-card>
+  `,
+  styleUrl: './slot-cards.css',
+})
+export class SlotMatch {
+  readonly slotId = input.required<string>();
+  readonly match = input.required<MatchView>();
+
+  private readonly api = inject(ArtistApi);
+  private readonly sent = inject(SentOffers);
+  protected readonly sending = new Sending();
+  protected readonly isSent = computed(() => this.sent.has(this.slotId(), this.match().key));
+
+  protected offer(): void {
+    const slotId = this.slotId();
+    const { key, submissionIds, waitlistIds } = this.match();
+    this.sending.send(this.api.offerOpenSlot(slotId, submissionIds, waitlistIds), {
+      fallback: msg('Proposta non inviata. Controlla la connessione e riprova.'),
+      stored: ({ offered }) => {
+        if (offered) this.sent.add(slotId, key);
+      },
+      done: ({ offered }) => {
+        if (!offered)
+          this.sending.refuse(msg('Non ha lasciato un’email: non gli arriva niente. Contattalo tu.'));
+      },
+    });
+  }
+}

@@ -1,0 +1,154 @@
+import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import type { OpenSlotClaim } from '../../../../../contract/calendar.ts';
+import { switchMap } from 'rxjs';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { calendarConflictError } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { OVERLAP_TITLE, artistConflictClash } from '../../../domain/booking-clashes.ts';
+import { isPastSlot, slotInstant } from '../../../domain/calendar-slots.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { CalendarData } from '../calendar-data.ts';
+import { CalendarTime } from '../calendar-time.ts';
+import { OpenSheet } from '../open-sheet.ts';
+import { itemWhenLine } from './booking-view.ts';
+import { SlotMatch } from './slot-match.ts';
+import { type ClaimView, claimView, matchView } from './slot-view.ts';
+
+const WITHDRAW = 'withdraw';
+
+/** A free place that is published: who wants it, who else would fit, and the way to take it back. */
+@Component({
+  selector: 'vl-cal-slot-sheet',
+  imports: [
+    BadgeLabel,
+    Button,
+    Callout,
+    Card,
+    Failure,
+    LoadingRow,
+    SectionTitle,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    SlotMatch,
+    Tr,
+  ],
+  templateUrl: './slot-sheet.html',
+  styleUrls: ['./slot-cards.css', './slot-sheet.css'],
+})
+export class SlotSheet {
+  private readonly api = inject(ArtistApi);
+  private readonly time = inject(CalendarTime);
+  private readonly data = inject(CalendarData);
+  protected readonly sheets = inject(OpenSheet);
+
+  protected readonly slot = computed(() => this.sheets.of('posto')?.item ?? null);
+  protected readonly whenLine = computed(() => {
+    const slot = this.slot();
+    return slot && itemWhenLine(slot);
+  });
+  protected readonly isPast = computed(() => {
+    const slot = this.slot();
+    return slot !== null && isPastSlot(slot, this.time.today(), this.time.nowMin());
+  });
+
+  protected readonly claims = new Reading(
+    () => this.ask((id) => this.api.openSlotClaims(id)),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly matches = new Reading(
+    () => this.ask((id) => this.api.openSlotMatches(id)),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly claimViews = computed(() =>
+    this.claims.value()?.map((claim) => claimView(claim, Date.now(), this.time.zone())),
+  );
+  protected readonly matchViews = computed(() =>
+    this.matches.value()?.flatMap((match) => matchView(match) ?? []),
+  );
+
+  protected readonly writing = new Sending();
+  /** The claim that the next tap gives the place to, or that it takes the place back. */
+  protected readonly armed = linkedSignal<unknown, string | null>({
+    source: this.slot,
+    computation: () => null,
+  });
+  protected readonly withdrawKey = WITHDRAW;
+
+  constructor() {
+    effect(() => {
+      this.slot();
+      untracked(() => this.writing.reset());
+    });
+  }
+
+  private ask<T>(read: (id: string) => T): T | null {
+    const slot = this.slot();
+    return slot && read(slot.id);
+  }
+
+  /** The first tap only asks. */
+  private isSure(key: string): boolean {
+    const isArmed = this.armed() === key;
+    this.armed.set(isArmed ? null : key);
+    return isArmed;
+  }
+
+  protected giveTo({ source }: ClaimView): void {
+    const slot = this.slot();
+    if (!slot || this.isPast() || this.writing.busy() || !this.isSure(source.id)) return;
+    const zone = this.time.zone();
+    let isBooked = false;
+    const book = this.api.createBooking({
+      ...contactsOf(source),
+      startsAt: slotInstant(slot, zone),
+      durationMin: slot.durationMin,
+      status: 'CONFIRMED',
+    });
+    const fill = switchMap(() => {
+      isBooked = true;
+      return this.api.closeOpenSlot(slot.id, 'FILLED');
+    });
+    this.writing.send(book.pipe(fill), {
+      fallback: msg('Non siamo riusciti a prenotarlo. Controlla la connessione e riprova.'),
+      stored: () => this.data.reload(),
+      done: () => this.sheets.close(),
+      failed: (error) => {
+        if (isBooked) {
+          this.data.reload();
+          return () => translate('Prenotato, ma il posto è ancora pubblicato: ritiralo qui sotto.');
+        }
+        const conflict = calendarConflictError(error)?.conflict;
+        if (!conflict) return undefined;
+        const clash = artistConflictClash(conflict, slot, zone, this.data.bufferMin());
+        return () => clash.detail ?? translate(OVERLAP_TITLE);
+      },
+    });
+  }
+
+  protected withdraw(): void {
+    const slot = this.slot();
+    if (!slot || this.writing.busy() || !this.isSure(WITHDRAW)) return;
+    this.writing.send(this.api.deleteOpenSlot(slot.id), {
+      fallback: msg('Non siamo riusciti a ritirare il posto. Riprova.'),
+      stored: () => this.data.reload(),
+      done: () => this.sheets.close(),
+    });
+  }
+}
+
+const contactsOf = ({ name, email, phone }: OpenSlotClaim) => ({
+  clientName: name.trim(),
+  clientEmail: email?.trim() || null,
+  clientPhone: phone?.trim() || null,
+});

@@ -1,0 +1,85 @@
+/** Who asked for a free place, and who else would fit into it. */
+import type { OpenSlotClaim, OpenSlotMatch } from '../../../../../contract/calendar.ts';
+import { formatDayMonth } from '../../../domain/dates.ts';
+import type { Instant } from '../../../domain/day-keys.ts';
+import { daysBetweenInstants, formatDaysAgo } from '../../../domain/days-ago.ts';
+import { formatHours } from '../../../domain/measures.ts';
+import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
+import { formatTime } from '../../../domain/times.ts';
+import { translate } from '../../../domain/translate.ts';
+import { projectWhat } from '../gaps/gap-cards.ts';
+import { type ContactLink, contactLinks } from './booking-view.ts';
+
+export interface ClaimView {
+  readonly name: string;
+  readonly firstName: string;
+  readonly when: string;
+  readonly contact: string;
+  readonly links: readonly ContactLink[];
+  readonly note: string;
+  readonly source: OpenSlotClaim;
+}
+
+export function claimView(source: OpenSlotClaim, now: Instant, zone: string): ClaimView {
+  const { email, phone, createdAt } = source;
+  const name = source.name.trim();
+  const isRecent = daysBetweenInstants(createdAt, now, zone) <= 1;
+  return {
+    name,
+    firstName: firstWord(name) || name,
+    // "oggi, 14:05"
+    when: isRecent
+      ? `${formatDaysAgo(createdAt, now, zone)}, ${formatTime(createdAt, zone)}`
+      : formatDayMonth(createdAt, zone),
+    contact: joinParts(email?.trim(), phone?.trim()),
+    links: contactLinks(email, phone),
+    note: source.note?.trim() ?? '',
+    source,
+  };
+}
+
+export interface MatchView {
+  /** Names the request or the entry of the waiting list among those that were offered the place. */
+  readonly key: string;
+  readonly who: string;
+  readonly what: string;
+  /** Null for the waiting list. */
+  readonly fit: 'ALTA' | 'BUONA' | 'POSSIBILE' | null;
+  readonly cta: string;
+  readonly submissionIds: string[];
+  readonly waitlistIds: string[];
+}
+
+export function matchView(match: OpenSlotMatch): MatchView | null {
+  const { kind, submissionId, waitlistId, client, clientName, note, noticeHours } = match;
+  const id = kind === 'WAITLIST' ? waitlistId : submissionId;
+  if (!id) return null;
+  const who = formatShortName(client) || clientName.trim();
+  const minutes = match.neededMinutes ?? (match.neededHours ?? 0) * 60;
+  const length = minutes ? formatHours(minutes / 60) : '';
+  const isWaiting = kind === 'WAITLIST';
+  return {
+    key: `${isWaiting ? 'w' : 'r'}:${id}`,
+    who,
+    what: isWaiting
+      ? joinParts(note, length, noticeText(noticeHours))
+      : joinParts(projectWhat(match.zones, match.style), length),
+    fit: isWaiting ? null : fitWord(match.fit),
+    cta: translate('Proponi a {name}', {
+      name: firstWord(client?.firstName) || firstWord(clientName) || who,
+    }),
+    submissionIds: isWaiting ? [] : [id],
+    waitlistIds: isWaiting ? [id] : [],
+  };
+}
+
+function fitWord(score: number): MatchView['fit'] {
+  if (score >= 80) return 'ALTA';
+  return score >= 60 ? 'BUONA' : 'POSSIBILE';
+}
+
+/** How soon somebody on the waiting list could come. */
+function noticeText(hours: number | null): string {
+  if (!hours || hours < 0) return translate('anche all’ultimo momento');
+  return hours === 1 ? translate('preavviso di 1 ora') : translate('preavviso di {n} ore', { n: hours });
+}

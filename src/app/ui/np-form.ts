@@ -1,0 +1,102 @@
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  model,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { MAX_NAME_LENGTH } from '../../../contract/limits.ts';
+import { type BookingClash, OVERLAP_BODY, OVERLAP_TITLE } from '../domain/booking-clashes.ts';
+import { BOOKING_DRAFT_STATES, type BookingDraft } from '../domain/booking-draft.ts';
+import { type BookingFormOptions, pickedDay } from '../domain/booking-options.ts';
+import type { ClientLinkView } from '../domain/known-clients.ts';
+import { translate } from '../domain/translate.ts';
+import { Callout } from './callout.ts';
+import { Card } from './card.ts';
+import { Chip } from './chip.ts';
+import { ChipStrip } from './chip-strip.ts';
+import { OptionButton, Options } from './option.ts';
+import { SectionTitle } from './section-title.ts';
+import { TextInput } from './text-input.ts';
+import { Tr } from './tr.ts';
+
+/** More than so many lengths stand on one line that scrolls. */
+const FEW_LENGTHS = 6;
+
+/** What is written into a calendar by hand. All its rules come with its options and its clash. */
+@Component({
+  selector: 'vl-np-form',
+  imports: [Callout, Card, Chip, ChipStrip, OptionButton, Options, SectionTitle, TextInput, Tr],
+  templateUrl: './np-form.html',
+  styleUrl: './np-form.css',
+})
+export class NpForm {
+  readonly draft = model.required<BookingDraft>();
+  readonly options = input.required<BookingFormOptions>();
+  /** The known client whom the typed name leads to. */
+  readonly client = input<ClientLinkView | null>(null);
+  readonly clash = input<BookingClash | null>(null);
+  readonly namePlaceholder = input<string>();
+  /** A tap on the client's card books in their name. */
+  readonly linkable = input(false, { transform: booleanAttribute });
+
+  private readonly injector = inject(Injector);
+  private readonly dateField = viewChild<ElementRef<HTMLInputElement>>('dateField');
+  /** The platform opens no picker of its own: the date is typed. */
+  protected readonly pickerShown = signal(false);
+
+  protected readonly states = BOOKING_DRAFT_STATES;
+  protected readonly longestName = MAX_NAME_LENGTH;
+  protected readonly manyLengths = computed(() => this.options().durations.length > FEW_LENGTHS);
+  protected readonly nameLabel = computed(() => {
+    switch (this.draft().kind) {
+      case 'bloccato':
+        return translate('Motivo del blocco (facoltativo)');
+      case 'disponibile':
+        return translate('Nota per chi lo vede (facoltativa)');
+      default:
+        return this.namePlaceholder() ?? translate('Nome del cliente');
+    }
+  });
+  protected readonly clashTitle = computed(() => translate(this.clash()?.title ?? OVERLAP_TITLE));
+  protected readonly clashBody = computed(() => {
+    const { detail = null, body = OVERLAP_BODY } = this.clash() ?? {};
+    return [detail, translate(body)].filter(Boolean).join(' ');
+  });
+
+  protected patch(change: Partial<BookingDraft>): void {
+    this.draft.update((draft) => ({ ...draft, ...change }));
+  }
+
+  protected openPicker(): void {
+    const field = this.dateField()?.nativeElement;
+    try {
+      if (!field?.showPicker) throw new Error('no picker');
+      field.showPicker();
+    } catch {
+      this.pickerShown.set(true);
+      afterNextRender(() => field?.focus(), { injector: this.injector });
+    }
+  }
+
+  protected pickDay(field: HTMLInputElement): void {
+    const { picker } = this.options();
+    const day = picker ? pickedDay(field.value, picker) : null;
+    if (!day) {
+      field.value = this.draft().day;
+      return;
+    }
+    this.pickerShown.set(false);
+    this.patch({ day });
+  }
+
+  protected toggleClient({ linked, key }: ClientLinkView): void {
+    this.patch({ clientKey: linked ? null : key });
+  }
+}

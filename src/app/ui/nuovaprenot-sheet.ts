@@ -1,0 +1,130 @@
+import {
+  Component,
+  ElementRef,
+  afterRenderEffect,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  model,
+  output,
+} from '@angular/core';
+import {
+  type BookingClash,
+  type BusyInterval,
+  type CalendarNow,
+  bookingClash,
+  canBookDraft,
+} from '../domain/booking-clashes.ts';
+import type { BookingDraft } from '../domain/booking-draft.ts';
+import type { BookingFormOptions } from '../domain/booking-options.ts';
+import type { ClientLinkView } from '../domain/known-clients.ts';
+import { Button } from './button.ts';
+import { Callout } from './callout.ts';
+import { NpForm } from './np-form.ts';
+import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { Tr } from './tr.ts';
+import { uniqueId } from './unique-id.ts';
+
+/** Asks for a new entry of a calendar. Whoever opens it saves the draft. */
+@Component({
+  selector: 'vl-nuovaprenot-sheet',
+  imports: [Button, Callout, NpForm, Sheet, SheetContent, SheetTitle, Tr],
+  template: `
+    <vl-sheet [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        <vl-sheet-title>{{ 'Nuova prenotazione' | tr }}</vl-sheet-title>
+        @if (lead(); as text) {
+          <p class="vl-p-help">{{ text }}</p>
+        }
+        <vl-np-form
+          [(draft)]="draft"
+          [options]="options()"
+          [client]="client()"
+          [clash]="clash()"
+          [linkable]="linkable()"
+          [namePlaceholder]="namePlaceholder()"
+        />
+        @if (error(); as text) {
+          <vl-callout alert [heading]="errorTitle() ?? ('Prenotazione non salvata' | tr)">
+            {{ text | tr }}
+          </vl-callout>
+        }
+        <div class="book">
+          <button
+            type="button"
+            vl-button
+            block
+            [disabled]="!canBook() || saving()"
+            [attr.aria-busy]="saving() || null"
+            (click)="submit()"
+          >
+            {{ ctaLabel() ?? ('Prenota' | tr) }}
+          </button>
+        </div>
+      </ng-template>
+    </vl-sheet>
+  `,
+  styles: `
+    @layer vl-widget {
+      .vl-p-help {
+        margin-bottom: 12px;
+      }
+      vl-np-form {
+        --np-edge: 18px;
+      }
+      vl-callout {
+        margin-top: 18px;
+      }
+      /* In reach of the thumb, however long the sheet is. */
+      .book {
+        position: sticky;
+        bottom: calc(-1 * var(--vl-sheet-end));
+        z-index: var(--vl-level-still);
+        margin-top: 8px;
+        padding-block: 12px;
+        background: var(--vl-sheet);
+        box-shadow: 0 0 0 1px var(--vl-sheet);
+      }
+    }
+  `,
+})
+export class NuovaprenotSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly draft = model.required<BookingDraft>();
+  readonly options = input.required<BookingFormOptions>();
+  /** What is known to be taken. */
+  readonly busy = input<readonly BusyInterval[]>([]);
+  /** What the server found in the way. */
+  readonly conflict = input<BookingClash | null>(null);
+  readonly client = input<ClientLinkView | null>(null);
+  readonly linkable = input(false, { transform: booleanAttribute });
+  /** With it, times that have passed can't be booked. */
+  readonly now = input<CalendarNow | null>(null);
+  readonly lead = input<string | null>(null);
+  readonly namePlaceholder = input<string>();
+  readonly ctaLabel = input<string>();
+  readonly saving = input(false, { transform: booleanAttribute });
+  readonly error = input<string | null>(null);
+  readonly errorTitle = input<string>();
+  readonly book = output<BookingDraft>();
+  readonly closed = output();
+
+  protected readonly titleId = uniqueId('nuovaprenot-title');
+  protected readonly clash = computed(() =>
+    bookingClash(this.draft(), this.busy(), this.conflict(), this.now()),
+  );
+  protected readonly canBook = computed(() => canBookDraft(this.draft(), this.clash()));
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // It stands at the end of the form, where the button may cover it.
+    afterRenderEffect(() => {
+      if (this.open() && this.clash()) host.querySelector('.clash')?.scrollIntoView({ block: 'nearest' });
+    });
+  }
+
+  protected submit(): void {
+    if (this.canBook() && !this.saving()) this.book.emit(this.draft());
+  }
+}
