@@ -7,6 +7,7 @@ import type {
   UnclaimedArtist,
 } from '../../contract/directory.ts';
 import type { AvailabilityHint, Weekday } from '../../contract/shared.ts';
+import { instagramHandle, instagramProfileUrl, safeExternalUrl } from '../../src/app/domain/contact-links.ts';
 import { booksStatus } from '../artists/books.ts';
 import { pageAt } from '../artists/cards.ts';
 import { isDesignFree, takesFlash } from '../artists/designs.ts';
@@ -184,12 +185,8 @@ async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
 
 /** An Instagram page is named by its handle, a website by its address. */
 function socialsOf({ instagram, website }: ArtistRow): ClaimedArtist['socials'] {
-  const handle = instagram?.replace(/^@+/, '');
-  const site = website && (/^https?:\/\//i.test(website) ? website : `https://${website}`);
   return [
-    ...(handle
-      ? [{ url: `https://www.instagram.com/${encodeURIComponent(handle)}/`, label: `@${handle}` }]
-      : []),
-    ...(website && site && URL.canParse(site) ? [{ url: site, label: website }] : []),
-  ];
+    { url: instagramProfileUrl(instagram), label: instagramHandle(instagram) },
+    { url: safeExternalUrl(website), label: website ?? '' },
+  ].filter(({ url }) => url !== '');
 }

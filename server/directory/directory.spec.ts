@@ -199,7 +199,7 @@ describe('an artist’s page', () => {
       coverUrls: [expect.stringMatching(/^http.*\/api\/media\/a\.webp$/)],
       books: { status: 'OPEN', agendaFullUntil: null, guestOnly: false },
       portfolio: [{ imageUrl: '/img/1.webp' }, { imageUrl: '/img/2.webp' }],
-      socials: [{ label: '@irene.ink' }, { url: 'https://irene.example', label: 'irene.example' }],
+      socials: [{ label: '@irene.ink' }, { url: 'https://irene.example/', label: 'irene.example' }],
       flashAvailable: [{ title: 'Falena', requestable: true }],
       tour: [
         { kind: 'BASE', city: 'Milano', venue: 'Ago', weekdays: [1, 2, 3, 4, 5, 6, 7] },

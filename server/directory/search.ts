@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, like, or, sql, type SQL } from 'drizzle-orm';
+import { and, asc, eq, like, or, sql, type SQL } from 'drizzle-orm';
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../artists/books.ts';
@@ -158,9 +158,13 @@ async function readRows(
       .orderBy(asc(km), asc(artists.nextDate), asc(artists.slug))
       .limit(limit)
       .offset(offset);
-  // Around a city there nearly always are enough, and only they have to be put in order.
+  // Around a city there nearly always are enough, and of each place only the first ones can stand on these pages.
   const around = cities.filter((city) => city.km <= NEARBY_KM).map(({ city }) => city.slug);
-  const nearby = around.length ? await read(and(which, inArray(artists.citySlug, around))) : [];
+  const firstOfEach = sql`${artists.id} IN (
+    SELECT found.id FROM unnest(${sql.param(around)}::text[]) AS home(slug), LATERAL (
+      SELECT ${artists.id} FROM ${artists} WHERE ${and(which, sql`${artists.citySlug} = home.slug`)}
+      ORDER BY ${artists.nextDate}, ${artists.slug} LIMIT ${offset + limit}) AS found)`;
+  const nearby = around.length ? await read(firstOfEach) : [];
   return nearby.length === limit ? nearby : read(which);
 }
 

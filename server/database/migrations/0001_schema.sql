@@ -130,7 +130,9 @@ CREATE TABLE artists (
   created_at timestamptz(3) NOT NULL DEFAULT now()
 );
 CREATE INDEX artists_next_date ON artists (next_date, slug) WHERE published;
-CREATE INDEX artists_city ON artists (city_slug) WHERE published;
+CREATE INDEX artists_city ON artists (city_slug, next_date, slug) WHERE published;
+-- So that counting those with open books reads indexes alone.
+CREATE INDEX artists_published ON artists (id) WHERE published;
 CREATE INDEX artists_styles ON artists USING gin (style_slugs) WHERE published;
 CREATE INDEX artists_search ON artists USING gin (search_text gin_trgm_ops) WHERE published;
 

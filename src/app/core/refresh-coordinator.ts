@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { Subject } from 'rxjs';
 
 /** Shorter than this, a refresh looks like a flicker. */
 export const REFRESH_MIN_MS = 450;
@@ -10,6 +11,9 @@ export const REFRESH_CAP_MS = 10_000;
 export class RefreshCoordinator {
   private fallback: (() => Promise<void>) | null = null;
   private running: Promise<void> | null = null;
+
+  /** For whoever keeps answers that the page would else take for new. */
+  readonly begun = new Subject<void>();
 
   /** The answer takes the function back, unless another one has replaced it. */
   setFallback(refresh: () => Promise<void>): () => void {
@@ -25,6 +29,7 @@ export class RefreshCoordinator {
   }
 
   private async refresh(): Promise<void> {
+    this.begun.next();
     const shortest = new Promise((resolve) => setTimeout(resolve, REFRESH_MIN_MS));
     await settledWithin(REFRESH_CAP_MS, async () => this.fallback?.());
     await shortest;

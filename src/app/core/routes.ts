@@ -18,6 +18,8 @@ import {
   studioRouteData,
 } from './route-data.ts';
 
+const directory = () => import('../pages/directory/directory.ts').then((m) => m.DirectoryPage);
+
 /** Stands in for pages that are still being made. */
 const comingSoon = () => import('../pages/coming-soon.ts').then((m) => m.ComingSoonPage);
 
@@ -48,25 +50,37 @@ const PUBLIC_ROUTES: Routes = [
   },
   {
     path: 'artisti',
-    loadComponent: comingSoon,
+    loadComponent: directory,
     data: publicRouteData('artisti', 'Directory', { header: false }),
   },
-  { path: 'artisti/:slug', loadComponent: comingSoon, data: publicRouteData('artista', 'Pagina tatuatore') },
+  {
+    path: 'artisti/:slug',
+    loadComponent: () => import('../pages/public-artist/artist.ts').then((m) => m.ArtistPage),
+    data: publicRouteData('artista', 'Pagina tatuatore'),
+  },
   {
     path: 'stile/:slug',
-    loadComponent: comingSoon,
+    loadComponent: directory,
     data: publicRouteData('artisti', 'Directory', { header: false, facet: 'style' }),
   },
   {
     path: 'citta/:slug',
-    loadComponent: comingSoon,
+    loadComponent: directory,
     data: publicRouteData('artisti', 'Directory', { header: false, facet: 'city' }),
   },
-  { path: 'studi/:slug', loadComponent: comingSoon, data: publicRouteData('studio-pub', 'Pagina studio') },
+  {
+    path: 'studi/:slug',
+    loadComponent: () => import('../pages/public-studio/studio.ts').then((m) => m.StudioPublicPage),
+    data: publicRouteData('studio-pub', 'Pagina studio'),
+  },
   {
     path: 'studi/:slug/richiesta',
-    loadComponent: comingSoon,
-    data: publicRouteData('intake', 'Intake studio', { back: '/studi/:slug', narrow: true }),
+    loadComponent: () => import('../pages/public-studio/intake.ts').then((m) => m.IntakePage),
+    data: publicRouteData('intake', 'Intake studio', {
+      back: '/studi/:slug',
+      narrow: true,
+      leadsTo: ['brief'],
+    }),
   },
   {
     path: 'accedi',

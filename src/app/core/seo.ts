@@ -18,7 +18,7 @@ export interface SeoMeta {
 
 export const DEFAULT_SEO_IMAGE = `${WEB_ORIGIN}/brand/vellora-logo.jpg`;
 
-const SCHEMA = 'https://schema.org';
+export const SCHEMA = 'https://schema.org';
 
 /** What search engines and shared links read of a public page. The last page that applies its own wins. */
 @Injectable({ providedIn: 'root' })

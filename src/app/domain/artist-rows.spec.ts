@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { DirectoryArtist } from '../../../contract/directory.ts';
-import { artistRowFromDirectory, lineupRowFromSlots, personRowFromMember } from './artist-rows.ts';
+import { artistRowFromDirectory, lineupRowFromSlots } from './artist-rows.ts';
 
 const ARTIST: DirectoryArtist = {
   slug: 'selva-nera',
@@ -42,13 +42,6 @@ describe('the row of an artist', () => {
       nextTone: 'dim',
     });
     expect(artistRowFromDirectory({ ...ARTIST, claimed: false, where: null }).where).toBe('Milano');
-  });
-});
-
-it('a member without a page or an id is told apart by the name', () => {
-  expect(personRowFromMember({ name: 'Ada', avatarUrl: '/a.webp' })).toMatchObject({
-    key: 'Ada',
-    photoUrl: '/a.webp',
   });
 });
 

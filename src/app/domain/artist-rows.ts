@@ -5,7 +5,6 @@ import { freeSlotsText } from './badges.ts';
 import { booksSentence, type BooksState } from './books.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
 import { joinNames, joinParts } from './short-texts.ts';
-import { styleLabel } from './stored-names.ts';
 import { translate } from './translate.ts';
 
 /** An artist in the directory. */
@@ -70,28 +69,6 @@ export function artistRowFromDirectory(artist: DirectoryArtist, zone = DEFAULT_T
         next: translate('Profilo esterno ↗'),
         nextTone: 'dim',
       };
-}
-
-export interface MemberWithStyles {
-  readonly artistSlug?: string | null;
-  readonly memberId?: string | null;
-  readonly name: string;
-  readonly photoUrl?: string | null;
-  readonly avatarUrl?: string | null;
-  readonly styles?: readonly (string | { readonly name: string; readonly slug?: string | null })[] | null;
-  readonly booksStatus?: BooksStatus | null;
-}
-
-export function personRowFromMember(member: MemberWithStyles): PersonRow {
-  return {
-    key: member.artistSlug || member.memberId || member.name,
-    name: member.name,
-    photoUrl: member.photoUrl || member.avatarUrl || null,
-    styles: joinNames(member.styles),
-    sub: joinNames(member.styles?.map(styleLabel)),
-    claimed: true,
-    books: member.booksStatus ?? null,
-  };
 }
 
 export interface ArtistWithBooks {

@@ -16,3 +16,8 @@ export function styleDisplayName({ slug, name }: StyleName): string {
 export function styleInlineName(style: StyleName): string {
   return isItalianLocale() ? style.name.toLocaleLowerCase('it') : styleDisplayName(style);
 }
+
+/** A record's styles with their names in the shown language. */
+export function localizeStyles<T extends StyleName>(styles: readonly T[] | null | undefined): T[] {
+  return (styles ?? []).map((style) => ({ ...style, name: styleDisplayName(style) }));
+}

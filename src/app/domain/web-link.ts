@@ -12,3 +12,9 @@ export function parseUrl(text: string, base?: string): URL | null {
     return null;
   }
 }
+
+/** An address as other sites need it. One that is neither whole nor a path of ours is none. */
+export function absoluteUrl(address: string | null | undefined, origin: string): string | undefined {
+  if (/^https?:\/\//i.test(address ?? '')) return address ?? undefined;
+  return address?.startsWith('/') ? origin + address : undefined;
+}

@@ -1,13 +1,13 @@
 import { Component, computed, effect, inject, input, output, signal, untracked } from '@angular/core';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { Sending } from '../../../core/sending.ts';
+import { ALERT_FAILED_TEXT, NotifyAlerts, type NotifyTarget } from '../../../core/notify-alerts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Field } from '../../../ui/field.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { isEmailLike } from '../brief-contact.ts';
-import { ALERT_FAILED_TEXT, NotifyAlerts, type NotifyTarget } from './notify-alerts.ts';
 
 /** Asks a visitor without an account where to write when an artist's books open. */
 @Component({

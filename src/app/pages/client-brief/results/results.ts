@@ -168,7 +168,3 @@ export function sendButtonLabel(count: number): string {
     ? translate('Invia a {n} artista', { n: 1 })
     : translate('Invia a {n} artisti', { n: count });
 }
-
-export function notifyUndoLabel(artist: string): string {
-  return translate('Ti avviso quando {artist} apre i books', { artist });
-}

@@ -8,6 +8,7 @@ import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
+import { NotifyAlerts } from '../../../core/notify-alerts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
@@ -25,7 +26,6 @@ import { BriefStore } from '../brief-store.ts';
 import { HomeCity } from '../home-city.ts';
 import { BooksNotifySheet } from './books-notify-sheet.ts';
 import { InvioSheet } from './invio-sheet.ts';
-import { NotifyAlerts } from './notify-alerts.ts';
 import { PercheSheet } from './perche-sheet.ts';
 import { ResultCard } from './result-card.ts';
 import {

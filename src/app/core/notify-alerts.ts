@@ -1,16 +1,15 @@
 import { ErrorHandler, Injectable, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { wordedFailure } from '../../../core/http.ts';
-import { PushService } from '../../../core/native/push.ts';
-import { Sending } from '../../../core/sending.ts';
-import { AuthService } from '../../../core/session/auth.ts';
-import { msg } from '../../../domain/translate.ts';
-import { ShortOffer } from '../../../ui/short-offer.ts';
-import { notifyUndoLabel } from './results.ts';
+import { msg, translate } from '../domain/translate.ts';
+import { ShortOffer } from '../ui/short-offer.ts';
+import { DiscoverApi } from './api/discover-api.ts';
+import { wordedFailure } from './http.ts';
+import { PushService } from './native/push.ts';
+import { Sending } from './sending.ts';
+import { AuthService } from './session/auth.ts';
 
 export interface NotifyTarget {
-  /** The artist's. */
+  /** The artist's, or the slug of the artist's page. */
   readonly id: string;
   readonly name: string;
 }
@@ -64,10 +63,10 @@ export class NotifyAlerts {
       done: ({ id, createdAt }) => {
         this.mark(artist.id);
         this.undoable.show({
-          label: notifyUndoLabel(artist.name),
+          label: translate('Ti avviso quando {artist} apre i books', { artist: artist.name }),
           alertId: id,
           artistId: artist.id,
-          existed: Date.now() - Date.parse(createdAt) > ALERT_EXISTED_MS,
+          existed: !(Date.now() - Date.parse(createdAt) <= ALERT_EXISTED_MS),
         });
         void this.push.enable();
       },
@@ -83,6 +82,14 @@ export class NotifyAlerts {
     if (isAlerted) alerted.add(artistId);
     else alerted.delete(artistId);
     this.alerted.set(alerted);
+  }
+
+  /** The page turns to somebody else. */
+  leave(): void {
+    this.setting.reset();
+    this.asking.set(null);
+    this.error.set(null);
+    this.undoable.take();
   }
 
   undo(taken = this.undoable.take()): void {

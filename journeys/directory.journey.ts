@@ -1,0 +1,100 @@
+import { inArray } from 'drizzle-orm';
+import { artists, unclaimedProfiles } from '../server/database/schema/artists.ts';
+import { newArtist } from '../server/testing/exchange.ts';
+import { expect, expectNoBarriers, test } from './journey.ts';
+
+const LATE = 24;
+const IN_MILANO = 3;
+
+/** The names of all artists that the page shows. */
+const NAMES = 'vl-artist-row .name';
+
+test.beforeAll(async ({ server: { db } }) => {
+  // Those of other journeys would be counted too.
+  await db.update(artists).set({ published: false });
+  await db.update(unclaimedProfiles).set({ hiddenAt: new Date().toISOString() });
+  const ids: string[] = [];
+  for (let n = 0; n < LATE + IN_MILANO; n++) {
+    const { id } = await newArtist(db, { booksOpen: n < IN_MILANO });
+    ids.push(id);
+  }
+  const home = { city: 'Milano', citySlug: 'milano' };
+  await db
+    .update(artists)
+    .set(home)
+    .where(inArray(artists.id, ids.slice(0, IN_MILANO)));
+});
+
+test('the directory answers search engines with what they need', async ({ request }) => {
+  const get = async (path: string) => {
+    const answer = await request.get(path, { maxRedirects: 0 });
+    return { status: answer.status(), location: answer.headers()['location'], html: await answer.text() };
+  };
+  expect(await get('/stile/japanese')).toMatchObject({ status: 301, location: '/stile/giapponese' });
+  const unknown = await get('/stile/non-esiste');
+  expect(unknown.status).toBe(404);
+  expect(unknown.html).toContain('content="noindex, nofollow"');
+  expect(unknown.html).toContain('Nessuno stile con questo nome.');
+  const milano = await get('/citta/milano');
+  expect(milano.status).toBe(200);
+  expect(milano.html).toContain('<title>Tatuatori a Milano · books aperti e prossime date | Vellora</title>');
+  expect(milano.html.match(/<vl-artist-row/g)).toHaveLength(IN_MILANO);
+});
+
+test('the filters live in the address, and the list ends with the last artist', async ({ page }) => {
+  const address = () => new URL(page.url()).pathname + decodeURIComponent(new URL(page.url()).search);
+  const filter = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
+  const asked: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().includes('/api/artists')) asked.push(request.url());
+  });
+  await page.goto('/artisti?da=/funzioni');
+  await page.waitForLoadState('networkidle');
+  expect(asked).toEqual([]);
+  const entries = await page.evaluate(() => history.length);
+
+  await test.step('a filter changes the address and adds nothing to the history', async () => {
+    await filter('Books aperti');
+    await expect(page.locator(NAMES)).toHaveCount(IN_MILANO);
+    expect(address()).toBe('/artisti?da=/funzioni&disponibilita=books-aperti');
+    await page.getByRole('button', { name: /^Milano/ }).click();
+    expect(address()).toBe('/citta/milano?da=/funzioni&disponibilita=books-aperti');
+    await page.getByRole('button', { name: /^Milano/ }).click();
+    expect(address()).toBe('/artisti?da=/funzioni&disponibilita=books-aperti');
+    expect(await page.evaluate(() => history.length)).toBe(entries);
+    await expectNoBarriers(page);
+  });
+
+  await test.step('everybody comes once, down to the end of the list', async () => {
+    await filter('Tutti');
+    const end = page.getByText(`${LATE + IN_MILANO} tatuatori · fine della lista`);
+    await expect(async () => {
+      await page.locator('vl-artist-row').last().scrollIntoViewIfNeeded();
+      await expect(end).toBeVisible({ timeout: 500 });
+    }).toPass();
+    const links = await page
+      .locator('vl-artist-row a')
+      .evaluateAll((rows) => rows.map((row) => row.getAttribute('href')));
+    expect(new Set(links).size).toBe(LATE + IN_MILANO);
+  });
+
+  await test.step('the filters that have scrolled away stay at hand', async () => {
+    const bar = page.getByRole('toolbar', { name: 'Filtri' });
+    await bar.getByRole('button', { name: 'Disponibilità' }).click();
+    await expectNoBarriers(page);
+    await page
+      .getByRole('group', { name: 'Disponibilità' })
+      .getByRole('button', { name: 'Books aperti' })
+      .last()
+      .click();
+    await expect(page.locator(NAMES)).toHaveCount(IN_MILANO);
+  });
+
+  await test.step('and are still set after a look at an artist', async () => {
+    await page.locator('vl-artist-row a').first().click();
+    await expect(page.getByRole('heading', { level: 1, name: 'Nina Ferri' })).toBeVisible();
+    await page.goBack();
+    await expect(page.locator(NAMES)).toHaveCount(IN_MILANO);
+    expect(address()).toBe('/artisti?da=/funzioni&disponibilita=books-aperti');
+  });
+});

@@ -1,0 +1,158 @@
+import { eq } from 'drizzle-orm';
+import { fireAlerts } from '../server/alerts/firing.ts';
+import { alertRules } from '../server/database/schema/alerts.ts';
+import {
+  artists,
+  artistSettings,
+  pageSlugs,
+  portfolioItems,
+  profileClaims,
+  unclaimedProfiles,
+  waitlistEntries,
+} from '../server/database/schema/artists.ts';
+import { studioHours, studioMembers, studios } from '../server/database/schema/studios.ts';
+import { newArtist } from '../server/testing/exchange.ts';
+import { expect, expectNoBarriers, projectsOf, test } from './journey.ts';
+import { register, tap } from './steps.ts';
+
+const SET_ALERT = 'Avvisami quando apre i books';
+const ALERT_IS_SET = 'Avviso attivo · gestiscilo in Avvisi';
+
+test('a client waits for an artist’s books, and hears when they open', async ({ page, server: { db } }) => {
+  const artist = await newArtist(db, { booksOpen: false, booksClosedAt: new Date().toISOString() });
+  await register(page.request, { name: 'Marta Rossi', email: 'marta.books@example.org' });
+  const rules = () => db.$count(alertRules, eq(alertRules.artistId, artist.id));
+
+  await page.goto(`/artisti/${artist.slug}`);
+  await tap(page, SET_ALERT);
+  await expect(page.getByRole('link', { name: ALERT_IS_SET })).toBeVisible();
+  await expect(page.getByText('Ti avviso quando Nina Ferri apre i books')).toBeVisible();
+  await expectNoBarriers(page);
+  await tap(page, 'Annulla');
+  await expect.poll(rules).toBe(0);
+
+  await tap(page, SET_ALERT);
+  await expect(page.getByRole('link', { name: ALERT_IS_SET })).toBeVisible();
+  await page.reload();
+  await expect(page.getByRole('link', { name: ALERT_IS_SET })).toBeVisible();
+  expect(await rules()).toBe(1);
+
+  await db.update(artistSettings).set({ booksOpen: true }).where(eq(artistSettings.artistId, artist.id));
+  await fireAlerts(db);
+  const events = await (await page.request.get('/api/me/alert-events')).json();
+  expect(events.items).toMatchObject([{ kind: 'BOOKS_OPENED' }]);
+});
+
+test('a guest leaves a name on a waiting list', async ({ page, server: { db } }) => {
+  const artist = await newArtist(db);
+  const photo = { artistId: artist.id, imageUrl: '/img/kitsune.webp', alt: 'Volpe' };
+  await db.insert(portfolioItems).values([
+    { ...photo, position: 0 },
+    { ...photo, position: 1, healed: true, alt: 'Volpe guarita' },
+  ]);
+  await page.goto(`/artisti/${artist.slug}`);
+  // This part of the page has no script before it is touched.
+  await page.getByRole('radio', { name: 'Guarito' }).click();
+  await expect(page.getByRole('img', { name: 'Volpe guarita' })).toBeVisible();
+
+  await tap(page, "Lista d'attesa");
+  await tap(page, 'Mettimi in lista');
+  await expect(page.getByRole('alert')).toHaveText('Scrivi il tuo nome. Serve un indirizzo email valido.');
+  await expectNoBarriers(page);
+  await page.getByPlaceholder('Nome').fill('Paolo');
+  await page.getByPlaceholder('Email').fill('paolo@example.org');
+  await page.getByPlaceholder('Mi servono N ore').fill('3');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('status').filter({ hasText: 'Sei in lista.' })).toContainText(
+    'paolo@example.org',
+  );
+  const list = await db.select().from(waitlistEntries).where(eq(waitlistEntries.artistId, artist.id));
+  expect(list).toMatchObject([{ name: 'Paolo', neededHours: 3, noticeHours: null }]);
+});
+
+test('an artist claims the page that was made for them', async ({ page, server: { db } }) => {
+  const slug = 'ada-remoldini';
+  await db.insert(pageSlugs).values({ slug });
+  const profile = { slug, displayName: 'Ada Remoldini', whereText: 'Lecce', searchText: 'ada' };
+  await db.insert(unclaimedProfiles).values({ ...profile, instagram: 'ada.ink' });
+  await page.goto(`/artisti/${slug}`);
+  await expect(page.getByRole('link', { name: '@ada.ink ↗' })).toHaveAttribute('rel', 'noopener noreferrer');
+  await expectNoBarriers(page);
+  await tap(page, 'Sei tu? Rivendica il profilo');
+  await page.getByPlaceholder('Il tuo Instagram').fill('@ada.ink');
+  await page.getByPlaceholder('Email').fill('ada@example.org');
+  await tap(page, 'Chiedi la verifica');
+  await expect(page.getByText('Ti scriviamo su Instagram a @ada.ink per la verifica.')).toBeVisible();
+  const claims = await db.select().from(profileClaims).where(eq(profileClaims.unclaimedSlug, slug));
+  expect(claims).toMatchObject([{ instagram: 'ada.ink', status: 'PENDING' }]);
+});
+
+test('a studio’s page leads to one of its artists, or to the studio', async ({ page, server }) => {
+  const { db } = server;
+  const [{ id: studioId }] = await db
+    .insert(studios)
+    .values({ slug: 'ago', name: 'Ago', city: 'Milano', published: true })
+    .returning();
+  for (const displayName of ['Olga Nori', 'Ugo Rivi']) {
+    const { id, userId } = await newArtist(db);
+    await db.update(artists).set({ displayName }).where(eq(artists.id, id));
+    const member = { studioId, userId, name: displayName, email: `${id}@example.org` };
+    await db
+      .insert(studioMembers)
+      .values({ ...member, role: 'ARTIST', status: 'ACTIVE', joinedAt: new Date(0).toISOString() });
+  }
+  await db
+    .insert(studioHours)
+    .values([2, 3, 4].map((weekday) => ({ studioId, weekday, startMin: 600, endMin: 1200 })));
+
+  await page.goto('/studi/ago');
+  const days = page.getByRole('region', { name: 'Orari di apertura' }).getByRole('listitem');
+  await expect(days).toHaveCount(7);
+  await expect(days.filter({ hasText: 'OGGI' })).toHaveAttribute('aria-current', 'date');
+  await expectNoBarriers(page);
+
+  await test.step('the choice of an artist survives a reload and a step back', async () => {
+    await page.getByRole('link', { name: 'Invia richiesta allo studio' }).click();
+    const question = page.getByRole('heading', { name: 'Hai già un artista in mente?' });
+    const choice = page.getByRole('heading', { name: 'Chi ti interessa?' });
+    await page.getByRole('button', { name: 'Sì, scelgo un artista' }).click();
+    await expect(choice).toBeVisible();
+    await page.reload();
+    await expect(choice).toBeVisible();
+    await expect(question).toHaveCount(0);
+    await expectNoBarriers(page);
+    await page.getByRole('button', { name: 'Indietro' }).click();
+    await expect(question).toBeVisible();
+  });
+
+  await test.step('the studio gets a project of its own', async () => {
+    await page.getByRole('button', { name: 'No, consigliatemi voi' }).click();
+    await expect(page).toHaveURL(/\/app\/progetti\/brief\?studio=ago&da=/);
+    await tap(page, 'Braccio sinistro');
+    await tap(page, 'Avambraccio sx');
+    await expect.poll(async () => (await projectsOf(page, server)).length).toBe(1);
+    expect(await projectsOf(page, server)).toMatchObject([{ status: 'DRAFT', targetStudioId: studioId }]);
+  });
+
+  await test.step('a studio that takes no requests says so', async () => {
+    const closed = { allowDirectArtistRequests: false, acceptsStudioRequests: false };
+    await db.update(studios).set(closed).where(eq(studios.id, studioId));
+    await page.goto('/studi/ago?x');
+    await expect(page.getByText('Lo studio in questo momento non prende richieste da qui.')).toBeVisible();
+  });
+});
+
+test('what is not there says so to search engines too', async ({ page }) => {
+  for (const [path, text] of [
+    ['/artisti/nessuno', "Questa pagina non c'è"],
+    ['/studi/nessuno', "Questo studio non c'è"],
+    ['/studi/nessuno/richiesta', "Questo studio non c'è"],
+  ]) {
+    const answer = await page.goto(path);
+    expect(answer?.status()).toBe(404);
+    await expect(page.getByText(text)).toBeVisible();
+    await expect(page.locator('meta[name=robots]')).toHaveAttribute('content', 'noindex, nofollow');
+  }
+  await page.getByRole('button', { name: 'Indietro' }).click();
+  await expect(page).toHaveURL(/\/artisti$/);
+});

@@ -1,0 +1,30 @@
+import { Directive, booleanAttribute, inject, input } from '@angular/core';
+import { PlatformService } from '../platform.ts';
+import { attempt, NATIVE_PLUGINS } from './plugins.ts';
+
+/** A link that leaves Vellora: for a new tab of the browser, or for the phone's own one above the app. */
+@Directive({
+  selector: 'a[vlOutside]',
+  host: {
+    '[attr.target]': "outside() ? '_blank' : null",
+    '[attr.rel]': "outside() ? 'noopener noreferrer' : null",
+    '(click)': 'follow($event)',
+  },
+})
+export class OutsideLink {
+  /** False for links that the device itself takes up, such as an address to write to. */
+  readonly outside = input(true, { alias: 'vlOutside', transform: booleanAttribute });
+
+  private readonly isNative = inject(PlatformService).isNative;
+  private readonly plugins = inject(NATIVE_PLUGINS);
+
+  protected follow(event: Event): void {
+    if (!this.outside() || !this.isNative()) return;
+    event.preventDefault();
+    const { href } = event.currentTarget as HTMLAnchorElement;
+    void attempt(async () => {
+      const { Browser } = await this.plugins.browser();
+      await Browser.open({ url: href });
+    });
+  }
+}

@@ -1,0 +1,34 @@
+import { describe, expect, it } from 'vitest';
+import { displayUrl, instagramHandle, instagramProfileUrl, safeExternalUrl } from './contact-links.ts';
+
+it.each([
+  [' @@nina.ink ', '@nina.ink', 'https://www.instagram.com/nina.ink/'],
+  ['a/b?c', '@a/b?c', 'https://www.instagram.com/a%2Fb%3Fc/'],
+  ['@ ', '', ''],
+  [null, '', ''],
+])('%j is the Instagram page of %j', (typed, handle, address) => {
+  expect([instagramHandle(typed), instagramProfileUrl(typed)]).toEqual([handle, address]);
+});
+
+describe('a website', () => {
+  it.each([
+    ['www.studio.it', 'https://www.studio.it/', 'studio.it'],
+    [' studio.it/chi-siamo/?a=1 ', 'https://studio.it/chi-siamo/?a=1', 'studio.it/chi-siamo'],
+    ['studio.it:8080', 'https://studio.it:8080/', 'studio.it:8080'],
+    ['HTTP://Studio.it', 'http://studio.it/', 'studio.it'],
+    ['caffè.it', 'https://xn--caff-8oa.it/', 'xn--caff-8oa.it'],
+  ])('%j leads to %s and reads %s', (typed, address, shown) => {
+    expect([safeExternalUrl(typed), displayUrl(address)]).toEqual([address, shown]);
+  });
+
+  it.each([
+    'studio',
+    'http://studio',
+    'il mio sito.it',
+    'javascript:alert(1)//a.it',
+    'ftp://studio.it',
+    'studio.it:abc',
+    '',
+    null,
+  ])('%j leads nowhere', (typed) => expect(safeExternalUrl(typed)).toBe(''));
+});

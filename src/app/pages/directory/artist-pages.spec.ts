@@ -1,0 +1,88 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { Subject } from 'rxjs';
+import { expect, it } from 'vitest';
+import type { DirectoryArtist, DirectoryResult } from '../../../../contract/directory.ts';
+import { ScrollService } from '../../core/scroll.ts';
+import { ArtistPages } from './artist-pages.ts';
+
+/** Every request, with the page that was asked for. */
+let asked: { page: number; answer: Subject<DirectoryResult> }[];
+
+@Component({ template: '' })
+class ListPage {
+  readonly list = new ArtistPages((page) => {
+    const answer = new Subject<DirectoryResult>();
+    asked.push({ page, answer });
+    return answer;
+  });
+}
+
+const result = (page: number, slugs: string, hasMore: boolean) =>
+  ({
+    items: [...slugs].map((slug) => ({ slug }) as DirectoryArtist),
+    page,
+    hasMore,
+    total: 9,
+    claimedCount: page,
+    unclaimedCount: 0,
+  }) satisfies DirectoryResult;
+
+function open() {
+  asked = [];
+  TestBed.configureTestingModule({ providers: [provideRouter([])] });
+  const container = document.createElement('main');
+  TestBed.inject(ScrollService).attach(container);
+  const fixture = TestBed.createComponent(ListPage);
+  const { list } = fixture.componentInstance;
+  const answer = async (page: DirectoryResult) => {
+    asked.at(-1)?.answer.next(page);
+    await fixture.whenStable();
+  };
+  const scroll = () => container.dispatchEvent(new Event('scroll'));
+  return {
+    list,
+    answer,
+    scroll,
+    slugs: () =>
+      list
+        .rows()
+        .map(({ slug }) => slug)
+        .join(''),
+  };
+}
+
+it('goes on until the window is full, and shows nobody twice', async () => {
+  const { list, answer, slugs } = open();
+  list.load();
+  await answer(result(1, 'abc', true));
+  await answer(result(2, 'cde', true));
+  await answer(result(3, 'f', false));
+  expect([slugs(), asked.map(({ page }) => page)]).toEqual(['abcdef', [1, 2, 3]]);
+  // The counts above the list stay those of its first page.
+  expect([list.result()?.claimedCount, list.isComplete()]).toEqual([1, true]);
+});
+
+it('waits for the visitor after a page that failed', async () => {
+  const { list, answer, scroll, slugs } = open();
+  list.load();
+  await answer(result(1, 'ab', true));
+  asked.at(-1)?.answer.error(new Error('offline'));
+  scroll();
+  expect([asked.length, list.more(), slugs()]).toEqual([2, 'error', 'ab']);
+  list.loadMore();
+  await answer(result(2, 'c', false));
+  expect([asked.at(-1)?.page, slugs()]).toEqual([2, 'abc']);
+});
+
+it('drops the next page of a list that is no longer wanted', async () => {
+  const { list, answer, slugs } = open();
+  list.load();
+  await answer(result(1, 'ab', true));
+  const late = asked[1].answer;
+  list.load();
+  late.next(result(2, 'x', false));
+  await answer(result(1, 'c', false));
+  expect([slugs(), late.observed]).toEqual(['c', false]);
+});

@@ -1,0 +1,118 @@
+import { Location } from '@angular/common';
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter } from '@angular/router';
+import { RouterTestingHarness } from '@angular/router/testing';
+import { beforeEach, expect, it } from 'vitest';
+import type { DirectoryArtist, DirectoryResult } from '../../../../contract/directory.ts';
+import { FakeServer } from '../../core/fake-server.ts';
+import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
+import { DirectoryFilterStore } from './filter-store.ts';
+import { DirectoryPage } from './directory.ts';
+
+const artist = (slug: string): DirectoryArtist => ({
+  slug,
+  displayName: slug,
+  photoUrl: null,
+  styles: [],
+  city: 'Milano',
+  studioName: null,
+  where: null,
+  claimed: true,
+  booksStatus: 'OPEN',
+  next: null,
+});
+const pageOf = (...slugs: string[]): DirectoryResult => ({
+  items: slugs.map(artist),
+  page: 1,
+  hasMore: false,
+  total: slugs.length,
+  claimedCount: slugs.length,
+  unclaimedCount: 0,
+});
+
+let server: FakeServer;
+beforeEach(() => {
+  localStorage.clear();
+  const cities = [{ city: 'Milano', slug: 'milano', count: 2, km: null }];
+  server = new FakeServer()
+    .on('GET /artists', pageOf('nina', 'ada'))
+    .on('GET /artists/cities', { items: cities });
+});
+
+async function open(url: string) {
+  const routes = ['artisti', 'stile/:slug', 'citta/:slug'].map((path) => ({
+    path,
+    component: DirectoryPage,
+  }));
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter(routes)],
+  });
+  const harness = await RouterTestingHarness.create(url);
+  const settle = () => harness.fixture.whenStable();
+  await settle();
+  const element = harness.routeNativeElement?.parentElement as HTMLElement;
+  return {
+    address: () => TestBed.inject(Location).path(),
+    text: () => element.textContent,
+    lists: () => server.calls.filter((call) => call === 'GET /artists').length,
+    settle,
+    async tap(name: string) {
+      const button = [...element.querySelectorAll('button')].find((each) =>
+        each.textContent.trim().startsWith(name),
+      );
+      button?.click();
+      await settle();
+    },
+  };
+}
+
+it('writes its filters into the address and keeps what others put there', async () => {
+  const page = await open('/artisti?da=%2Ffunzioni');
+  await page.tap('Books aperti');
+  expect(page.address()).toBe('/artisti?da=%2Ffunzioni&disponibilita=books-aperti');
+  await page.tap('Milano');
+  expect(page.address()).toBe('/citta/milano?da=%2Ffunzioni&disponibilita=books-aperti');
+  await page.tap('Milano');
+  expect(page.address()).toBe('/artisti?da=%2Ffunzioni&disponibilita=books-aperti');
+  expect(page.lists()).toBe(3);
+});
+
+it('follows a link to the address by which it was entered', async () => {
+  const page = await open('/artisti');
+  await page.tap('Milano');
+  await TestBed.inject(Router).navigateByUrl('/artisti');
+  await page.settle();
+  expect(page.address()).toBe('/artisti');
+  expect(TestBed.inject(DirectoryFilterStore).filters().city).toBeNull();
+});
+
+it('moves from an old name of a style to today’s', async () => {
+  const page = await open('/stile/japanese?da=%2F');
+  await page.settle();
+  expect(page.address()).toBe('/stile/giapponese');
+});
+
+it('asks nobody about a style that there never was, and leads on', async () => {
+  const page = await open('/stile/cubismo');
+  expect([page.lists(), page.text()]).toEqual([0, expect.stringContaining('Nessuno stile con questo nome.')]);
+  await page.tap('Vedi tutti i tatuatori');
+  expect([page.address(), page.lists()]).toEqual(['/artisti', 1]);
+});
+
+it('shows a list again without asking, until somebody refreshes', async () => {
+  const page = await open('/artisti');
+  await page.tap('Books aperti');
+  await page.tap('Tutti');
+  expect(page.lists()).toBe(2);
+  await TestBed.inject(RefreshCoordinator).run();
+  await page.tap('Books aperti');
+  expect(page.lists()).toBe(3);
+});
+
+it('says when the list doesn’t come, and asks again', async () => {
+  server.on('GET /artists', 0, pageOf('nina'));
+  const page = await open('/artisti');
+  expect(page.text()).toContain('Non riesco a caricare i tatuatori.');
+  await page.tap('Riprova');
+  expect(page.text()).toContain('1 prenotabile');
+});

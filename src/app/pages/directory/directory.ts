@@ -1,0 +1,294 @@
+import { Location, NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  type ElementRef,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  linkedSignal,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router } from '@angular/router';
+import type { DirectoryAvailability, DirectoryCity } from '../../../../contract/directory.ts';
+import { PublicApi } from '../../core/api/public-api.ts';
+import { BackButton } from '../../core/back-button.ts';
+import { BackNavigationService, ORIGIN_PARAM } from '../../core/back-navigation.ts';
+import { PageResponse } from '../../core/page-response.ts';
+import { Reading } from '../../core/reading.ts';
+import { ScrollService } from '../../core/scroll.ts';
+import { SeoService } from '../../core/seo.ts';
+import { artistRowFromDirectory } from '../../domain/artist-rows.ts';
+import { cityCoords } from '../../domain/cities.ts';
+import { isSameCity } from '../../domain/city-choice.ts';
+import { localizeStyles } from '../../domain/style-names.ts';
+import { ArtistRowWidget } from '../../ui/artist-row.ts';
+import { Button } from '../../ui/button.ts';
+import { ChipStrip } from '../../ui/chip-strip.ts';
+import { Chip } from '../../ui/chip.ts';
+import { CittaSheet } from '../../ui/citta-sheet.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { Failure } from '../../ui/failure.ts';
+import { LoadingRow } from '../../ui/loading-row.ts';
+import { StiliSheet } from '../../ui/stili-sheet.ts';
+import { Tr } from '../../ui/tr.ts';
+import { OriginService } from '../client-discovery/origin.ts';
+import { ArtistPages } from './artist-pages.ts';
+import { directorySeoMeta, facetHeading, facetIntro } from './directory-seo.ts';
+import { DirectoryFilterStore } from './filter-store.ts';
+import {
+  AVAILABILITY_OPTIONS,
+  FACET_QUERY_KEYS,
+  type FacetQuery,
+  type FacetResolution,
+  type FilterGroup,
+  citySheetLead,
+  citySuffix,
+  cityRow,
+  directoryCacheKey,
+  directoryCountLine,
+  directoryEmptyText,
+  directoryEndLabel,
+  directoryQuery,
+  filterChips,
+  filtersFromUrl,
+  filtersToFacet,
+  filtersToUrl,
+  isHeaderCollapsed,
+  otherCitiesLabel,
+  resolveFacet,
+  sortCaption,
+  sortCities,
+  styleNameBySlug,
+} from './filters.ts';
+import { quickStyles } from './quick-styles.ts';
+
+/** The first part of the paths that are about a style or a city. */
+const FACETS: Readonly<Record<string, 'style' | 'city'>> = { stile: 'style', citta: 'city' };
+
+/** All artists, by style, city and when they can be had. The address says what is shown. */
+@Component({
+  selector: 'vl-page-directory',
+  imports: [
+    ArtistRowWidget,
+    BackButton,
+    Button,
+    Chip,
+    ChipStrip,
+    CittaSheet,
+    EmptyState,
+    Failure,
+    LoadingRow,
+    NgTemplateOutlet,
+    StiliSheet,
+    Tr,
+  ],
+  templateUrl: './directory.html',
+  styleUrl: './directory.css',
+})
+export class DirectoryPage {
+  private readonly location = inject(Location);
+  private readonly origin = inject(OriginService);
+  private readonly publicApi = inject(PublicApi);
+  private readonly response = inject(PageResponse);
+  private readonly router = inject(Router);
+  private readonly store = inject(DirectoryFilterStore);
+  protected readonly back = inject(BackNavigationService);
+
+  /** With the filters as they are now: the router only knows the address that it came by. */
+  private readonly url = signal('');
+  private readonly facet = signal<FacetResolution>({ kind: 'none' });
+  protected readonly isUnknown = computed(() => this.facet().kind === 'unknown');
+  protected readonly heading = computed(() => facetHeading(this.facet()));
+  protected readonly intro = computed(() => facetIntro(this.facet()));
+
+  // Filters
+
+  protected readonly filters = this.store.filters;
+  protected readonly chips = computed(() => filterChips(this.filters()));
+  protected readonly styleName = computed(() => styleNameBySlug(this.filters().style));
+  protected readonly availabilities = AVAILABILITY_OPTIONS;
+  protected readonly styles = computed(() => quickStyles());
+  protected readonly isSameCity = isSameCity;
+
+  // Cities
+
+  /** The server knows nothing of the visitor, and the browser begins with what it has drawn. */
+  private readonly isAwake = signal(false);
+  private readonly home = computed(() => (this.isAwake() ? this.origin.located() : null));
+  private readonly homeCoords = computed(() => cityCoords(this.home()));
+  private readonly cityList = new Reading(() => {
+    const from = this.homeCoords();
+    return this.publicApi.cities(from ? { ...from, sort: 'near' } : { sort: 'count' });
+  }, '');
+  /** Those without distances stay until the others are there. */
+  private readonly knownCities = linkedSignal<readonly DirectoryCity[] | undefined, readonly DirectoryCity[]>(
+    {
+      source: () => this.cityList.value()?.items,
+      computation: (cities, before) => cities ?? before?.value ?? [],
+    },
+  );
+  protected readonly hasOrigin = computed(() => this.homeCoords() !== null);
+  protected readonly near = computed(() => this.filters().near && this.hasOrigin());
+  protected readonly cities = computed(() => sortCities(this.knownCities(), this.near()));
+  protected readonly cityRow = computed(() => {
+    const { top, rest } = cityRow(this.cities(), this.filters().city);
+    return {
+      top: top.map((city) => ({ ...city, suffix: citySuffix(city, this.near()) })),
+      rest: rest > 0 ? `${otherCitiesLabel(rest)} →` : '',
+    };
+  });
+  protected readonly sortCaption = computed(() => sortCaption(this.near(), this.home()));
+  protected readonly sorts = computed(() =>
+    [true, false]
+      .filter((near) => !near || this.hasOrigin())
+      .map((near) => ({ near, label: sortCaption(near, this.home()) })),
+  );
+  protected readonly citySheetLead = computed(() => citySheetLead(this.sortCaption()));
+
+  // The list
+
+  protected readonly list = new ArtistPages((page) =>
+    this.publicApi.directory(directoryQuery(this.filters(), page)),
+  );
+  protected readonly artists = computed(() =>
+    this.list
+      .rows()
+      .map((artist) => artistRowFromDirectory({ ...artist, styles: localizeStyles(artist.styles) })),
+  );
+  protected readonly artistQuery = computed(() => ({ [ORIGIN_PARAM]: this.url() }));
+  protected readonly countLine = computed(() => {
+    const { claimedCount = 0, unclaimedCount = 0 } = this.list.result() ?? {};
+    return directoryCountLine(claimedCount, unclaimedCount);
+  });
+  protected readonly emptyText = computed(() => directoryEmptyText(this.filters().style));
+  protected readonly endLabel = computed(() => directoryEndLabel(this.list.result()?.total ?? 0));
+
+  // The bar that takes the place of the filters once they are out of sight
+
+  protected readonly isCollapsed = signal(false);
+  protected readonly panel = signal<FilterGroup | 'ordina' | null>(null);
+  protected readonly sheet = signal<'citta' | 'stili' | null>(null);
+  private readonly results = viewChild.required<ElementRef<HTMLElement>>('results');
+
+  constructor() {
+    const seo = inject(SeoService);
+    this.enter(this.address());
+    this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      if (event instanceof NavigationEnd && this.address() !== this.url()) this.enter(this.address());
+    });
+    effect(() => seo.apply(directorySeoMeta(this.facet(), this.list.rows(), this.list.isEmpty())));
+    inject(ScrollService)
+      .scroll$.pipe(takeUntilDestroyed())
+      .subscribe(({ scrollTop }) => {
+        this.isCollapsed.update((isCollapsed) => isHeaderCollapsed(isCollapsed, scrollTop));
+        if (!this.isCollapsed()) this.panel.set(null);
+      });
+    afterNextRender(() => {
+      this.isAwake.set(true);
+      void this.origin.locate();
+    });
+  }
+
+  protected setAvailability(availability: DirectoryAvailability): void {
+    if (availability === this.filters().availability) return;
+    this.store.setAvailability(availability);
+    this.show();
+  }
+
+  /** The one that is chosen already is let go. */
+  protected toggleCity(city: DirectoryCity | null): void {
+    const isChosen = city !== null && isSameCity(city.city, this.filters().city);
+    this.store.setCity(city && !isChosen ? { name: city.city, slug: city.slug } : null);
+    this.show();
+  }
+
+  protected pickCity(city: DirectoryCity): void {
+    this.closeAll();
+    if (!isSameCity(city.city, this.filters().city)) this.toggleCity(city);
+  }
+
+  protected toggleStyle(slug: string | null): void {
+    this.pickStyle(slug === this.filters().style ? null : slug);
+  }
+
+  protected pickStyle(slug: string | null): void {
+    this.closeAll();
+    if (slug === this.filters().style) return;
+    this.store.setStyle(slug);
+    this.show();
+  }
+
+  protected sort(near: boolean): void {
+    this.store.setNear(near);
+    this.panel.set(null);
+  }
+
+  protected clear(): void {
+    this.store.clear();
+    this.panel.set(null);
+    this.show();
+  }
+
+  protected togglePanel(panel: FilterGroup | 'ordina'): void {
+    this.panel.update((open) => (open === panel ? null : panel));
+  }
+
+  protected load(): void {
+    const key = directoryCacheKey(this.filters());
+    this.list.load(this.store.cached(key), (page) => this.store.remember(key, page));
+  }
+
+  private closeAll(): void {
+    this.sheet.set(null);
+    this.panel.set(null);
+  }
+
+  /** Takes the filters from an address. */
+  private enter(url: string): void {
+    this.url.set(url);
+    this.isCollapsed.set(false);
+    this.panel.set(null);
+    const { root, queryParams } = this.router.parseUrl(url);
+    const [section, slug] = root.children['primary']?.segments.map(({ path }) => path) ?? [];
+    const facet = resolveFacet(FACETS[section] ?? null, slug);
+    if (facet.kind === 'style' && facet.redirect) return this.moveTo(facet.redirect);
+
+    this.store.setFromUrl(filtersFromUrl(facet, queryParams as FacetQuery));
+    this.facet.set(facet.kind === 'unknown' ? facet : filtersToFacet(this.filters()));
+    if (facet.kind !== 'unknown') return this.load();
+    this.response.notFound();
+    this.list.clear();
+  }
+
+  /** An address of the earlier catalogue. */
+  private moveTo(path: string): void {
+    this.response.movedTo(path);
+    // The navigation that has led here must end first.
+    afterNextRender(() => void this.router.navigateByUrl(path, { replaceUrl: true }));
+  }
+
+  /** Shows the list of the filters as they are now, at its own address but as the same page of the history. */
+  private show(): void {
+    this.facet.set(filtersToFacet(this.filters()));
+    const others = Object.entries(this.router.parseUrl(this.url()).queryParams).filter(
+      ([key]) => !(FACET_QUERY_KEYS as readonly string[]).includes(key),
+    );
+    const { path, query } = filtersToUrl(this.filters());
+    const queryParams = { ...Object.fromEntries(others), ...query };
+    this.url.set(this.router.serializeUrl(this.router.createUrlTree([path], { queryParams })));
+    if (this.url() !== this.address()) {
+      this.location.replaceState(this.url(), '', this.location.getState());
+      this.back.replaced(this.url());
+    }
+    // Whoever has gone down the list before begins at the top of the new one.
+    if (this.isCollapsed()) this.results().nativeElement.scrollIntoView();
+    this.load();
+  }
+
+  private address(): string {
+    return this.router.serializeUrl(this.router.parseUrl(this.location.path()));
+  }
+}

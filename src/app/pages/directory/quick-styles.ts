@@ -1,0 +1,21 @@
+import { styleDisplayName } from '../../domain/style-names.ts';
+import { STYLES } from '../../domain/styles.ts';
+
+/** What most people look for, by Italian names and in this order. */
+export const QUICK_STYLE_NAMES = [
+  'Blackwork',
+  'Fineline',
+  'Ornamentale',
+  'Giapponese',
+  'Traditional',
+  'Realismo',
+  'Dotwork',
+  'Lettering',
+];
+
+export function quickStyles(names: readonly string[] = QUICK_STYLE_NAMES): { slug: string; name: string }[] {
+  const find = (wanted: string) => STYLES.find(({ name }) => name.toLowerCase() === wanted.toLowerCase());
+  return names
+    .flatMap((name) => find(name) ?? [])
+    .map((style) => ({ slug: style.slug, name: styleDisplayName(style) }));
+}

@@ -1,0 +1,213 @@
+import {
+  Component,
+  DOCUMENT,
+  DestroyRef,
+  Injector,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+} from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import type { PublicArtistProfile } from '../../../../contract/directory.ts';
+import { DiscoverApi } from '../../core/api/discover-api.ts';
+import { BackNavigationService } from '../../core/back-navigation.ts';
+import { OutsideLink } from '../../core/native/outside-link.ts';
+import { NotifyAlerts } from '../../core/notify-alerts.ts';
+import { PlatformService, WEB_ORIGIN } from '../../core/platform.ts';
+import { Reading } from '../../core/reading.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { booksSummaryFromArtist } from '../../domain/artist-rows.ts';
+import { briefEntryQuery } from '../../domain/brief-entry.ts';
+import { instagramHandle, instagramProfileUrl } from '../../domain/contact-links.ts';
+import type { FlashAction } from '../../domain/flash-status.ts';
+import { joinNames } from '../../domain/short-texts.ts';
+import { localizeStyles } from '../../domain/style-names.ts';
+import { Aside } from '../../ui/aside.ts';
+import { BadgeLabel } from '../../ui/badge.ts';
+import { BooksStatusBlock } from '../../ui/books-status.ts';
+import { Button } from '../../ui/button.ts';
+import { Card } from '../../ui/card.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { Failure } from '../../ui/failure.ts';
+import { FitReasons } from '../../ui/fit-reasons.ts';
+import { IconButton } from '../../ui/icon-button.ts';
+import { LoadingRow } from '../../ui/loading-row.ts';
+import { StarPhoto } from '../../ui/star-photo.ts';
+import { Tr } from '../../ui/tr.ts';
+import { UndoBar } from '../../ui/undo-bar.ts';
+import { ArtistSections } from './artist-sections.ts';
+import { activeBooksAlert, artistCtaLabel, artistPlaceLine, offersBooksAlert } from './artist-view.ts';
+import { AvvisamiSheet } from './avvisami-sheet.ts';
+import { fitOfBegunBrief } from './begun-brief.ts';
+import type { BriefFit } from './brief-fit.ts';
+import { ListaSheet } from './lista-sheet.ts';
+import { RivendicaSheet } from './rivendica-sheet.ts';
+import { shareLink } from './share-link.ts';
+
+type ArtistPageSheet = 'lista' | 'avvisami' | 'rivendica';
+
+const COPIED_MS = 2000;
+
+/** Everything that an artist's page shows, and what a visitor can do there. */
+@Component({
+  selector: 'vl-artist-profile',
+  imports: [
+    ArtistSections,
+    Aside,
+    AvvisamiSheet,
+    BadgeLabel,
+    BooksStatusBlock,
+    Button,
+    Card,
+    EmptyState,
+    Failure,
+    FitReasons,
+    IconButton,
+    ListaSheet,
+    LoadingRow,
+    OutsideLink,
+    RivendicaSheet,
+    RouterLink,
+    StarPhoto,
+    Tr,
+    UndoBar,
+  ],
+  templateUrl: './artist-profile.html',
+  styleUrl: './artist-profile.css',
+  providers: [NotifyAlerts],
+})
+export class ArtistProfile {
+  readonly slug = input.required<string>();
+  readonly reading = input.required<Reading<PublicArtistProfile>>();
+
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly discover = inject(DiscoverApi);
+  private readonly document = inject(DOCUMENT);
+  private readonly router = inject(Router);
+  private readonly isNative = inject(PlatformService).isNative;
+
+  protected readonly artist = computed(() => this.reading().value());
+  protected readonly claimed = computed(() => {
+    const artist = this.artist();
+    return artist?.claimed ? artist : null;
+  });
+  protected readonly unclaimed = computed(() => {
+    const artist = this.artist();
+    return artist && !artist.claimed ? artist : null;
+  });
+  protected readonly from = computed(() => this.back.from());
+
+  // Who it is
+
+  protected readonly styles = computed(() => joinNames(localizeStyles(this.artist()?.styles)));
+  protected readonly place = computed(() => {
+    const artist = this.claimed();
+    if (artist) return artistPlaceLine(artist.city, artist.studioName, artist.studio);
+    return { text: this.unclaimed()?.where ?? '', sep: '', studio: null };
+  });
+  protected readonly photo = computed(
+    () => this.claimed()?.photoUrl ?? this.claimed()?.coverUrls.at(0) ?? null,
+  );
+  protected readonly books = computed(() => {
+    const artist = this.claimed();
+    return artist && booksSummaryFromArtist(artist);
+  });
+
+  // What the artist is to this visitor
+
+  /** Null for visitors who haven't begun a brief. */
+  protected readonly fit = signal<BriefFit | null>(null);
+  protected readonly seeking = computed(() => this.claimed()?.lookingForText?.trim() ?? '');
+  protected readonly cta = computed(() =>
+    artistCtaLabel(this.fit()?.hasBrief() ?? false, this.claimed()?.displayName ?? ''),
+  );
+  protected readonly briefQuery = computed(() => ({
+    ...briefEntryQuery({ mode: 'direct', artistSlug: this.slug() }),
+    ...this.from(),
+  }));
+
+  protected readonly alerts = inject(NotifyAlerts);
+  /** The artist's books are closed, and the visitor could wait for them. */
+  protected readonly offersAlert = computed(() => {
+    const artist = this.claimed();
+    return artist !== null && offersBooksAlert(artist.books.status, this.auth.isArtist());
+  });
+  /** Without them the page offers an alert that may be there already, which does no harm. */
+  private readonly rules = new Reading(
+    () => (this.offersAlert() && this.auth.isAuthenticated() ? this.discover.alerts() : null),
+    '',
+  );
+  protected readonly isAlerted = computed(
+    () =>
+      this.alerts.alerted().has(this.slug()) || activeBooksAlert(this.rules.value(), this.slug()) !== null,
+  );
+
+  // A page that its artist hasn't taken over yet
+
+  protected readonly handle = computed(() => instagramHandle(this.unclaimed()?.instagram));
+  protected readonly instagramUrl = computed(() => instagramProfileUrl(this.unclaimed()?.instagram));
+  protected readonly source = computed(() => this.unclaimed()?.sourceText?.trim() ?? '');
+
+  protected readonly sheet = linkedSignal<string, ArtistPageSheet | null>({
+    source: this.slug,
+    computation: () => null,
+  });
+  protected readonly visitor = computed(() => this.auth.user());
+  protected readonly signedIn = this.auth.isAuthenticated;
+  protected readonly copied = signal(false);
+  private copiedTimer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    effect(() => {
+      this.slug();
+      untracked(() => this.alerts.leave());
+    });
+    const injector = inject(Injector);
+    afterNextRender(async () => this.fit.set(await fitOfBegunBrief(this.claimed, injector)));
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.copiedTimer));
+  }
+
+  protected async notify(): Promise<void> {
+    // A quick tap comes before it is known whose it is.
+    await this.auth.restore();
+    this.alerts.notify({ id: this.slug(), name: this.claimed()?.displayName ?? '' });
+  }
+
+  /** Somebody may have signed in while the sheet was open. */
+  protected markAlerted(): void {
+    if (this.signedIn()) this.alerts.mark(this.slug());
+  }
+
+  protected onFlash({ id: flashId, action }: { id: string; action: FlashAction }): void {
+    switch (action) {
+      case 'REQUEST':
+        void this.router.navigate(['/app/progetti/brief'], {
+          queryParams: { ...briefEntryQuery({ mode: 'flash', flashId }), ...this.from() },
+        });
+        break;
+      case 'NOTIFY_BOOKS':
+        void this.notify();
+        break;
+      case 'WATCHING':
+        void this.router.navigate(['/app/avvisi'], { queryParams: this.from() });
+        break;
+    }
+  }
+
+  protected async share(): Promise<void> {
+    const artist = this.artist();
+    if (!artist) return;
+    const origin = this.isNative() ? WEB_ORIGIN : location.origin;
+    const link = `${origin}/artisti/${encodeURIComponent(artist.slug)}`;
+    if ((await shareLink(this.document, `${artist.displayName} · Vellora`, link)) !== 'copied') return;
+    clearTimeout(this.copiedTimer);
+    this.copied.set(true);
+    this.copiedTimer = setTimeout(() => this.copied.set(false), COPIED_MS);
+  }
+}

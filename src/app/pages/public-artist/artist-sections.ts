@@ -1,0 +1,70 @@
+import { Component, booleanAttribute, computed, input, linkedSignal, output } from '@angular/core';
+import type { PublicArtistProfile } from '../../../../contract/directory.ts';
+import { ContactList } from '../../core/contact-list.ts';
+import type { FlashAction } from '../../domain/flash-status.ts';
+import { translate } from '../../domain/translate.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { FlashCardWidget } from '../../ui/flash-card.ts';
+import { PhotoGrid } from '../../ui/photo-grid.ts';
+import { SectionTitle } from '../../ui/section-title.ts';
+import { Seg } from '../../ui/seg.ts';
+import { Tr } from '../../ui/tr.ts';
+import {
+  artistContacts,
+  portfolioEmptyText,
+  portfolioTiles,
+  publicFlashCards,
+  tourRow,
+} from './artist-work.ts';
+
+/** What an artist shows: work, designs, dates and contacts. */
+@Component({
+  selector: 'vl-artist-sections',
+  imports: [ContactList, EmptyState, FlashCardWidget, PhotoGrid, SectionTitle, Seg, Tr],
+  templateUrl: './artist-sections.html',
+  styles: `
+    .head {
+      display: flex;
+      align-items: center;
+      justify-content: space-between;
+      margin-bottom: 12px;
+    }
+  `,
+  host: { class: 'vl-sections' },
+})
+export class ArtistSections {
+  readonly artist = input.required<PublicArtistProfile>();
+  /** The visitor waits for the artist's books. */
+  readonly watching = input(false, { transform: booleanAttribute });
+  /** An alert is being set. */
+  readonly busy = input(false, { transform: booleanAttribute });
+  readonly flashAction = output<{ readonly id: string; readonly action: FlashAction }>();
+
+  protected readonly claimed = computed(() => {
+    const artist = this.artist();
+    return artist.claimed ? artist : null;
+  });
+  protected readonly healed = linkedSignal({ source: () => this.artist().slug, computation: () => false });
+  protected readonly ages = computed(() => [
+    { value: false, label: translate('Fresco') },
+    { value: true, label: translate('Guarito') },
+  ]);
+  protected readonly tiles = computed(() =>
+    portfolioTiles(this.claimed()?.portfolio ?? [], this.healed()).map(({ imageUrl, alt }) => ({
+      src: imageUrl,
+      alt: alt ?? '',
+    })),
+  );
+  protected readonly tilesEmpty = computed(() => portfolioEmptyText(this.healed()));
+  protected readonly flash = computed(() => {
+    const artist = this.claimed();
+    const terms = { requestable: artist?.flashRequestable ?? false, watching: this.watching() };
+    return publicFlashCards(artist?.flashAvailable ?? [], terms);
+  });
+  protected readonly tour = computed(() => this.artist().tour.map((entry, index) => tourRow(entry, index)));
+  protected readonly bio = computed(() => this.claimed()?.bio?.trim() ?? '');
+  protected readonly contacts = computed(() => {
+    const artist = this.claimed();
+    return artist ? artistContacts(artist.socials, artist.publicEmail) : [];
+  });
+}

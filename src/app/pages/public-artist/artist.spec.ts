@@ -1,0 +1,129 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { User } from '../../../../contract/auth.ts';
+import type { ClaimedArtist } from '../../../../contract/directory.ts';
+import type { AlertRule } from '../../../../contract/discovery.ts';
+import { FakeServer } from '../../core/fake-server.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { ArtistPage } from './artist.ts';
+
+const NINA: ClaimedArtist = {
+  claimed: true,
+  id: 'a1',
+  slug: 'nina',
+  displayName: 'Nina Ferri',
+  booksStatus: 'CLOSED',
+  styles: [],
+  city: 'Milano',
+  studioName: null,
+  studio: null,
+  photoUrl: null,
+  coverUrls: [],
+  books: {
+    status: 'CLOSED',
+    until: null,
+    agendaFullUntil: null,
+    nextOpeningAt: null,
+    nextOpeningMonthOnly: false,
+    guestOnly: false,
+  },
+  next: null,
+  portfolio: [],
+  bio: null,
+  lookingForText: null,
+  socials: [],
+  publicEmail: null,
+  flashAvailable: [],
+  flashRequestable: false,
+  tour: [],
+};
+const SET = 'Avvisami quando apre i books';
+const IS_SET = 'Avviso attivo · gestiscilo in Avvisi';
+
+const rule = (ageMs: number): AlertRule => ({
+  id: 'r1',
+  kind: 'ARTIST_BOOKS',
+  active: true,
+  activeSince: new Date().toISOString(),
+  createdAt: new Date(Date.now() - ageMs).toISOString(),
+  radiusKm: null,
+  city: null,
+  style: null,
+  artist: { slug: 'nina', displayName: 'Nina Ferri' },
+  unclaimed: null,
+  flash: null,
+});
+
+let server: FakeServer;
+beforeEach(() => {
+  localStorage.clear();
+  server = new FakeServer().on('GET /artists/nina', NINA).on('GET /alerts', []);
+});
+afterEach(() => vi.useRealTimers());
+
+async function open(user: Partial<User> | null = { id: 'u', name: 'Marta', email: 'marta@example.org' }) {
+  server.on('GET /auth/session', { user, refreshable: false });
+  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
+  await TestBed.inject(AuthService).restore();
+  const fixture = TestBed.createComponent(ArtistPage);
+  fixture.componentRef.setInput('slug', 'nina');
+  await fixture.whenStable();
+  const element = fixture.nativeElement as HTMLElement;
+  const find = (name: string) =>
+    [...element.querySelectorAll<HTMLElement>('button, a')].find((each) => each.textContent.trim() === name);
+  return {
+    find,
+    text: () => element.textContent,
+    sent: () => server.calls.filter((call) => !call.startsWith('GET')),
+    async tap(name: string) {
+      find(name)?.click();
+      await fixture.whenStable();
+    },
+  };
+}
+
+it.each([
+  ['removes an alert that was made just now', 0, 'DELETE /alerts/r1'],
+  ['pauses one that was there before', 61_000, 'PATCH /alerts/r1'],
+])('%s when it is taken back', async (_case, age, call) => {
+  server.on('POST /alerts', rule(age)).on(call, rule(age));
+  const page = await open();
+  await page.tap(SET);
+  expect(page.find(IS_SET)).toBeDefined();
+  await page.tap('Annulla');
+  expect([page.sent(), page.find(SET) !== undefined]).toEqual([['POST /alerts', call], true]);
+});
+
+it('keeps the alert when taking it back fails, and tries again', async () => {
+  server.on('POST /alerts', rule(0)).on('DELETE /alerts/r1', 0, null);
+  const page = await open();
+  await page.tap(SET);
+  await page.tap('Annulla');
+  expect(page.text()).toContain('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.');
+  expect(page.find(IS_SET)).toBeDefined();
+  await page.tap('Riprova');
+  expect(page.find(SET)).toBeDefined();
+});
+
+it('knows the alert that the visitor already has', async () => {
+  server.on('GET /alerts', [rule(99_000)]);
+  expect((await open()).find(IS_SET)).toBeDefined();
+});
+
+it('asks somebody without an account for an address first', async () => {
+  const page = await open(null);
+  await page.tap(SET);
+  await vi.waitFor(() => expect(page.text()).toContain('Ti scrivo una volta sola'));
+  expect([server.calls.includes('GET /alerts'), page.sent()]).toEqual([false, []]);
+});
+
+it('offers no alert to artists', async () => {
+  const page = await open({ id: 'u', email: 'irene@example.org', artistSlug: 'irene' });
+  expect(page.find(SET)).toBeUndefined();
+});
+
+it('says that there is no such page', async () => {
+  server.on('GET /artists/nina', 404);
+  expect((await open()).text()).toContain("Questa pagina non c'è");
+});

@@ -1,0 +1,70 @@
+import { Component, DOCUMENT, afterNextRender, computed, effect, inject, input, signal } from '@angular/core';
+import { PublicApi } from '../../core/api/public-api.ts';
+import { HeaderTitleService } from '../../core/header-title.ts';
+import { PageResponse } from '../../core/page-response.ts';
+import { Reading } from '../../core/reading.ts';
+import { SeoService } from '../../core/seo.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { StorageService } from '../../core/storage.ts';
+import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+import { ArtistProfile } from './artist-profile.ts';
+import { artistSeoMeta } from './artist-seo.ts';
+import { hasBegunBrief } from './begun-brief.ts';
+
+/**
+ * The public page of a tattoo artist, or what is publicly known of one who isn't here yet. Most who open it only
+ * look: for them it stays as the server has drawn it, and brings its scripts when somebody touches it.
+ */
+@Component({
+  selector: 'vl-page-artist',
+  imports: [ArtistProfile],
+  template: `
+    @defer (on immediate; hydrate on interaction; hydrate when isPersonal()) {
+      <vl-artist-profile [slug]="slug()" [reading]="reading" />
+    }
+  `,
+})
+export class ArtistPage {
+  readonly slug = input.required<string>();
+
+  private readonly publicApi = inject(PublicApi);
+  private readonly auth = inject(AuthService);
+
+  protected readonly reading = new Reading(
+    () => this.publicApi.artistPage(this.slug()),
+    msg('Controlla la connessione e riprova.'),
+  );
+  /** A begun brief to compare with, or a column beside the page that has to be measured. */
+  private readonly hasMore = signal(false);
+  /** It says something else than what the server has drawn for everybody. */
+  protected readonly isPersonal = computed(
+    () => !isItalianLocale() || this.auth.isAuthenticated() || this.hasMore(),
+  );
+
+  constructor() {
+    const header = inject(HeaderTitleService);
+    const seo = inject(SeoService);
+    const response = inject(PageResponse);
+    effect(() => {
+      const artist = this.reading.value();
+      header.setHeadingLevel(artist ? 'div' : null);
+      if (artist) seo.apply(artistSeoMeta(artist));
+    });
+    effect(() => {
+      if (this.reading.state() !== 'missing') return;
+      response.notFound();
+      seo.apply({
+        title: `${translate('Tatuatore non trovato')} | Vellora`,
+        description: translate('Questa pagina non esiste o non è più pubblica.'),
+        path: `/artisti/${this.slug()}`,
+        noIndex: true,
+      });
+    });
+    const storage = inject(StorageService);
+    const window = inject(DOCUMENT).defaultView;
+    afterNextRender(() => {
+      const isWide = window?.matchMedia?.('(min-width: 1024px)').matches ?? false;
+      this.hasMore.set(isWide || hasBegunBrief(storage));
+    });
+  }
+}

@@ -1,0 +1,54 @@
+import { type Signal, computed, inject } from '@angular/core';
+import type { ClaimedArtist } from '../../../../contract/directory.ts';
+import { ProjectsApi } from '../../core/api/projects-api.ts';
+import { Reading } from '../../core/reading.ts';
+import { clientFitReasons } from '../../domain/fit.ts';
+import { moodBySlug } from '../../domain/moods.ts';
+import { styleBySlug } from '../../domain/styles.ts';
+import type { BriefAnswers } from '../client-brief/brief-answers.ts';
+import { BriefStore } from '../client-brief/brief-store.ts';
+
+/** How the visitor's brief in progress suits an artist. */
+export class BriefFit {
+  private readonly artist: Signal<ClaimedArtist | null>;
+  private readonly brief = inject(BriefStore);
+  private readonly projects = inject(ProjectsApi);
+
+  readonly hasBrief = computed(() => briefHasBasics(this.brief.answers()));
+  private readonly slug = computed(() => this.artist()?.slug);
+  private readonly fit = new Reading(() => {
+    const token = this.hasBrief() ? this.brief.token() : null;
+    const slug = this.slug();
+    return token && slug ? this.projects.fit(token, slug) : null;
+  }, '');
+
+  readonly reasons = computed(() => (this.hasBrief() ? clientFitReasons(this.fit.value()?.rows) : []));
+  /** The artist is looking for just that. */
+  readonly isSought = computed(() => {
+    if (!this.hasBrief()) return false;
+    const { styleSlugs, moodSlugs } = this.brief.answers();
+    const wishes = [...styleSlugs.map(styleBySlug), ...moodSlugs.map(moodBySlug)];
+    const names = wishes.map((wish) => wish?.name ?? '');
+    return this.fit.value()?.seekMatch ?? seekingMatches(names, this.artist()?.lookingForText ?? null);
+  });
+
+  constructor(artist: Signal<ClaimedArtist | null>) {
+    this.artist = artist;
+  }
+
+  restore(): Promise<void> {
+    return this.brief.restore();
+  }
+}
+
+/** The brief says enough to be measured against an artist. */
+export function briefHasBasics(answers: BriefAnswers | null): boolean {
+  if (!answers?.zoneSlugs.length) return false;
+  return answers.styleSlugs.length > 0 || answers.styleUnsure;
+}
+
+/** Whether the text speaks of one of these styles or moods. */
+export function seekingMatches(names: readonly string[], text: string | null): boolean {
+  const sought = (text ?? '').toLowerCase();
+  return names.some((name) => name !== '' && sought.includes(name.toLowerCase()));
+}

@@ -1,0 +1,65 @@
+import { describe, expect, it } from 'vitest';
+import { FORM_ERRORS, claimDoneText, claimForm, isEmail, joinErrors, waitlistForm } from './visitor-forms.ts';
+
+it.each([
+  [' a@b.c ', true],
+  ['a@b', false],
+  ['a@.c', false],
+  ['a@b.', false],
+  ['a b@c.d', false],
+  ['a@b@c.d', false],
+])('%j is an address: %s', (text, ok) => expect(isEmail(text)).toBe(ok));
+
+describe('the waiting list', () => {
+  const form = (more: object) =>
+    waitlistForm({ name: ' Marta ', email: ' marta@example.org', hours: '', days: '', ...more });
+
+  it.each([
+    [{}, {}],
+    [
+      { hours: 'circa 3 ore', days: '0' },
+      { neededHours: 3, noticeHours: 0 },
+    ],
+    [
+      { hours: '2,5', days: '-5' },
+      { neededHours: 2, noticeHours: 120 },
+    ],
+    [{ name: 'a'.repeat(130) }, { name: 'a'.repeat(120) }],
+  ])('takes %o', (typed, sent) => {
+    expect(form(typed)).toEqual({
+      ok: true,
+      value: { name: 'Marta', email: 'marta@example.org', ...sent },
+    });
+  });
+
+  it.each([
+    [{ hours: '0' }, ['hours']],
+    [{ hours: '25' }, ['hours']],
+    [{ hours: 'boh', days: '31' }, ['hours', 'days']],
+    [{ name: ' ', email: 'x' }, ['name', 'email']],
+  ])('refuses %o', (typed, fields) => {
+    const result = form(typed);
+    expect(result.ok ? [] : Object.keys(result.errors)).toEqual(fields);
+  });
+});
+
+it('says everything that is wrong in one line', () => {
+  expect(joinErrors({ name: FORM_ERRORS.name, email: FORM_ERRORS.email })).toBe(
+    'Scrivi il tuo nome. Serve un indirizzo email valido.',
+  );
+});
+
+it.each([
+  ['@@nina.ink', 'nina.ink'],
+  ['nina ink', null],
+  ['nina-ink', null],
+  ['n'.repeat(31), null],
+])('a claim of %j is sent as %j', (typed, instagram) => {
+  const result = claimForm({ instagram: typed, email: 'nina@example.org' });
+  expect(result.ok && result.value.instagram).toBe(instagram ?? false);
+});
+
+it('writes to the account that the page names, whatever was typed', () => {
+  expect(claimDoneText('altro', '@ada')).toContain('@ada');
+  expect(claimDoneText('altro')).toContain('@altro');
+});

@@ -1,0 +1,122 @@
+/** What visitors leave on an artist's page: how it is checked, and what they read about it. */
+import type { ClaimBody, WaitlistBody } from '../../../../contract/directory.ts';
+import { instagramHandle } from '../../domain/contact-links.ts';
+import { msg, translate } from '../../domain/translate.ts';
+
+export const FORM_ERRORS = {
+  name: msg('Scrivi il tuo nome.'),
+  email: msg('Serve un indirizzo email valido.'),
+  hours: msg('Le ore vanno da 1 a 24.'),
+  days: msg('Il preavviso va da 0 a 30 giorni.'),
+  instagram: msg('Scrivi il tuo nome utente Instagram, senza spazi.'),
+};
+
+type FormField = keyof typeof FORM_ERRORS;
+/** By field, in the order in which they are read. */
+export type FormErrors = Readonly<Partial<Record<FormField, string>>>;
+export type FormResult<T> =
+  { readonly ok: true; readonly value: T } | { readonly ok: false; readonly errors: FormErrors };
+
+/** As they were typed. */
+export type WaitlistFormValues = Readonly<Record<'name' | 'email' | 'hours' | 'days', string>>;
+export type ClaimFormValues = Readonly<Record<'instagram' | 'email', string>>;
+
+const MAX_NAME = 120;
+
+export function isEmail(text: string): boolean {
+  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
+}
+
+export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBody> {
+  const name = values.name.trim();
+  const email = values.email.trim();
+  const hours = numberIn(values.hours);
+  const days = numberIn(values.days);
+  const wrong = errorsOf({
+    name: !name,
+    email: !isEmail(email),
+    hours: hours !== null && !(hours >= 1 && hours <= 24),
+    days: days !== null && !(days <= 30),
+  });
+  if (wrong) return wrong;
+  const wish = {
+    ...(hours !== null && { neededHours: hours }),
+    ...(days !== null && { noticeHours: days * 24 }),
+  };
+  return { ok: true, value: { name: name.slice(0, MAX_NAME), email, ...wish } };
+}
+
+export function claimForm(values: ClaimFormValues): FormResult<ClaimBody> {
+  const instagram = values.instagram.trim().replace(/^@+/, '');
+  const email = values.email.trim();
+  const wrong = errorsOf({ instagram: !/^[A-Za-z0-9._]{1,30}$/.test(instagram), email: !isEmail(email) });
+  return wrong ?? { ok: true, value: { instagram, email } };
+}
+
+function errorsOf(isWrong: Partial<Record<FormField, boolean>>): { ok: false; errors: FormErrors } | null {
+  const fields = (Object.keys(isWrong) as FormField[]).filter((field) => isWrong[field]);
+  const errors = Object.fromEntries(fields.map((field) => [field, FORM_ERRORS[field]]));
+  return fields.length ? { ok: false, errors } : null;
+}
+
+/** "circa 3 ore" is 3. Null for an empty field; no number at all is none that could pass. */
+function numberIn(text: string): number | null {
+  return text.trim() ? Number(/\d+/.exec(text)?.[0] ?? NaN) : null;
+}
+
+export function joinErrors(errors: FormErrors): string {
+  return Object.values(errors)
+    .map((text) => translate(text))
+    .join(' ');
+}
+
+export function booksAlertLead(name: string): string {
+  return translate('Ti scrivo una volta sola, il giorno in cui {name} apre i books.', { name });
+}
+
+export function claimedAlertLead(name: string): string {
+  return translate(
+    'Ti scrivo una volta sola, il giorno in cui {name} prende il controllo della sua pagina.',
+    {
+      name,
+    },
+  );
+}
+
+export function booksAlertDoneText(name: string, email: string | null): string {
+  return email
+    ? translate('Ti scrivo a {email} il giorno in cui {name} apre i books.', { name, email })
+    : translate('Ti scrivo il giorno in cui {name} apre i books.', { name });
+}
+
+export function claimedAlertDoneText(name: string, email: string | null): string {
+  return email
+    ? translate('Ti scrivo a {email} il giorno in cui {name} prende il controllo della sua pagina.', {
+        name,
+        email,
+      })
+    : translate('Ti scrivo il giorno in cui {name} prende il controllo della sua pagina.', { name });
+}
+
+export function waitlistDoneText(email: string): string {
+  return translate('Ti scrivo a {email} appena si libera qualcosa che ti sta.', { email });
+}
+
+/** `handle` is the account that the page names, which may be none. */
+export function claimLead(name: string, handle: string): string {
+  const offer = translate(
+    'Se sei {name}, questa pagina diventa tua: decidi tu cosa mostrare, quando hai i books aperti e che progetti stai cercando.',
+    { name },
+  );
+  const check = handle
+    ? translate("Verifichiamo con un messaggio a {handle}, l'account indicato sulla pagina.", { handle })
+    : translate('Verifichiamo con un messaggio sul tuo Instagram.');
+  return `${offer} ${check}`;
+}
+
+export function claimDoneText(typed: string, handle = ''): string {
+  return translate(
+    "Ti scriviamo su Instagram a {handle} per la verifica. Finché non è fatta, il profilo resta com'è.",
+    { handle: instagramHandle(handle) || instagramHandle(typed) },
+  );
+}

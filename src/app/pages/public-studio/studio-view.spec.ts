@@ -1,0 +1,138 @@
+import { describe, expect, it } from 'vitest';
+import type { PublicStudio } from '../../../../contract/directory.ts';
+import { openingHoursSpecs, studioSeoMeta, tattooParlorJsonLd } from './studio-seo.ts';
+import {
+  canRequestStudio,
+  guestSections,
+  openingWeek,
+  studioAddressLine,
+  studioContacts,
+  studioMetaLine,
+  telHref,
+} from './studio-view.ts';
+
+const member = {
+  memberId: 'm',
+  name: 'Nina',
+  photoUrl: null,
+  avatarUrl: null,
+  styles: [],
+  booksStatus: null,
+};
+const STUDIO: PublicStudio = {
+  slug: 'ago',
+  name: 'Ago',
+  city: 'Milano',
+  address: 'Via Nera 1',
+  timezone: 'Europe/Rome',
+  logoUrl: '/img/logo.webp',
+  coverUrl: null,
+  photos: [],
+  bio: null,
+  instagram: null,
+  website: null,
+  publicEmail: null,
+  phone: null,
+  hours: [],
+  team: [{ ...member, artistSlug: 'nina' }],
+  guests: [],
+  stationsCount: 0,
+  allowDirectArtistRequests: true,
+  acceptsStudioRequests: false,
+};
+
+it.each([
+  ['Via Nera 1', 'Via Nera 1, Milano'],
+  ['Via Nera 1, MILANO', 'Via Nera 1, MILANO'],
+  [null, 'Milano'],
+])('the address %j reads "%s"', (address, line) => {
+  expect(studioAddressLine({ ...STUDIO, address })).toBe(line);
+});
+
+it('counts only what there is', () => {
+  expect(studioMetaLine(STUDIO)).toBe('Via Nera 1, Milano · 1 artista');
+  expect(studioMetaLine({ ...STUDIO, team: [], stationsCount: 2 })).toBe('Via Nera 1, Milano · 2 postazioni');
+});
+
+it('takes no request to artists who have no page', () => {
+  expect(canRequestStudio(STUDIO)).toBe(true);
+  expect(canRequestStudio({ ...STUDIO, team: [{ ...member, artistSlug: null }] })).toBe(false);
+});
+
+it.each([
+  ['+39 02 555', 'tel:+3902555'],
+  ['02/555', 'tel:02555'],
+  ['interno', ''],
+])('%j is dialled as %j', (phone, href) => expect(telHref(phone)).toBe(href));
+
+it('leaves out contacts that lead nowhere', () => {
+  const contacts = studioContacts({ ...STUDIO, instagram: '@@ago', website: 'ago', phone: '02 5' });
+  expect(contacts.map(({ value }) => value)).toEqual(['@ago', '02 5']);
+});
+
+describe('the opening hours', () => {
+  const rule = (weekday: 1 | 2 | 5 | 6, startMin: number, endMin: number) => ({ weekday, startMin, endMin });
+  const rules = [rule(5, 600, 1440), rule(2, 600, 1200), rule(1, 600, 1200), rule(6, 600, 600)];
+
+  it('fill a week, with today marked', () => {
+    const week = openingWeek(rules, 5);
+    expect(week.map(({ hours }) => hours)).toEqual([
+      '10:00 – 20:00',
+      '10:00 – 20:00',
+      null,
+      null,
+      '10:00 – 24:00',
+      null,
+      null,
+    ]);
+    expect(week.filter(({ today }) => today)).toMatchObject([{ weekday: 5, day: 'Venerdì' }]);
+    expect(openingWeek([], 5)).toEqual([]);
+  });
+
+  it('are told to search engines by days that share them', () => {
+    expect(openingHoursSpecs(rules)).toMatchObject([
+      { dayOfWeek: ['Monday', 'Tuesday'], opens: '10:00', closes: '20:00' },
+      { dayOfWeek: ['Friday'], opens: '10:00', closes: '23:59' },
+    ]);
+  });
+});
+
+it('tells guests who are there from those who will come', () => {
+  const guest = {
+    artistSlug: null,
+    name: 'Luka',
+    startsAt: '2027-01-28T09:00:00Z',
+    endsAt: '2027-02-02T18:00:00Z',
+    city: 'Trieste',
+    styles: ['Dotwork', 'Blackwork', 'Sketch'].map((name) => ({ name, slug: name.toLowerCase() })),
+  };
+  const sections = guestSections({ ...STUDIO, guests: [{ ...guest, state: 'UPCOMING' }] });
+  expect(sections).toMatchObject([
+    {
+      title: 'Guest in arrivo',
+      rows: [{ sub: 'Da Trieste · dotwork · blackwork', dates: '28 GEN – 2 FEB' }],
+    },
+  ]);
+});
+
+describe('what search engines read', () => {
+  it('has the logo only where there is no picture', () => {
+    const image = (studio: PublicStudio) => tattooParlorJsonLd(studio, 'https://a.it')['image'];
+    expect(image(STUDIO)).toBe('https://a.it/img/logo.webp');
+    const photos = [{ url: '/b.webp' }, { url: 'https://c.it/d.webp' }, { url: ' ' }];
+    expect(image({ ...STUDIO, coverUrl: '/b.webp', photos })).toEqual([
+      'https://a.it/b.webp',
+      'https://c.it/d.webp',
+    ]);
+  });
+
+  it.each([
+    [40, 'Ago, studio di tatuaggi a Milano.'],
+    [41, 'xxxx'],
+    [400, 'xxxx'],
+  ])('describes a studio whose own text has %i letters', (length, start) => {
+    const { description } = studioSeoMeta({ ...STUDIO, bio: 'x'.repeat(length) });
+    expect(description.slice(0, start.length)).toBe(start);
+    expect(description.length).toBeLessThanOrEqual(300);
+  });
+});
