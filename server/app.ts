@@ -32,7 +32,9 @@ import { projectRoutes } from './projects/routes.ts';
 import { requestRoutes } from './requests/routes.ts';
 import type { Family, Services } from './services.ts';
 import type { Settings } from './settings.ts';
+import { deskRoutes } from './studios/desk-routes.ts';
 import { studioRoutes } from './studios/routes.ts';
+import { teamRoutes } from './studios/team-routes.ts';
 import { threadRoutes } from './threads/routes.ts';
 import { validatorCompiler } from './validation.ts';
 
@@ -45,6 +47,8 @@ export const FAMILIES: readonly Family[] = [
   appointmentRoutes,
   catalogRoutes,
   studioRoutes,
+  teamRoutes,
+  deskRoutes,
   replyRoutes,
   threadRoutes,
   requestRoutes,

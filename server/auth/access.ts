@@ -24,7 +24,7 @@ declare module 'fastify' {
   }
 }
 
-interface Member {
+export interface Member {
   readonly id: string;
   readonly studioId: string;
   readonly role: MembershipRow['role'];

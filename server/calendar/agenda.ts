@@ -5,6 +5,7 @@ import type { ArtistRef } from '../auth/person.ts';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import { stations } from '../database/schema/studios.ts';
 import { daysOf } from './days.ts';
 import { isLiveBooking, takesTime } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
@@ -18,6 +19,34 @@ export function countAppointments(db: Database, personId: string, span: Span): P
     calendarEntries,
     and(eq(calendarEntries.personId, personId), isLiveBooking, beginsIn(span)),
   );
+}
+
+interface StudioAppointment extends Span {
+  readonly personId: string;
+  readonly station: string | null;
+}
+
+/** Who tattoos in a studio then, and in which chair. */
+export async function appointmentsIn(
+  db: Database,
+  studioId: string,
+  span: Span,
+): Promise<StudioAppointment[]> {
+  const { personId, startsAt, endsAt, stationId } = calendarEntries;
+  const rows = await db
+    .select({ personId, startsAt, endsAt, station: stations.name })
+    .from(calendarEntries)
+    .leftJoin(stations, eq(stations.id, stationId))
+    .where(
+      and(
+        eq(calendarEntries.studioId, studioId),
+        eq(calendarEntries.kind, 'BOOKING'),
+        takesTime,
+        beginsIn(span),
+      ),
+    )
+    .orderBy(startsAt);
+  return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }
 
 /** The days of guest spots on which nobody comes yet. */

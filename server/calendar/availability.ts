@@ -140,7 +140,7 @@ export async function isCalendarFull(db: Database, personId: string, days: numbe
 }
 
 /** The earliest tidy time at which somebody could still begin. */
-function nextStart(): number {
+export function nextStart(): number {
   return Math.ceil(Date.now() / GRID) * GRID;
 }
 

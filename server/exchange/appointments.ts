@@ -1,6 +1,7 @@
 /** Appointments: how they come about, are confirmed, moved, completed and cancelled. */
 import { and, eq, isNull } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
+import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
 import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../calendar/entries.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
@@ -183,7 +184,7 @@ export function setAppointmentStatus(
       .where(eq(calendarEntries.id, id))
       .returning();
     if (status === 'COMPLETED') {
-      if (exchange) await archiveDeskRequest(tx, exchange.submission.id, 'Tatuata.');
+      if (exchange) await archiveDeskRequest(tx, exchange.submission.id, ARCHIVE_REASONS.tattooed);
       return;
     }
     if (exchange) {

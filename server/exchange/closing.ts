@@ -7,7 +7,7 @@ import { projects, submissions, threadItems } from '../database/schema/projects.
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
-import { moveDeskRequest } from './desk-requests.ts';
+import { moveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import {
   forClient,
   lockExchange,
@@ -54,7 +54,7 @@ export async function decline(tx: Database, exchange: Exchange, answer: DeclineB
   await tellClient(tx, exchange, { template: 'declined', data, ...undoable(id) });
 }
 
-async function close(
+export async function close(
   tx: Database,
   { submission }: Exchange,
   state: 'DECLINED' | 'PASSED',
@@ -97,19 +97,30 @@ export async function passOn(
   colleague: { artistId: string; name: string },
   text: string | null,
 ): Promise<string> {
-  const { submission, project, artist } = exchange;
   await close(tx, exchange, 'PASSED');
-  const notice = undoable(submission.id);
+  const { submission, project } = exchange;
   const passed = await openSubmission(tx, project, colleague.artistId, {
     passedFrom: submission.id,
-    undoable: notice,
+    undoable: undoable(submission.id),
   });
-  const item = { side: 'ARTIST', kind: 'PASSED', text } as const;
-  await addToThread(tx, submission.id, { ...item, data: { toName: colleague.name } });
-  await addToThread(tx, passed, { ...item, data: { fromName: artist.displayName } });
-  const data = { ...forClient(exchange), colleague: colleague.name };
-  await tellClient(tx, exchange, { template: 'passed', data, ...notice });
+  await tellOfHandOver(tx, exchange, colleague.name, passed, text);
   return passed;
+}
+
+/** Both conversations say so, and the client hears of it. */
+export async function tellOfHandOver(
+  tx: Database,
+  exchange: Exchange,
+  colleague: string,
+  passed: string | null,
+  text: string | null = null,
+): Promise<void> {
+  const { submission, artist } = exchange;
+  const item = { side: 'ARTIST', kind: 'PASSED', text } as const;
+  await addToThread(tx, submission.id, { ...item, data: { toName: colleague } });
+  if (passed) await addToThread(tx, passed, { ...item, data: { fromName: artist.displayName } });
+  const data = { ...forClient(exchange), colleague };
+  await tellClient(tx, exchange, { template: 'passed', data, ...undoable(submission.id) });
 }
 
 /** Takes back a refusal or a hand-over. A request that is open already stays as it is. */
@@ -124,10 +135,16 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
 /** Needs the locks of the project and the request. */
 export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
+  if (exchange.stage === 'passed') await takeFromColleague(tx, exchange);
+  await openAgain(tx, exchange);
+}
+
+/** Puts it back to where it was or, after a while, among the new ones. */
+export async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
   const { submission, project } = exchange;
   const { id, closedAt, stateBefore } = submission;
-  if (exchange.stage === 'passed') await takeFromColleague(tx, exchange);
   await dropWaiting(tx, closingCause(id));
+  await reopenDeskRequest(tx, id);
 
   const isUndo = closedAt !== null && !isPast(closedAt, UNDO_TIME);
   const state = (isUndo && stateBefore) || 'NEW';

@@ -12,6 +12,14 @@ export async function archiveDeskRequest(tx: Database, submissionId: string, rea
     .where(and(eq(studioRequests.submissionId, submissionId), ne(studioRequests.state, 'ARCHIVED')));
 }
 
+/** The artist takes up again what was closed, and so it is no longer closed for the desk. */
+export async function reopenDeskRequest(tx: Database, submissionId: string): Promise<void> {
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ASSIGNED', archivedAt: null, archiveReason: null })
+    .where(and(eq(studioRequests.submissionId, submissionId), eq(studioRequests.state, 'ARCHIVED')));
+}
+
 /** A request that the desk gave to an artist stays on its list when a colleague takes it over. */
 export async function moveDeskRequest(
   tx: Database,

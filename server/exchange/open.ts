@@ -17,6 +17,8 @@ interface OpenOptions {
   readonly passedFrom?: string;
   /** Makes the artist's mail wait for an undo. */
   readonly undoable?: Undoable;
+  /** The artist hears of it in another way. */
+  readonly isAnnounced?: boolean;
 }
 
 /**
@@ -29,7 +31,7 @@ export async function openSubmission(
   tx: Database,
   project: ProjectRow,
   artistId: string,
-  { passedFrom, undoable }: OpenOptions = {},
+  { passedFrom, undoable, isAnnounced }: OpenOptions = {},
 ): Promise<string> {
   const [artist] = await tx.select({ userId: artists.userId }).from(artists).where(eq(artists.id, artistId));
   const [opened] = await tx
@@ -42,13 +44,15 @@ export async function openSubmission(
 
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new Refusal('FLASH_TAKEN');
-  const { zoneSlugs, styleSlugs, sizeCm } = project;
-  await enqueueMail(tx, {
-    template: 'new-request',
-    to: { userId: artist.userId },
-    data: { id, client: shortClient(project.contactName), zoneSlugs, styleSlugs, sizeCm },
-    ...undoable,
-  });
+  if (!isAnnounced) {
+    const { zoneSlugs, styleSlugs, sizeCm } = project;
+    await enqueueMail(tx, {
+      template: 'new-request',
+      to: { userId: artist.userId },
+      data: { id, client: shortClient(project.contactName), zoneSlugs, styleSlugs, sizeCm },
+      ...undoable,
+    });
+  }
   await closeBooksAtLimit(tx, artistId);
   return id;
 }

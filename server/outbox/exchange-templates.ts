@@ -56,6 +56,10 @@ const openRequest = ({ id }: { id: string }) => ({
   label: translate('Apri la richiesta'),
   path: `/artista/richieste/${id}`,
 });
+const openDesk = ({ studioId }: { studioId: string }) => ({
+  label: translate('Apri le richieste'),
+  path: `/studio/${studioId}/richieste`,
+});
 const openCalendar = () => ({ label: translate('Apri il calendario'), path: '/artista/calendario' });
 const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri Vellora'), path });
 
@@ -99,8 +103,25 @@ export const EXCHANGE_TEMPLATES = {
   'studio-request': template((data: Work & { studioId: string; studio: string }) => ({
     subject: translate('Nuova richiesta per {studio}', { studio: data.studio }),
     lines: [workLine(data), translate('Assegnala a chi può farla.')].filter(Boolean),
-    action: { label: translate('Apri le richieste'), path: `/studio/${data.studioId}/richieste` },
+    action: openDesk(data),
   })),
+
+  'studio-unassigned': template((data: Work & { studioId: string; studio: string }) => ({
+    subject: translate('{studio}: una richiesta aspetta da un giorno', { studio: data.studio }),
+    lines: [workLine(data), translate('Nessuno l’ha ancora presa: assegnala a chi può farla.')].filter(
+      Boolean,
+    ),
+    action: openDesk(data),
+  })),
+
+  /** Without an artist page the member reads it at the desk. */
+  'artist-assigned': template(
+    (data: Work & { studioId: string; studio: string; requestId: string | null }) => ({
+      subject: translate('{studio} ti ha assegnato una richiesta', { studio: data.studio }),
+      lines: [workLine(data), translate('Ora la risposta al cliente è tua.')].filter(Boolean),
+      action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
+    }),
+  ),
 
   question: template(
     (data: ToClient & { question: string }) => ({

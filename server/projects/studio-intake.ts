@@ -1,4 +1,4 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { StudioIntakeBody } from '../../contract/projects.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -7,9 +7,8 @@ import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { openSubmission } from '../exchange/open.ts';
-import { enqueueMail } from '../outbox/enqueue.ts';
 import { isActiveMember, isPublicStudio } from '../studios/members.ts';
-import { DESK_ROLES } from '../studios/permissions.ts';
+import { tellStudio } from '../studios/notices.ts';
 import { lockProject, type ProjectRow } from './access.ts';
 import { confirmToGuest, markSent, refuseIncomplete, type Sender } from './sending.ts';
 
@@ -86,16 +85,7 @@ async function memberOf(tx: Database, studio: StudioRow, memberId: string) {
 }
 
 async function tellDesk(tx: Database, studio: StudioRow, project: ProjectRow): Promise<void> {
-  if (studio.notificationsOff.includes('NEW_REQUEST')) return;
-  const desk = await tx
-    .select({ userId: studioMembers.userId })
-    .from(studioMembers)
-    .where(
-      and(eq(studioMembers.studioId, studio.id), isActiveMember, inArray(studioMembers.role, DESK_ROLES)),
-    );
   const { zoneSlugs, styleSlugs, sizeCm } = project;
   const data = { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm };
-  for (const { userId } of desk) {
-    if (userId) await enqueueMail(tx, { template: 'studio-request', to: { userId }, data });
-  }
+  await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });
 }

@@ -24,3 +24,6 @@ export const tattoosHere = or(
     sql`EXISTS (SELECT FROM ${artists} WHERE ${artists.userId} = ${studioMembers.userId})`,
   ),
 );
+
+/** For queries that join the members with their artists, from the left: who has a page is called as there. */
+export const memberName = sql<string>`coalesce(${artists.displayName}, ${studioMembers.name})`;

@@ -25,7 +25,8 @@ export const PERMISSIONS: Readonly<Record<StudioRole, StudioPermissions>> = {
   GUEST: { ...NOTHING, calendar: true, ownOnly: true },
 };
 
-/** Who sees the requests of the whole studio. */
-export const DESK_ROLES = (Object.keys(PERMISSIONS) as StudioRole[]).filter(
-  (role) => PERMISSIONS[role].requests && !PERMISSIONS[role].ownOnly,
-);
+/** Those who may do this for the whole studio, and not only for themselves. */
+export const rolesWith = (permission: keyof StudioPermissions) =>
+  (Object.keys(PERMISSIONS) as StudioRole[]).filter(
+    (role) => PERMISSIONS[role][permission] && !PERMISSIONS[role].ownOnly,
+  );

@@ -1,9 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { sql } from 'drizzle-orm';
+import { slugify } from '../../../src/app/domain/slug.ts';
 import { hashPassword } from '../../auth/passwords.ts';
 import { storePicture } from '../../media/pictures.ts';
-import { createDraft, updateDraft } from '../../projects/drafts.ts';
-import { sendToStudio } from '../../projects/studio-intake.ts';
 import type { Settings } from '../../settings.ts';
 import type { Connection, Database } from '../connect.ts';
 import { outbox, users } from '../schema/accounts.ts';
@@ -15,6 +14,7 @@ import { announce, emailOf, hangWork, openPages, openStudio } from './marketplac
 import { PHOTOS, photoFile, type SamplePhoto } from './photos.ts';
 import { CLIENT, stories } from './stories.ts';
 import { tell } from './story.ts';
+import { fillDesk } from './studio-desk.ts';
 
 export interface SampleAccess {
   /** The same for everybody, made at this start and kept nowhere. */
@@ -89,7 +89,7 @@ async function fill(tx: Database, passwordHash: string, dataDir: string): Promis
   };
   for (const [place, story] of stories(cast).entries()) await tell(tx, story, place);
   await keepCalendar(tx, of('Irene Bortolan'));
-  await writeToStudio(tx);
+  await fillDesk(tx, slugify(STUDIO_NAME));
   await tx.insert(alertRules).values([
     {
       userId: client.id,
@@ -140,26 +140,4 @@ async function storePhotos(tx: Database, dataDir: string): Promise<Map<SamplePho
     return [photo, path] as const;
   });
   return new Map(await Promise.all(stored));
-}
-
-/** A project that the studio's desk has yet to give to somebody. */
-async function writeToStudio(tx: Database): Promise<void> {
-  const entry = { entryMode: 'STUDIO', targetStudioSlug: 'tredici-aghi', origin: { city: 'Monza' } } as const;
-  const { publicToken } = await createDraft(tx, entry, null);
-  await updateDraft(
-    tx,
-    publicToken,
-    {
-      zoneSlugs: ['polpaccio-dx'],
-      sizeCm: 18,
-      styleSlugs: ['blackwork'],
-      budgetBand: 'B300_600',
-      timeWindow: 'WITHIN_3_MONTHS',
-      conceptText: 'Un corvo su un ramo, visto da dietro.',
-    },
-    null,
-  );
-  const contact = { contactName: 'Fabio Lanzarotti', contactEmail: 'fabio.cliente@example.org' };
-  const request = { ...contact, projectToken: publicToken, memberId: null };
-  await sendToStudio(tx, entry.targetStudioSlug, request, { caller: null, locale: 'it' });
 }

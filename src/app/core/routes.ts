@@ -337,29 +337,29 @@ const STUDIO_ROUTES: Routes = [
   {
     path: '',
     pathMatch: 'full',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/picker/picker.ts').then((m) => m.StudioPickerPage),
     data: studioRouteData('s-scelta', 'Selettore studio', undefined, { tabs: false }),
   },
   {
     path: 'nuovo',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/creation/creation.ts').then((m) => m.StudioCreatePage),
     data: studioRouteData('s-nuovo', 'Crea studio', undefined, { tabs: false }),
   },
   { path: 'calendario', pathMatch: 'full', redirectTo: toArtistCalendar },
   {
     path: ':id',
     pathMatch: 'full',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/today/today.ts').then((m) => m.StudioTodayPage),
     data: studioRouteData('s-oggi', 'Oggi', 'Oggi', { header: false }),
   },
   {
     path: ':id/richieste',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/requests/requests.ts').then((m) => m.StudioRequestsPage),
     data: studioRouteData('s-richieste', 'Richieste', 'Richieste', { gate: 'requests' }),
   },
   {
     path: ':id/richieste/:requestId',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/requests/request.ts').then((m) => m.StudioRequestPage),
     data: studioRouteData('s-richiesta', 'Dettaglio richiesta', 'Richieste', {
       gate: 'requests',
       back: '/studio/:id/richieste',

@@ -23,3 +23,9 @@ export const DEFAULT_STUDIO_PREFERENCES: StudioPreferences = {
   preventConflicts: true,
   allowDirectArtistRequests: true,
 };
+
+/** Why a request left the studio's desk, as it is stored. */
+export const ARCHIVE_REASONS = {
+  byStudio: msg('Archiviata dallo studio.'),
+  tattooed: msg('Tatuata.'),
+} as const;

@@ -1,0 +1,39 @@
+import { and, eq } from 'drizzle-orm';
+import type { Database } from '../database/connect.ts';
+import { stations } from '../database/schema/studios.ts';
+import { MINUTE } from '../clock.ts';
+import { nextStart } from './availability.ts';
+import { daysOf, openHours } from './days.ts';
+import { readSeated } from './person-calendar.ts';
+import { without, type Span } from './spans.ts';
+import { readStudio } from './studio-times.ts';
+
+interface FreeChair extends Span {
+  readonly station: string;
+}
+
+/** When a chair stands empty for so long while the studio is open, the earliest first. */
+export async function freeChairs(
+  db: Database,
+  studioId: string,
+  span: Span,
+  minutes: number,
+): Promise<FreeChair[]> {
+  const studio = await readStudio(db, studioId);
+  if (!studio) return [];
+  const opening = openHours(studio.zone, daysOf(studio.zone, span), studio.hours);
+  const seated = await readSeated(db, { studioId }, span);
+  const chairs = await db
+    .select({ id: stations.id, name: stations.name })
+    .from(stations)
+    .where(and(eq(stations.studioId, studioId), stations.active))
+    .orderBy(stations.position);
+  return chairs
+    .flatMap(({ id, name }) => {
+      const taken = seated.filter(({ stationId }) => stationId === id);
+      const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
+      return without(opening, [past, ...taken]).map((free) => ({ ...free, station: name }));
+    })
+    .filter(({ start, end }) => start < span.end && end - start >= minutes * MINUTE)
+    .sort((one, other) => one.start - other.start);
+}

@@ -1,0 +1,42 @@
+import type { Database } from '../database/connect.ts';
+import { close, openAgain, tellOfHandOver } from './closing.ts';
+import type { Exchange } from './exchange.ts';
+import { openSubmission } from './open.ts';
+import { checkMove, isOpenStage, READINGS } from './stages.ts';
+import type { ProjectRow } from '../projects/access.ts';
+
+interface NewHands {
+  /** Null for somebody without a page, who has no list of requests either. */
+  readonly artistId: string | null;
+  readonly name: string;
+  /** They hear of it in another way. */
+  readonly isAnnounced: boolean;
+}
+
+/**
+ * Gives a project to another artist of the studio, also to one who has had it before. Answers the request in
+ * their hands. Needs the locks of the project and of all its requests.
+ */
+export async function reassign(
+  tx: Database,
+  project: ProjectRow,
+  requests: readonly Exchange[],
+  from: Exchange | null,
+  { artistId, name, isAnnounced }: NewHands,
+): Promise<string | null> {
+  const before = requests.find(({ artist }) => artist.id === artistId);
+  if (before && !READINGS[before.stage].closed) return before.submission.id;
+
+  const left = from && isOpenStage(from.stage) ? from : null;
+  if (left) await close(tx, left, 'PASSED');
+  let opened: string | null = null;
+  if (before) {
+    checkMove('reopen', before.stage);
+    await openAgain(tx, before);
+    opened = before.submission.id;
+  } else if (artistId) {
+    opened = await openSubmission(tx, project, artistId, { passedFrom: left?.submission.id, isAnnounced });
+  }
+  if (left) await tellOfHandOver(tx, left, name, opened);
+  return opened;
+}

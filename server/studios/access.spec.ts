@@ -1,0 +1,43 @@
+import { randomUUID } from 'node:crypto';
+import type { InjectOptions } from 'fastify';
+import { expect, it } from 'vitest';
+import { openTestApp } from '../testing.ts';
+import { Browser, signUp } from '../testing/people.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+
+const { app, db } = await openTestApp();
+const studio = await newStudio(db);
+
+const ROLES = ['OWNER', 'MANAGER', 'RECEPTION', 'ARTIST', 'GUEST'] as const;
+const people: [string, Browser][] = [
+  ['stranger', (await signUp(app)).browser],
+  ['visitor', new Browser(app)],
+];
+for (const role of ROLES) people.push([role, (await joinStudio(app, db, studio.id, role)).browser]);
+
+const LEADERS = ['OWNER', 'MANAGER'];
+const DESK = [...LEADERS, 'RECEPTION'];
+const ONE = `/requests/${randomUUID()}`;
+
+/** Below `/studios/:studioId`. Whoever may call gets an answer, be it only that there is no such record. */
+it.each<[InjectOptions['method'], string, readonly string[], object?]>([
+  ['GET', '', ROLES],
+  ['GET', '/overview', ROLES],
+  ['PUT', '/preferences', ['OWNER']],
+  ['GET', '/team', LEADERS],
+  ['POST', '/team', LEADERS],
+  ['GET', '/requests', [...DESK, 'ARTIST']],
+  ['GET', '/requests/counts', [...DESK, 'ARTIST']],
+  ['GET', ONE, [...DESK, 'ARTIST']],
+  ['POST', `${ONE}/assign`, DESK, { memberId: randomUUID() }],
+  ['POST', `${ONE}/archive`, [...DESK, 'ARTIST']],
+  ['POST', `${ONE}/reopen`, [...DESK, 'ARTIST']],
+])('%s %s is for %s', async (method, path, allowed, body = {}) => {
+  for (const [who, browser] of people) {
+    const payload = method === 'GET' ? undefined : body;
+    const { statusCode } = await browser.call(method, `/studios/${studio.id}${path}`, payload);
+    const refused = { visitor: 401, stranger: 404 }[who] ?? 403;
+    if (allowed.includes(who)) expect([401, 403], who).not.toContain(statusCode);
+    else expect(statusCode, who).toBe(refused);
+  }
+});

@@ -1,0 +1,223 @@
+/** Which people of a studio suit a request, and why. */
+import { and, eq, gt, min, sql } from 'drizzle-orm';
+import type { ArtistRequestDetail } from '../../contract/requests.ts';
+import type { AssignCandidate } from '../../contract/studio-requests.ts';
+import { TIMING_DETAILS, TIMINGS } from '../../src/app/domain/brief-options.ts';
+import { monthLongName } from '../../src/app/domain/calendar-names.ts';
+import { formatDateRange } from '../../src/app/domain/date-ranges.ts';
+import { formatDayMonth } from '../../src/app/domain/dates.ts';
+import { zonedParts } from '../../src/app/domain/day-keys.ts';
+import { BOOKS, booksStatus, type Books } from '../artists/books.ts';
+import { freeTime } from '../calendar/availability.ts';
+import { neededMinutes } from '../calendar/needed-time.ts';
+import type { Span } from '../calendar/spans.ts';
+import { zonesOf } from '../catalog/values.ts';
+import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { workingHours } from '../database/schema/calendar.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { readArtistWork } from '../matching/artist-work.ts';
+import { readWish, type ArtistWork } from '../matching/score.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import { isActiveMember, memberName, tattoosHere } from './members.ts';
+
+/** How far ahead the desk looks for a free date. */
+const AHEAD = 62 * DAY;
+/** The shortest session. */
+const SHORTEST = 60;
+
+interface Colleague {
+  readonly memberId: string;
+  readonly userId: string;
+  readonly name: string;
+  /** Null without an artist page, like the work. */
+  readonly books: Books | null;
+  readonly work: ArtistWork | null;
+  readonly keepsHours: boolean;
+  readonly free: readonly Span[];
+  readonly stay: { readonly startsAt: string; readonly endsAt: string } | null;
+}
+
+/** Those who can take requests of a studio. Read once, any number of requests can be held against them. */
+export interface Bench {
+  readonly zone: string;
+  readonly bestFirst: boolean;
+  readonly people: readonly Colleague[];
+}
+
+export async function readBench(db: Database, studioId: string): Promise<Bench> {
+  const [studio] = await db
+    .select({ zone: studios.timezone, bestFirst: studios.autoSuggestArtist })
+    .from(studios)
+    .where(eq(studios.id, studioId));
+  const stays = db
+    .select({
+      memberId: studioGuests.memberId,
+      startsAt: min(studioGuests.startsAt).as('starts_at'),
+      endsAt: min(studioGuests.endsAt).as('ends_at'),
+    })
+    .from(studioGuests)
+    .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)))
+    .groupBy(studioGuests.memberId)
+    .as('stays');
+  const rows = await db
+    .select({
+      memberId: studioMembers.id,
+      userId: studioMembers.userId,
+      role: studioMembers.role,
+      name: memberName,
+      artistId: artists.id,
+      books: BOOKS,
+      keepsHours: sql<boolean>`EXISTS (
+        SELECT FROM ${workingHours} WHERE ${workingHours.personId} = ${studioMembers.userId})`,
+      startsAt: stays.startsAt,
+      endsAt: stays.endsAt,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .leftJoin(stays, eq(stays.memberId, studioMembers.id))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere))
+    .orderBy(memberName, studioMembers.id);
+  // A guest whose stay is over has gone.
+  const here = rows.filter(({ role, endsAt }) => role !== 'GUEST' || endsAt);
+
+  const now = Date.now();
+  const work = await readArtistWork(
+    db,
+    here.flatMap(({ artistId }) => artistId ?? []),
+  );
+  const free = await freeTime(
+    db,
+    here.flatMap(({ userId }) => userId ?? []),
+    { start: now, end: now + AHEAD },
+    { minutes: SHORTEST, studioId },
+  );
+  return {
+    ...studio,
+    people: here.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) =>
+      userId
+        ? {
+            ...person,
+            userId,
+            work: (artistId && work.get(artistId)) || null,
+            free: free.get(userId) ?? [],
+            stay: startsAt && endsAt ? { startsAt: instantOf(startsAt), endsAt: instantOf(endsAt) } : null,
+          }
+        : [],
+    ),
+  };
+}
+
+const RANK = { EXCELLENT: 0, GOOD: 1, LOW: 2 } as const;
+const GRADES: Readonly<Record<ArtistRequestDetail['fitLabel'], AssignCandidate['fit']>> = {
+  OTTIMO: 'EXCELLENT',
+  BUONO: 'GOOD',
+  POSSIBILE: 'LOW',
+  BASSO: 'LOW',
+};
+
+export function candidatesFor(project: ProjectRow, { zone, bestFirst, people }: Bench): AssignCandidate[] {
+  const rated = people.map((person) => rate(project, person, zone));
+  if (bestFirst) rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
+  return rated.map(({ score, ...candidate }) => candidate);
+}
+
+function rate(project: ProjectRow, person: Colleague, zone: string): AssignCandidate & { score: number } {
+  const { memberId, name, books, work, keepsHours, free, stay } = person;
+  const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay, zone) }) };
+  if (!books || !work) {
+    const unknown = { booksStatus: null, availabilityLabel: 'Nessun profilo Vellora' };
+    return { ...known, ...unknown, score: 0, fit: 'LOW', checks: [] };
+  }
+
+  const status = booksStatus(books);
+  const { sizeCm } = project;
+  const length = neededMinutes({ sizeCm, estimatedHours: null, sessions: null }) * MINUTE;
+  const slots = free.filter(({ start, end }) => end - start >= length);
+  const from = {
+    OPEN: slots[0] ? instantOf(slots[0].start) : keepsHours ? null : fromNow(),
+    SOON: books.nextOpeningAt,
+    CLOSED: null,
+  }[status];
+  const fit = readWish(project).requestFit(work, from);
+  const takesIt = status !== 'CLOSED' && fit.notAcceptingMatch === null;
+  return {
+    ...known,
+    score: fit.fit,
+    fit: takesIt ? GRADES[fit.fitLabel] : 'LOW',
+    checks: reasonsFor(project, work, fit),
+    booksStatus: status,
+    availabilityLabel: availabilityLabel(person, status, slots, zone),
+  };
+}
+
+const stayLabel = ({ startsAt, endsAt }: { startsAt: string; endsAt: string }, zone: string) =>
+  formatDateRange(startsAt, endsAt, zone);
+
+function availabilityLabel(
+  { books, keepsHours, stay }: Colleague,
+  status: AssignCandidate['booksStatus'],
+  slots: readonly Span[],
+  zone: string,
+): string {
+  if (status === 'SOON' && books?.nextOpeningAt && !stay) {
+    return `riapre ${formatDayMonth(books.nextOpeningAt, zone)}`;
+  }
+  if (status !== 'OPEN') return '';
+  if (!keepsHours && !stay) return 'date su richiesta';
+  if (!slots.length) return 'nessuna data pubblicata';
+  const monthOf = ({ start }: Span) => zonedParts(zone, start).month;
+  const month = monthOf(slots[0]);
+  return `${slots.filter((slot) => monthOf(slot) === month).length} slot in ${monthLongName(month)}`;
+}
+
+/** Written to the artist, as everywhere; the desk reads them about the artist. */
+function reasonsFor(
+  { styleSlugs, zoneSlugs, sizeCm, timeWindow }: ProjectRow,
+  work: ArtistWork,
+  {
+    checks,
+    strongSignal,
+    notAcceptingMatch,
+  }: Pick<ArtistRequestDetail, 'checks' | 'strongSignal' | 'notAcceptingMatch'>,
+): AssignCandidate['checks'] {
+  const isMet = (code: string) => checks.find((check) => check.code === code)?.ok;
+  const reason = (code: string, good: string, bad: string) => {
+    const ok = isMet(code);
+    return ok === undefined ? [] : [{ ok, text: ok ? good : bad }];
+  };
+  const isFlexible = !timeWindow || timeWindow === 'FLEXIBLE';
+  const timing =
+    timeWindow && (TIMINGS.find(({ id }) => id === timeWindow) ?? TIMING_DETAILS[timeWindow]).label;
+  const isSmall = sizeCm !== null && sizeCm < (work.minSizeCm ?? 0);
+  return [
+    ...(strongSignal ? [{ ok: true, text: `è tra i lavori che stai cercando: ${strongSignal}` }] : []),
+    ...(notAcceptingMatch
+      ? [{ ok: false, text: `hai escluso questo tipo di lavoro: ${notAcceptingMatch}` }]
+      : []),
+    ...(styleSlugs.length
+      ? reason('STYLE', 'stile coerente col tuo portfolio', 'stile lontano dal tuo portfolio')
+      : [{ ok: true, text: 'nessuno stile richiesto: aperto a proposte' }]),
+    ...reason('BUDGET', 'budget compatibile', 'budget sotto le tue tariffe'),
+    ...reason(
+      'SIZE',
+      'dimensione che accetti',
+      `${sizeCm} cm: ${isSmall ? 'sotto la tua misura minima' : 'sopra la tua misura massima'}`,
+    ),
+    ...(zoneSlugs.length
+      ? reason(
+          'ZONE',
+          'zona che lavori',
+          `zona nuova per te: ${zonesOf(zoneSlugs)
+            .map(({ name }) => name.toLowerCase())
+            .join(', ')}`,
+        )
+      : [{ ok: true, text: 'nessuna zona indicata: da decidere insieme' }]),
+    ...(isFlexible && isMet('TIMING')
+      ? [{ ok: true, text: 'cliente flessibile sulle date' }]
+      : reason('TIMING', 'date disponibili', `cliente cerca ${timing?.toLowerCase()}`)),
+    ...(isMet('COVERUP') === false ? [{ ok: false, text: 'è un cover-up e non li fai' }] : []),
+  ];
+}

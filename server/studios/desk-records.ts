@@ -1,0 +1,157 @@
+import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm';
+import type { Contact } from '../../contract/projects.ts';
+import type {
+  StudioRequest,
+  StudioRequestCounts,
+  StudioRequestDetail,
+  StudioRequestState,
+} from '../../contract/studio-requests.ts';
+import { BUDGET_BANDS, TIMING_DETAILS, TIMINGS } from '../../src/app/domain/brief-options.ts';
+import { formatShortName } from '../../src/app/domain/short-texts.ts';
+import type { Member } from '../auth/access.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { studioMembers } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import { contactOf } from '../exchange/exchange.ts';
+import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import { briefOf, referencesOf } from '../projects/records.ts';
+import { candidatesFor, readBench } from './candidates.ts';
+import { seenBy, type DeskRow } from './desk.ts';
+import { memberName } from './members.ts';
+
+/** A request as it lies at the desk, with what its artist made of it. */
+interface DeskReading {
+  readonly row: DeskRow;
+  readonly project: ProjectRow;
+  readonly assignee: string | null;
+  readonly contact: Contact;
+  readonly exchange: ExchangeReading | undefined;
+}
+
+async function readDesk(db: Database, which: SQL | undefined, order?: SQL): Promise<DeskReading[]> {
+  const rows = await db
+    .select({ row: studioRequests, project: projects, assignee: memberName, owner: users })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .leftJoin(studioMembers, eq(studioMembers.id, studioRequests.assigneeId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(which)
+    .orderBy(...(order ? [order] : []), studioRequests.id);
+  const ids = rows.flatMap(({ row }) => row.submissionId ?? []);
+  const exchanges = ids.length ? await readExchanges(db, inArray(submissions.id, ids)) : [];
+  return rows.map(({ owner, ...reading }) => ({
+    ...reading,
+    contact: contactOf(reading.project, owner),
+    exchange: exchanges.find(({ submission }) => submission.id === reading.row.submissionId),
+  }));
+}
+
+const ORDER: Readonly<Record<StudioRequestState, SQL>> = {
+  UNASSIGNED: asc(studioRequests.receivedAt),
+  ASSIGNED: desc(studioRequests.assignedAt),
+  ARCHIVED: desc(studioRequests.archivedAt),
+};
+
+export async function listRequests(
+  db: Database,
+  member: Member,
+  state: StudioRequestState,
+): Promise<StudioRequest[]> {
+  const which = and(seenBy(member), eq(studioRequests.state, state));
+  const readings = await readDesk(db, which, ORDER[state]);
+  return readings.map((reading) => toRequest(reading, member));
+}
+
+export async function countRequests(db: Database, member: Member): Promise<StudioRequestCounts> {
+  const { state } = studioRequests;
+  const rows = await db
+    .select({ state, count: sql<number>`count(*)::int` })
+    .from(studioRequests)
+    .where(seenBy(member))
+    .groupBy(state);
+  const none = { UNASSIGNED: 0, ASSIGNED: 0, ARCHIVED: 0 };
+  return { ...none, ...Object.fromEntries(rows.map(({ state, count }) => [state, count])) };
+}
+
+async function readOne(db: Database, member: Member, id: string): Promise<DeskReading> {
+  const [reading] = await readDesk(db, and(seenBy(member), eq(studioRequests.id, id)));
+  if (!reading) throw new Refusal('NOT_FOUND');
+  return reading;
+}
+
+export async function deskRequest(db: Database, member: Member, id: string): Promise<StudioRequest> {
+  return toRequest(await readOne(db, member, id), member);
+}
+
+export async function requestDetail(db: Database, member: Member, id: string): Promise<StudioRequestDetail> {
+  const reading = await readOne(db, member, id);
+  const { row, project } = reading;
+  const references = (await referencesOf(db, [project.id]))(project.id);
+  const contact = seesContacts(reading, member) ? reading.contact : null;
+  return {
+    ...toRequest(reading, member),
+    references,
+    brief: { ...briefOf(project, references), contact },
+    referenceCount: references.length,
+    notes: project.notes,
+    contact: contact && { email: contact.email, phone: contact.phone },
+    source: row.source,
+    assignedByName: row.assignedByName,
+    submissionId: row.submissionId,
+    candidates: member.permissions.ownOnly
+      ? []
+      : candidatesFor(project, await readBench(db, member.studioId)),
+  };
+}
+
+/** The desk, as long as somebody works on the request. Its artist no sooner than in the own list of requests. */
+function seesContacts({ row, exchange }: DeskReading, { permissions }: Member): boolean {
+  if (row.state !== 'ASSIGNED') return false;
+  return !permissions.ownOnly || exchange?.submission.state === 'ACCEPTED';
+}
+
+function toRequest(reading: DeskReading, member: Member): StudioRequest {
+  const { row, project, assignee, contact, exchange } = reading;
+  const { zones, styles, sizeCm, budgetBand, timeWindow } = briefOf(project, []);
+  const session = exchange?.bookings[0];
+  const clientShort = formatShortName(shortClient(contact.name));
+  return {
+    id: row.id,
+    state: row.state,
+    receivedAt: row.receivedAt,
+    assignedAt: row.assignedAt ?? undefined,
+    archivedAt: row.archivedAt ?? undefined,
+    assignee: row.assigneeId && assignee ? { id: row.assigneeId, name: assignee } : undefined,
+    submissionState: exchange?.submission.state,
+    session: session && { status: session.status, startsAt: session.startsAt },
+    archiveReason: row.archiveReason ?? undefined,
+    zones,
+    placementLabel: zones.map(({ name }) => name).join(' + '),
+    styles,
+    styleLabel: styles.map(({ name }) => name).join(' + '),
+    sizeCm,
+    sizeLabel: sizeCm ? `${sizeCm} cm` : '',
+    budgetLabel: budgetLabel(budgetBand),
+    availabilityLabel: timingLabel(timeWindow),
+    clientShort,
+    clientName: (seesContacts(reading, member) && contact.name) || clientShort,
+    clientCity: project.originCity,
+  };
+}
+
+function budgetLabel(band: ProjectRow['budgetBand']): StudioRequest['budgetLabel'] {
+  const label = BUDGET_BANDS.find(({ id }) => id === band && id !== 'UNKNOWN')?.label ?? '';
+  return label as StudioRequest['budgetLabel'];
+}
+
+function timingLabel(window: ProjectRow['timeWindow']): StudioRequest['availabilityLabel'] {
+  if (!window) return '';
+  const { label } = TIMINGS.find(({ id }) => id === window) ?? TIMING_DETAILS[window];
+  return label as StudioRequest['availabilityLabel'];
+}

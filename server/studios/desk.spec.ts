@@ -1,0 +1,194 @@
+import { eq } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { StudioRequest, StudioRequestDetail } from '../../contract/studio-requests.ts';
+import type { StudioOverview } from '../../contract/studios.ts';
+import { DAY, fromNow } from '../clock.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { stations, studioHours } from '../database/schema/studios.ts';
+import { declineRequests } from '../exchange/closing.ts';
+import { openTestApp } from '../testing.ts';
+import { newProject, workEveryDay } from '../testing/exchange.ts';
+import type { Browser } from '../testing/people.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+import { remindOfUnassigned } from './reminders.ts';
+
+const { app, db } = await openTestApp();
+const studio = await newStudio(db, { stationsEnabled: true });
+await db.insert(stations).values({ studioId: studio.id, name: 'Vetrina', position: 0 });
+await db
+  .insert(studioHours)
+  .values(
+    [1, 2, 3, 4, 5, 6, 7].map((weekday) => ({ studioId: studio.id, weekday, startMin: 600, endMin: 1200 })),
+  );
+
+async function artist(name: string, styleSlugs: string[]) {
+  const member = await joinStudio(app, db, studio.id, 'ARTIST', { name, intent: 'ARTIST' });
+  const [{ id }] = await db
+    .update(artists)
+    .set({ styleSlugs, published: true })
+    .where(eq(artists.userId, member.user.id))
+    .returning();
+  await workEveryDay(db, member.user.id);
+  return { ...member, artist: { id, userId: member.user.id } };
+}
+const desk = await joinStudio(app, db, studio.id, 'RECEPTION', { name: 'Paola Remondini' });
+const nina = await artist('Nina Ferri', ['fineline']);
+const bruno = await artist('Bruno Sala', ['minimal']);
+
+async function arrive(answers: Parameters<typeof newProject>[1] = {}) {
+  const project = await newProject(db, { contactPhone: '+39 333 1234567', ...answers });
+  const [{ id }] = await db
+    .insert(studioRequests)
+    .values({ studioId: studio.id, projectId: project.id, source: 'STUDIO' })
+    .returning();
+  return id;
+}
+const at = (id = '', action = '') =>
+  `/studios/${studio.id}/requests${id && `/${id}`}${action && `/${action}`}`;
+const read = async (id: string, { browser }: { browser: Browser } = desk) =>
+  (await browser.get(at(id))).json<StudioRequestDetail>();
+const assign = async (id: string, { id: memberId }: { id: string }) =>
+  (await desk.browser.post(at(id, 'assign'), { memberId })).json<StudioRequest & { code?: string }>();
+const counts = async ({ browser }: { browser: Browser }) => (await browser.get(at('counts'))).json<object>();
+const statesOf = async ({ artist }: typeof nina) => {
+  const rows = await db.select().from(submissions).where(eq(submissions.artistId, artist.id));
+  return rows.map(({ state }) => state);
+};
+
+it('shows a request to the desk without the client’s contacts, and who suits it', async () => {
+  const id = await arrive();
+  const request = await read(id);
+  expect(request).toMatchObject({
+    state: 'UNASSIGNED',
+    clientShort: 'Marta R.',
+    clientName: 'Marta R.',
+    contact: null,
+    brief: { contact: null },
+    source: 'STUDIO',
+  });
+  expect(JSON.stringify(request)).not.toMatch(/marta@|\+39/);
+  expect(request.candidates.map(({ name, fit }) => [name, fit])).toEqual([
+    ['Nina Ferri', 'EXCELLENT'],
+    ['Bruno Sala', 'GOOD'],
+  ]);
+  expect(request.candidates[1]).toMatchObject({
+    booksStatus: 'OPEN',
+    availabilityLabel: expect.stringMatching(/^\d+ slot in \p{L}+$/u),
+    checks: expect.arrayContaining([{ ok: false, text: 'stile lontano dal tuo portfolio' }]),
+  });
+  await db
+    .update(artistSettings)
+    .set({ booksOpen: false })
+    .where(eq(artistSettings.artistId, nina.artist.id));
+  expect((await read(id)).candidates.map(({ name, fit }) => [name, fit])).toEqual([
+    ['Bruno Sala', 'GOOD'],
+    ['Nina Ferri', 'LOW'],
+  ]);
+  await db.update(artistSettings).set({ booksOpen: true }).where(eq(artistSettings.artistId, nina.artist.id));
+  expect(await counts(nina)).toEqual({ UNASSIGNED: 0, ASSIGNED: 0, ARCHIVED: 0 });
+  expect((await nina.browser.get(at(id))).statusCode).toBe(404);
+  await db.delete(projects);
+});
+
+it('gives a request to one artist, then to another, and back', async () => {
+  const id = await arrive();
+  expect(await assign(id, nina)).toMatchObject({
+    state: 'ASSIGNED',
+    assignee: { id: nina.id, name: 'Nina Ferri' },
+    submissionState: 'NEW',
+    clientName: 'Marta Rossi',
+  });
+  expect(await read(id)).toMatchObject({
+    assignedByName: 'Paola Remondini',
+    contact: { email: 'marta@example.org', phone: '+39 333 1234567' },
+  });
+  // The artist reads them no sooner than in the own list.
+  expect(await read(id, nina)).toMatchObject({ contact: null, candidates: [], clientName: 'Marta R.' });
+  const told = await db.select().from(outbox).where(eq(outbox.userId, nina.user.id));
+  expect(new Set(told.map(({ template }) => template))).toEqual(new Set(['artist-assigned']));
+
+  await assign(id, bruno);
+  expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['PASSED'], ['NEW']]);
+  expect((await nina.browser.get(at(id))).statusCode).toBe(404);
+  await assign(id, nina);
+  expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['NEW'], ['PASSED']]);
+
+  await declineRequests(db, nina.artist, [(await read(id)).submissionId ?? ''], {
+    reason: 'STYLE',
+    suggestAlternatives: false,
+  });
+  expect(await read(id)).toMatchObject({ state: 'ASSIGNED', submissionState: 'DECLINED' });
+  await assign(id, nina);
+  expect(await statesOf(nina)).toEqual(['NEW']);
+
+  await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.artistId, nina.artist.id));
+  expect((await assign(id, bruno)).code).toBe('SESSION_LIVE');
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('closes a request and takes it up again as it was, before the client hears of it', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  await db
+    .update(submissions)
+    .set({ state: 'INFO_REQUESTED' })
+    .where(eq(submissions.artistId, nina.artist.id));
+  const waiting = async () =>
+    (await db.select().from(outbox).where(eq(outbox.template, 'declined'))).map(
+      ({ droppedAt }) => droppedAt !== null,
+    );
+
+  expect((await desk.browser.post(at(id, 'archive'))).statusCode).toBe(204);
+  expect(await read(id)).toMatchObject({
+    state: 'ARCHIVED',
+    archiveReason: 'Archiviata dallo studio.',
+    contact: null,
+  });
+  expect([await statesOf(nina), await waiting()]).toEqual([['DECLINED'], [false]]);
+  expect((await assign(id, bruno)).code).toBe('STATE_CHANGED');
+
+  const reopened = (await nina.browser.post(at(id, 'reopen'))).json<StudioRequest>();
+  expect(reopened).toMatchObject({ state: 'ASSIGNED', assignee: { id: nina.id } });
+  expect([await statesOf(nina), await waiting()]).toEqual([['INFO_REQUESTED'], [true]]);
+
+  const unassigned = await arrive();
+  await desk.browser.post(at(unassigned, 'archive'));
+  expect(await waiting()).toEqual([true, false]);
+  await desk.browser.post(at(unassigned, 'reopen'));
+  expect([(await read(unassigned)).state, await waiting()]).toEqual(['UNASSIGNED', [true, true]]);
+  await db.delete(projects);
+});
+
+it('says on the studio’s day what waits, and reminds the desk after a day', async () => {
+  const day = async ({ browser }: { browser: Browser }) =>
+    (await browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+  const id = await arrive();
+  await arrive();
+  await db
+    .update(studioRequests)
+    .set({ receivedAt: fromNow(-1.5 * DAY) })
+    .where(eq(studioRequests.id, id));
+
+  const { roster, attention, space } = await day(desk);
+  expect(roster).toMatchObject([
+    { name: 'Bruno Sala', startMin: 600, endMin: 1200 },
+    { name: 'Nina Ferri', startMin: 600, endMin: 1200 },
+  ]);
+  expect(attention).toMatchObject([
+    { kind: 'STALE_REQUEST', data: { requestId: id, days: 1 } },
+    { kind: 'UNASSIGNED', data: { count: 2 } },
+  ]);
+  expect(space).toMatchObject({ stationName: 'Vetrina', obviousRequests: 2 });
+  expect(await day(nina)).toMatchObject({ attention: [], space: null });
+
+  await remindOfUnassigned(db);
+  await remindOfUnassigned(db);
+  const reminders = await db.select().from(outbox).where(eq(outbox.template, 'studio-unassigned'));
+  expect(reminders.map(({ channel, userId }) => [channel, userId])).toEqual([
+    ['MAIL', desk.user.id],
+    ['PUSH', desk.user.id],
+  ]);
+});

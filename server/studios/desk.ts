@@ -1,0 +1,157 @@
+/** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
+import { and, eq, sql, type SQL } from 'drizzle-orm';
+import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
+import type { Member } from '../auth/access.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { decline, reopen } from '../exchange/closing.ts';
+import { clientOf, lockExchanges, type Exchange } from '../exchange/exchange.ts';
+import { reassign } from '../exchange/reassigning.ts';
+import { isOpenStage, READINGS } from '../exchange/stages.ts';
+import { undoable } from '../exchange/undo.ts';
+import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import { isActiveMember, memberName, tattoosHere } from './members.ts';
+import { wantsNotice } from './notices.ts';
+
+export type DeskRow = typeof studioRequests.$inferSelect;
+
+/** The requests that a member may see: of the whole studio, or only the own ones. */
+export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
+  const ofStudio = eq(studioRequests.studioId, studioId);
+  return permissions.ownOnly ? and(ofStudio, eq(studioRequests.assigneeId, id)) : ofStudio;
+}
+
+interface Held {
+  readonly row: DeskRow;
+  readonly project: ProjectRow;
+  readonly studioName: string;
+  /** The project at every artist who has had it. */
+  readonly requests: readonly Exchange[];
+  /** At the one who has it now. */
+  readonly current: Exchange | null;
+}
+
+/** Locks in the order in which the two sides of the exchange do: project, requests, and last the desk's record. */
+async function lockRequest(tx: Database, member: Member, id: string): Promise<Held> {
+  const own = and(eq(studioRequests.id, id), seenBy(member));
+  const [found] = await tx
+    .select({ project: projects, studioName: studios.name })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .innerJoin(studios, eq(studios.id, studioRequests.studioId))
+    .where(own)
+    .for('no key update', { of: projects });
+  if (!found) throw new Refusal('NOT_FOUND');
+  const requests = await lockExchanges(tx, eq(submissions.projectId, found.project.id));
+  const [row] = await tx.select().from(studioRequests).where(own).for('update');
+  if (!row) throw new Refusal('NOT_FOUND');
+  const current = requests.find(({ submission }) => submission.id === row.submissionId) ?? null;
+  return { ...found, row, requests, current };
+}
+
+/** Gives the request to a member. Its artist finds it among the own ones; whoever had it has passed it on. */
+export function assignRequest(db: Database, member: Member, id: string, memberId: string): Promise<void> {
+  return db.transaction(async (tx) => {
+    const held = await lockRequest(tx, member, id);
+    const { row, project, requests, current } = held;
+    if (row.state === 'ARCHIVED') throw new Refusal('STATE_CHANGED');
+    const isTheirs = row.assigneeId === memberId;
+    if (isTheirs && !(current && READINGS[current.stage].closed)) return;
+    if (!isTheirs && current && !isOpenStage(current.stage) && !READINGS[current.stage].closed) {
+      throw new Refusal('SESSION_LIVE');
+    }
+
+    const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
+    if (!assignee?.tattoos) throw new Refusal('STATE_CHANGED');
+    const isAnnounced = await wantsNotice(tx, member.studioId, 'ARTIST_ASSIGNED');
+    const submissionId = await reassign(tx, project, requests, current, { ...assignee, isAnnounced });
+    await tx
+      .update(studioRequests)
+      .set({
+        state: 'ASSIGNED',
+        assigneeId: memberId,
+        assignedAt: fromNow(),
+        assignedByName: by?.name,
+        submissionId,
+      })
+      .where(eq(studioRequests.id, id));
+    if (!isAnnounced || !assignee.userId || memberId === member.id) return;
+    const { zoneSlugs, styleSlugs, sizeCm } = project;
+    const work = { zoneSlugs, styleSlugs, sizeCm };
+    await enqueueMail(tx, {
+      template: 'artist-assigned',
+      to: { userId: assignee.userId },
+      data: { ...work, studioId: member.studioId, studio: held.studioName, requestId: submissionId },
+    });
+  });
+}
+
+async function memberAt(tx: Database, { studioId }: Member, id: string) {
+  const [found] = await tx
+    .select({
+      userId: studioMembers.userId,
+      artistId: artists.id,
+      name: memberName,
+      tattoos: sql<boolean>`${tattoosHere}`,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.id, id), eq(studioMembers.studioId, studioId), isActiveMember));
+  return found;
+}
+
+/** Closes the request. The client hears of it a little later, so that it can be taken back. */
+export function archiveRequest(db: Database, member: Member, id: string): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { row, project, studioName, current } = await lockRequest(tx, member, id);
+    if (row.state === 'ARCHIVED') return;
+    await tx
+      .update(studioRequests)
+      .set({ state: 'ARCHIVED', archivedAt: fromNow(), archiveReason: ARCHIVE_REASONS.byStudio })
+      .where(eq(studioRequests.id, id));
+    if (current) {
+      if (isOpenStage(current.stage)) {
+        await decline(tx, current, { reason: 'OTHER', suggestAlternatives: false });
+      }
+      return;
+    }
+    const to = clientOf(project);
+    if (!to) return;
+    const data = { token: project.publicToken, artist: studioName, reason: 'OTHER', note: null } as const;
+    await enqueueMail(tx, { template: 'declined', to, data, ...undoable(id) });
+  });
+}
+
+/** Takes a closed request up again: with whoever had it, as long as they are still here. */
+export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { row, current } = await lockRequest(tx, member, id);
+    if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
+    await dropWaiting(tx, undoable(id).cause);
+    const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
+    await tx
+      .update(studioRequests)
+      .set({
+        archivedAt: null,
+        archiveReason: null,
+        ...(assignee
+          ? { state: 'ASSIGNED' }
+          : {
+              state: 'UNASSIGNED',
+              assigneeId: null,
+              assignedAt: null,
+              assignedByName: null,
+              submissionId: null,
+            }),
+      })
+      .where(eq(studioRequests.id, id));
+    // What the artist had declined before stays declined.
+    const closedAt = current?.stage === 'declined' ? current.submission.closedAt : null;
+    if (assignee && current && closedAt && closedAt >= row.archivedAt) await reopen(tx, current);
+  });
+}

@@ -1,0 +1,92 @@
+import { and, eq, gt, or, sql } from 'drizzle-orm';
+import type { InviteBody } from '../../contract/studio-team.ts';
+import { provenNow } from '../auth/accounts.ts';
+import type { Person } from '../auth/person.ts';
+import { linkHash, linkToken } from '../auth/tokens.ts';
+import { DAY, fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+import { isActiveMember, isOpenStudio } from './members.ts';
+
+const LIFETIME = 14 * DAY;
+
+/** Invites somebody by mail and answers the member's id. Invited again, only the newest link is good. */
+export function invite(
+  db: Database,
+  studioId: string,
+  inviter: Pick<Person, 'name' | 'locale'>,
+  { name, role, email: typed }: InviteBody,
+): Promise<string> {
+  const email = emailAddress(typed);
+  return db.transaction(async (tx) => {
+    const [studio] = await tx.select().from(studios).where(eq(studios.id, studioId)).for('no key update');
+    const [known] = await tx
+      .select({ status: studioMembers.status })
+      .from(studioMembers)
+      .leftJoin(users, eq(users.id, studioMembers.userId))
+      .where(
+        and(
+          eq(studioMembers.studioId, studioId),
+          isActiveMember,
+          or(eq(studioMembers.email, email), eq(users.email, email)),
+        ),
+      );
+    if (known) throw new Refusal('ALREADY_MEMBER');
+
+    const { token, hash } = linkToken();
+    const invitation = {
+      name,
+      role,
+      inviteHash: hash,
+      invitedAt: fromNow(),
+      inviteExpiresAt: fromNow(LIFETIME),
+    };
+    const [{ id }] = await tx
+      .insert(studioMembers)
+      .values({ ...invitation, studioId, email, status: 'INVITED' })
+      .onConflictDoUpdate({ target: [studioMembers.studioId, studioMembers.email], set: invitation })
+      .returning({ id: studioMembers.id });
+    await enqueueMail(tx, {
+      template: 'invitation',
+      to: { email, locale: await languageOf(tx, email, inviter) },
+      data: { token, studio: studio.name, inviter: inviter.name },
+    });
+    return id;
+  });
+}
+
+/** Of whoever has this address, else the inviter's. */
+async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'locale'>) {
+  const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
+  return account?.locale ?? inviter.locale ?? 'it';
+}
+
+/** Joins the studio of a mailed link, which is good once and for the account with the invited address. */
+export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
+  return db.transaction(async (tx) => {
+    const [invitation] = await tx
+      .select({ member: studioMembers, isFresh: gt(studioMembers.inviteExpiresAt, sql`now()`) })
+      .from(studioMembers)
+      .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+      .where(and(eq(studioMembers.inviteHash, linkHash(token)), isOpenStudio))
+      .for('update', { of: studioMembers });
+    const { member, isFresh } = invitation ?? {};
+    if (member?.userId === user.id) return member.studioId;
+    if (!member || member.userId || !isFresh) throw new Refusal('INVITATION_DEAD');
+    if (member.email !== user.email) throw new Refusal('INVITATION_OTHER');
+
+    const { studioId } = member;
+    const inTeam = and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, user.id));
+    if (await tx.$count(studioMembers, inTeam)) throw new Refusal('ALREADY_MEMBER');
+    await tx
+      .update(studioMembers)
+      .set({ userId: user.id, name: user.name, status: 'ACTIVE', joinedAt: fromNow() })
+      .where(eq(studioMembers.id, member.id));
+    await tx.update(users).set(provenNow).where(eq(users.id, user.id));
+    return studioId;
+  });
+}

@@ -1,0 +1,103 @@
+import { and, eq, gt, gte, isNull, lte, ne, sql } from 'drizzle-orm';
+import type { Weekday } from '../../contract/shared.ts';
+import type { Studio, StudioCounts } from '../../contract/studios.ts';
+import type { Member } from '../auth/access.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import {
+  stations,
+  studioGuests,
+  studioHours,
+  studioMembers,
+  studioPhotos,
+  studios,
+} from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { isActiveMember, isOpenStudio, tattoosHere } from './members.ts';
+import { PERMISSIONS } from './permissions.ts';
+
+type StudioRow = typeof studios.$inferSelect;
+
+/** The studio as one of its members reads it. */
+export async function studioRecord(
+  db: Database,
+  { id: memberId, studioId, role }: Pick<Member, 'id' | 'studioId' | 'role'>,
+): Promise<Studio> {
+  const [studio] = await db
+    .select()
+    .from(studios)
+    .where(and(eq(studios.id, studioId), isOpenStudio));
+  if (!studio) throw new Refusal('NOT_FOUND');
+  const [photoCount, days, counts] = await Promise.all([
+    db.$count(studioPhotos, eq(studioPhotos.studioId, studioId)),
+    db
+      .select({ weekday: sql<Weekday>`${studioHours.weekday}` })
+      .from(studioHours)
+      .where(eq(studioHours.studioId, studioId))
+      .orderBy(studioHours.weekday),
+    countsOf(db, studio),
+  ]);
+  const { publicEmail, phone, instagram, website } = studio;
+  return {
+    ...studio,
+    coverUrl: pictureUrl(studio.coverUrl),
+    logoUrl: pictureUrl(studio.logoUrl),
+    photoCount,
+    openingDays: days.map(({ weekday }) => weekday),
+    contactsCount: [publicEmail, phone, instagram, website].filter(Boolean).length,
+    role,
+    memberId,
+    permissions: PERMISSIONS[role],
+    preferences: {
+      acceptsStudioRequests: studio.acceptsStudioRequests,
+      autoSuggestArtist: studio.autoSuggestArtist,
+      sharedCalendar: studio.sharedCalendar,
+      stationsEnabled: studio.stationsEnabled,
+      guestManagement: studio.guestManagement,
+      preventConflicts: studio.preventConflicts,
+      allowDirectArtistRequests: studio.allowDirectArtistRequests,
+    },
+    counts,
+  };
+}
+
+async function countsOf(db: Database, { id, timezone }: StudioRow): Promise<StudioCounts> {
+  const { role } = studioMembers;
+  const members = await db
+    .select({ role, tattoos: sql<boolean>`${tattoosHere}` })
+    .from(studioMembers)
+    .where(and(eq(studioMembers.studioId, id), isActiveMember));
+  const are = (...roles: string[]) => members.filter((member) => roles.includes(member.role));
+
+  const stay = (when: ReturnType<typeof and>) =>
+    db.$count(studioGuests, and(eq(studioGuests.studioId, id), gte(studioGuests.endsAt, sql`now()`), when));
+
+  const today = sql`date_trunc('day', now(), ${timezone})`;
+  const forms = await db
+    .select({ state: consents.state, count: sql<number>`count(*)::int` })
+    .from(consents)
+    .innerJoin(calendarEntries, eq(calendarEntries.id, consents.entryId))
+    .where(
+      and(
+        eq(consents.studioId, id),
+        ne(consents.state, 'SIGNED'),
+        isNull(consents.printedAt),
+        gte(calendarEntries.startsAt, today),
+      ),
+    )
+    .groupBy(consents.state);
+  const formsIn = (state: string) => forms.find((row) => row.state === state)?.count ?? 0;
+
+  return {
+    artists: are('OWNER', 'ARTIST').filter(({ tattoos }) => tattoos).length,
+    managers: are('MANAGER').length,
+    guests: are('GUEST').length,
+    reception: are('RECEPTION').length,
+    stations: await db.$count(stations, eq(stations.studioId, id)),
+    guestsInProgress: await stay(lte(studioGuests.startsAt, sql`now()`)),
+    guestsUpcoming: await stay(gt(studioGuests.startsAt, sql`now()`)),
+    consentsToSend: formsIn('TO_SEND'),
+    consentsToPrint: formsIn('SENT'),
+  };
+}

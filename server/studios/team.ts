@@ -1,0 +1,33 @@
+import { and, eq, getTableColumns, type SQL } from 'drizzle-orm';
+import type { TeamMember } from '../../contract/studio-team.ts';
+import { BOOKS, booksStatus } from '../artists/books.ts';
+import { stylesOf } from '../catalog/values.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
+import { studioMembers } from '../database/schema/studios.ts';
+import { pictureUrl } from '../media/pictures.ts';
+
+/** The people of a studio in the order in which they came, invited ones included. */
+export async function readTeam(db: Database, studioId: string, which?: SQL): Promise<TeamMember[]> {
+  const rows = await db
+    .select({ member: getTableColumns(studioMembers), artist: getTableColumns(artists), books: BOOKS })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(and(eq(studioMembers.studioId, studioId), which))
+    .orderBy(studioMembers.joinedAt, studioMembers.invitedAt, studioMembers.name);
+  return rows.map(({ member: { id, name, role, status, email, title }, artist, books }) => ({
+    id,
+    role,
+    status,
+    email,
+    title,
+    name: artist?.displayName ?? name,
+    styles: artist ? stylesOf([...artist.styleSlugs, ...artist.secondaryStyleSlugs]) : [],
+    city: artist?.city ?? null,
+    photoUrl: pictureUrl(artist?.logoUrl ?? null),
+    avatarUrl: null,
+    artistSlug: artist?.slug ?? null,
+    booksStatus: books && booksStatus(books),
+  }));
+}

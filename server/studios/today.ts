@@ -1,0 +1,262 @@
+/** The studio's day: who is there, what needs somebody, and where a chair stands free. */
+import { and, asc, eq, gt, inArray, lte, sql } from 'drizzle-orm';
+import type { FreeChair, RosterEntry, StudioAttentionCard, StudioOverview } from '../../contract/studios.ts';
+import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
+import { firstWord, formatShortName } from '../../src/app/domain/short-texts.ts';
+import type { Member } from '../auth/access.ts';
+import { appointmentsIn } from '../calendar/agenda.ts';
+import { daysOf, type Day } from '../calendar/days.ts';
+import { freeChairs } from '../calendar/free-chairs.ts';
+import { neededMinutes } from '../calendar/needed-time.ts';
+import { readCalendars } from '../calendar/person-calendar.ts';
+import { common, without, type Span } from '../calendar/spans.ts';
+import { comingOverlaps, guestsOutsideStay } from '../calendar/studio-overlaps.ts';
+import { openingOf, readStudio } from '../calendar/studio-times.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
+import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import { isOpenRequest } from '../exchange/stages.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { candidatesFor, readBench, type Bench } from './candidates.ts';
+import { isActiveMember, memberName, tattoosHere } from './members.ts';
+
+type StudioRow = typeof studios.$inferSelect;
+type Card = StudioAttentionCard;
+
+export async function readToday(db: Database, member: Member): Promise<StudioOverview> {
+  const [studio] = await db.select().from(studios).where(eq(studios.id, member.studioId));
+  if (!studio) throw new Refusal('NOT_FOUND');
+  const now = Date.now();
+  const [today] = daysOf(studio.timezone, { start: now, end: now + 1 });
+  const people = await readPeople(db, studio.id);
+  const answer = {
+    studio: { name: studio.name },
+    date: today.key,
+    roster: await rosterOf(db, studio, people, today),
+  };
+  if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
+
+  const queue = await readQueue(db, studio.id);
+  return {
+    ...answer,
+    attention: [
+      ...staleCard(queue),
+      ...(await conflictCards(db, studio.id, people)),
+      ...queueCard(queue),
+      ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
+    ],
+    space: studio.stationsEnabled ? await spaceIn(db, studio.id, queue) : null,
+  };
+}
+
+// Who works today
+
+type Person = Awaited<ReturnType<typeof readPeople>>[number];
+
+async function readPeople(db: Database, studioId: string) {
+  const rows = await db
+    .select({
+      memberId: studioMembers.id,
+      userId: studioMembers.userId,
+      name: memberName,
+      photoUrl: artists.logoUrl,
+      /** Where a guest sits now. */
+      station: sql<string | null>`(
+        SELECT ${stations.name} FROM ${studioGuests} JOIN ${stations} ON ${stations.id} = ${studioGuests.stationId}
+        WHERE ${studioGuests.memberId} = ${studioMembers.id}
+          AND now() BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt} LIMIT 1)`,
+    })
+    .from(studioMembers)
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere));
+  return rows.flatMap(({ userId, ...person }) => (userId ? { ...person, userId } : []));
+}
+
+async function rosterOf(
+  db: Database,
+  { id, timezone }: StudioRow,
+  people: readonly Person[],
+  today: Day,
+): Promise<RosterEntry[]> {
+  const studio = await readStudio(db, id);
+  if (!studio) return [];
+  const userIds = people.map(({ userId }) => userId);
+  const calendars = await readCalendars(db, userIds, today);
+  const sessions = await appointmentsIn(db, id, today);
+  const minuteOf = (time: number) => Math.round((time - today.start) / MINUTE);
+
+  const entries = people.flatMap(({ memberId, userId, name, photoUrl, station }): RosterEntry[] => {
+    const person = calendars.get(userId);
+    if (!person) return [];
+    const appointments = sessions.filter(({ personId }) => personId === userId);
+    const away = person.taken.filter(({ kind }) => kind === 'UNAVAILABLE');
+    // Who keeps no hours is there for a stay or an appointment.
+    const isExpected = person.hours.length > 0 || studio.stays[userId];
+    const hours = isExpected ? without(openingOf(studio, userId, person, daysOf(timezone, today)), away) : [];
+    const there: Span[] = [...hours, ...appointments];
+    if (!there.length) return [];
+    const place = appointments.find((session) => session.station)?.station ?? station;
+    return [
+      {
+        memberId,
+        name,
+        photoUrl: pictureUrl(photoUrl),
+        station: place ? { name: place } : null,
+        startMin: Math.max(0, minuteOf(Math.min(...there.map(({ start }) => start)))),
+        endMin: Math.min(1440, minuteOf(Math.max(...there.map(({ end }) => end)))),
+      },
+    ];
+  });
+  return entries.sort(
+    (one, other) => one.startMin - other.startMin || one.name.localeCompare(other.name, 'it'),
+  );
+}
+
+// What needs somebody
+
+const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target' | 'data'>): Card => ({
+  id: `${kind}:${id}`,
+  kind,
+  accent: false,
+  ...look,
+});
+
+type Waiting = Awaited<ReturnType<typeof readQueue>>[number];
+
+/** The requests without an artist, the oldest first. */
+function readQueue(db: Database, studioId: string) {
+  const { id, state, receivedAt } = studioRequests;
+  return db
+    .select({ id, receivedAt, project: projects })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .where(and(eq(studioRequests.studioId, studioId), eq(state, 'UNASSIGNED')))
+    .orderBy(asc(receivedAt));
+}
+
+/** The one that has waited longest, after a day. The others are in the queue. */
+function staleCard([oldest]: readonly Waiting[]): Card[] {
+  const days = oldest ? Math.floor((Date.now() - Date.parse(oldest.receivedAt)) / DAY) : 0;
+  if (!days) return [];
+  const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
+  const data = {
+    requestId: oldest.id,
+    days,
+    zones: zonesOf(zoneSlugs).map(({ name }) => name),
+    style: stylesOf(styleSlugs)[0]?.name,
+    sizeCm: sizeCm ?? undefined,
+  };
+  return [{ ...card('STALE_REQUEST', oldest.id, { tone: 'amber', target: 'REQUESTS', data }), accent: true }];
+}
+
+function queueCard(queue: readonly Waiting[]): Card[] {
+  if (queue.length === staleCard(queue).length) return [];
+  return [card('UNASSIGNED', 'queue', { tone: 'lime', target: 'REQUESTS', data: { count: queue.length } })];
+}
+
+async function conflictCards(db: Database, studioId: string, people: readonly Person[]): Promise<Card[]> {
+  const nameOf = (userId: string) => people.find((person) => person.userId === userId)?.name;
+  const clientOf = (name: string | null) => formatShortName(shortClient(name));
+  const look = { tone: 'red', target: 'AGENDA' } as const;
+
+  const overlaps = (await comingOverlaps(db, studioId)).map(({ id, station, parties, startsAt, endsAt }) => {
+    if (station) {
+      const names = parties.map(({ personId }) => firstWord(nameOf(personId)));
+      const data = { stationName: station, names: pairOf(names), startsAt, endsAt };
+      return card('STATION_CONFLICT', id, { ...look, data });
+    }
+    const names = parties.map(({ clientName }) => clientOf(clientName));
+    const data = { artistName: nameOf(parties[0].personId), names: pairOf(names), startsAt, endsAt };
+    return card('ARTIST_CONFLICT', id, { ...look, data });
+  });
+  const outside = (await guestsOutsideStay(db, studioId)).map(
+    ({ id, personId, clientName, startsAt, endsAt }) => {
+      const guestName = nameOf(personId) ?? '';
+      const data = { guestName, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
+      return card('ARTIST_CONFLICT', id, { ...look, data });
+    },
+  );
+  return [...overlaps, ...outside].sort((one, other) =>
+    (one.data.startsAt ?? '').localeCompare(other.data.startsAt ?? ''),
+  );
+}
+
+/** Both names, or none. */
+const pairOf = (names: string[]) => (names.every(Boolean) ? names : undefined);
+
+/** So early the desk hears of a guest. */
+const GUEST_DAYS = 3;
+
+async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
+  const { id, startsAt } = studioGuests;
+  const coming = await db
+    .select({ id, startsAt, name: studioGuests.name })
+    .from(studioGuests)
+    .where(
+      and(
+        eq(studioGuests.studioId, studioId),
+        gt(startsAt, sql`now()`),
+        lte(startsAt, fromNow(GUEST_DAYS * DAY)),
+      ),
+    )
+    .orderBy(startsAt);
+  return coming.map(({ id, startsAt, name: guestName }) => {
+    const days = daysBetweenInstants(Date.now(), startsAt, timezone);
+    return card('GUEST_ARRIVING', id, {
+      tone: 'grey',
+      target: 'GUESTS',
+      data: { guestName, days, startsAt },
+    });
+  });
+}
+
+// Where a chair stands free
+
+/** A shorter gap isn't worth a word. */
+const SHORTEST_GAP = 120;
+
+/** The first free chair of the week that somebody could fill, or else the first one. */
+async function spaceIn(db: Database, studioId: string, queue: readonly Waiting[]): Promise<FreeChair | null> {
+  const now = Date.now();
+  const chairs = await freeChairs(db, studioId, { start: now, end: now + 7 * DAY }, SHORTEST_GAP);
+  if (!chairs.length) return null;
+  const bench = await readBench(db, studioId);
+  const sessions = await openSessions(db, bench);
+  const fillersOf = (chair: Span) =>
+    bench.people.filter(({ userId, free }) => {
+      const shortest = Math.min(...(sessions.get(userId) ?? [])) * MINUTE;
+      return common([chair], free).some(({ start, end }) => end - start >= shortest);
+    });
+  const chair = chairs.find((each) => fillersOf(each).length) ?? chairs[0];
+  const isObvious = ({ project }: Waiting) =>
+    candidatesFor(project, bench).some(({ fit }) => fit === 'EXCELLENT');
+  return {
+    stationName: chair.station,
+    startsAt: instantOf(chair.start),
+    endsAt: instantOf(chair.end),
+    candidates: fillersOf(chair).map(({ name }) => ({ name: firstWord(name) })),
+    obviousRequests: queue.filter(isObvious).length,
+  };
+}
+
+/** How long the sessions are that wait for a date, by the accounts of their artists. */
+async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
+  const userIds = people.map(({ userId }) => userId);
+  const rows = await db
+    .select({ userId: artists.userId, sizeCm: projects.sizeCm })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(and(inArray(artists.userId, userIds), isOpenRequest));
+  const lengths = new Map<string, number[]>();
+  for (const { userId, sizeCm } of rows) {
+    const length = neededMinutes({ sizeCm, estimatedHours: null, sessions: null });
+    lengths.set(userId, [...(lengths.get(userId) ?? []), length]);
+  }
+  return lengths;
+}

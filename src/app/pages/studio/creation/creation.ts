@@ -1,0 +1,230 @@
+import {
+  Component,
+  type ElementRef,
+  type OnInit,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import type { TeamMember } from '../../../../../contract/studio-team.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { errorCode } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { ScrollService } from '../../../core/scroll.ts';
+import { Sending } from '../../../core/sending.ts';
+import { ROLE_LABELS } from '../../../domain/studio-options.ts';
+import { studioRequestsLine } from '../../../domain/studio-texts.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { studioSettingToggles } from '../../../ui/studio-toggles.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { type ToggleChange, ToggleListCard } from '../../../ui/toggle-list-card.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { WizardFrame } from '../../../ui/wizard-frame.ts';
+import { STUDIO_CREATION_STEPS, nextWizardStep, wizardStepAt } from '../../../ui/wizard-steps.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPath } from '../page-context.ts';
+import { StudioStore } from '../studio-store.ts';
+import { InviteSheet } from './invite-sheet.ts';
+
+const DRAWINGS = ['studio-vetrina', 'sleeve-red-black', 'studio-tavolo', 'studio-sofa'];
+
+/** Opens a studio in four steps. It exists from the first one on; the address leads back to the others. */
+@Component({
+  selector: 'vl-page-studio-nuovo',
+  imports: [
+    Avatar,
+    Button,
+    Card,
+    InviteSheet,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    StudioLoadError,
+    TextInput,
+    ToggleListCard,
+    Tr,
+    WizardFrame,
+  ],
+  templateUrl: './creation.html',
+  styleUrl: './creation.css',
+  host: { class: 'vl-page' },
+})
+export class StudioCreatePage implements OnInit {
+  /** The studio that was begun, and how far. */
+  readonly studio = input<string>();
+  readonly passo = input<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly back = inject(BackNavigationService);
+  private readonly router = inject(Router);
+  private readonly scroll = inject(ScrollService);
+  private readonly store = inject(StudioStore);
+  private readonly nameField = viewChild<ElementRef<HTMLInputElement>>('nameField');
+  private readonly addressField = viewChild<ElementRef<HTMLInputElement>>('addressField');
+
+  protected readonly step = signal(0);
+  protected readonly view = computed(() => wizardStepAt(STUDIO_CREATION_STEPS, this.step()));
+  protected readonly drawing = computed(() => `/img/${DRAWINGS[this.step()]}.webp`);
+  protected readonly studioId = signal<string | null>(null);
+  private readonly current = computed(() => {
+    const studio = this.store.studio();
+    return studio?.id === this.studioId() ? studio : null;
+  });
+
+  protected readonly name = signal('');
+  protected readonly address = signal('');
+  /** The field that the error is about. */
+  protected readonly invalid = signal<'name' | 'address' | null>(null);
+  protected readonly sending = new Sending();
+  protected readonly errorTitle = signal('');
+
+  protected readonly team = new Reading<TeamMember[]>(() => {
+    const id = this.studioId();
+    return id && this.step() === 1 ? this.api.team(id) : null;
+  }, msg('Controlla la connessione e riprova.'));
+  protected readonly isInviting = signal(false);
+
+  private readonly preferences = linkedSignal(() => this.current()?.preferences ?? null);
+  protected readonly toggles = computed(() => studioSettingToggles(this.preferences()));
+
+  protected readonly summary = computed(() => {
+    const studio = this.current();
+    return {
+      name: studio?.name ?? this.name().trim(),
+      address: (studio?.address || studio?.city || this.address()).trim(),
+      requests: studio
+        ? studioRequestsLine(studio.counts.artists, studio.preferences.acceptsStudioRequests)
+        : '',
+    };
+  });
+
+  ngOnInit(): void {
+    const id = this.studio();
+    if (!id) return;
+    const last = STUDIO_CREATION_STEPS.length - 1;
+    const step = Math.min(last, Math.max(1, Math.trunc(Number(this.passo())) || 1));
+    this.store.open(id).then(
+      ({ name, address }) => {
+        this.studioId.set(id);
+        this.name.set(name);
+        this.address.set(address ?? '');
+        this.enter(step);
+      },
+      // Without it the wizard begins anew.
+      () => undefined,
+    );
+  }
+
+  protected next(): void {
+    if (this.sending.busy()) return;
+    switch (this.step()) {
+      case 0:
+        return this.create();
+      case 1:
+        return this.goTo(2);
+      case 2:
+        return this.savePreferences();
+      default: {
+        const id = this.studioId();
+        if (id) void this.back.jump(studioPath(id), { replaceUrl: true });
+      }
+    }
+  }
+
+  protected skip(): void {
+    this.goTo(nextWizardStep(STUDIO_CREATION_STEPS.length, this.step()));
+  }
+
+  protected typeName(name: string): void {
+    this.name.set(name);
+    if (this.invalid() === 'name' && name.trim().length >= 2) this.forgive();
+  }
+
+  protected typeAddress(address: string): void {
+    this.address.set(address);
+    if (this.invalid() === 'address') this.forgive();
+  }
+
+  protected flip({ id, value }: ToggleChange): void {
+    const shown = Object.fromEntries(this.toggles().map((toggle) => [toggle.id, toggle.on]));
+    this.preferences.set({ ...shown, [id]: value } as ReturnType<typeof this.preferences>);
+  }
+
+  /** Somebody who tattoos is an artist here, whatever else they are. */
+  protected roleOf({ role, booksStatus, artistSlug }: TeamMember): string {
+    const tattoos = booksStatus !== null || artistSlug !== null;
+    return tattoos && role !== 'GUEST' && role !== 'RECEPTION' ? ROLE_LABELS.ARTIST : ROLE_LABELS[role];
+  }
+
+  protected invited(member: TeamMember): void {
+    this.isInviting.set(false);
+    this.team.set([...(this.team.value() ?? []).filter(({ id }) => id !== member.id), member]);
+  }
+
+  private forgive(): void {
+    this.invalid.set(null);
+    this.sending.forgive();
+  }
+
+  private create(): void {
+    const name = this.name().trim();
+    this.invalid.set(null);
+    if (name.length < 2) {
+      this.errorTitle.set(msg('Manca il nome dello studio'));
+      this.sending.refuse(msg('Scrivilo qui sopra: è quello che leggono i clienti.'));
+      this.blame('name');
+      return;
+    }
+    this.errorTitle.set(msg('Lo studio non è stato creato'));
+    this.sending.send(this.store.create(name, this.address().trim() || null), {
+      fallback: msg('Lo studio non è stato creato. Controlla la connessione e riprova.'),
+      done: ({ id }) => {
+        this.studioId.set(id);
+        this.goTo(1);
+      },
+      failed: (error) => {
+        if (errorCode(error) === 'ADDRESS_CITY_UNKNOWN') this.blame('address');
+      },
+    });
+  }
+
+  private blame(field: 'name' | 'address'): void {
+    this.invalid.set(field);
+    (field === 'name' ? this.nameField() : this.addressField())?.nativeElement.focus();
+  }
+
+  private savePreferences(): void {
+    const switches = Object.fromEntries(this.toggles().map(({ id, on }) => [id, on]));
+    this.errorTitle.set(msg('Non è stato salvato'));
+    this.sending.send(this.store.savePreferences(switches), {
+      fallback: msg('Gli interruttori non sono stati salvati. Riprova, oppure salta per ora.'),
+      done: () => this.goTo(3),
+    });
+  }
+
+  private goTo(step: number): void {
+    this.enter(step);
+    void this.router.navigate([], {
+      queryParams: { studio: this.studioId(), passo: step },
+      replaceUrl: true,
+    });
+  }
+
+  private enter(step: number): void {
+    this.step.set(step);
+    this.sending.forgive();
+    // The summary shows what the studio has become; what is known of it will do.
+    if (step === 3) this.store.refresh().catch(() => undefined);
+    this.scroll.resetScroll();
+  }
+}

@@ -1,0 +1,45 @@
+import type { Studio } from '../../../../contract/studios.ts';
+import { permissionsForRole } from '../../core/studio-permissions.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../../domain/studio-options.ts';
+
+/** A small studio in Milan as its owner reads it, or somebody with another role. For tests. */
+export function fakeStudio({ role = 'OWNER', ...changes }: Partial<Studio> = {}): Studio {
+  const permissions = permissionsForRole(role);
+  if (!permissions) throw new Error(`Nobody is ${role}.`);
+  return {
+    id: 's1',
+    slug: 'ago-nero',
+    name: 'Ago Nero',
+    city: 'Milano',
+    address: null,
+    bio: null,
+    published: true,
+    coverUrl: null,
+    logoUrl: null,
+    publicEmail: null,
+    phone: null,
+    instagram: null,
+    website: null,
+    photoCount: 0,
+    openingDays: [],
+    contactsCount: 0,
+    timezone: 'Europe/Rome',
+    role,
+    permissions,
+    memberId: 'm1',
+    preferences: DEFAULT_STUDIO_PREFERENCES,
+    notificationsOff: [],
+    counts: {
+      artists: 1,
+      managers: 0,
+      guests: 0,
+      reception: 0,
+      stations: 0,
+      guestsInProgress: 0,
+      guestsUpcoming: 0,
+      consentsToSend: 0,
+      consentsToPrint: 0,
+    },
+    ...changes,
+  };
+}

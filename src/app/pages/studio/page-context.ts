@@ -1,0 +1,59 @@
+import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
+import type { Studio } from '../../../../contract/studios.ts';
+import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
+import { StudioStore } from './studio-store.ts';
+
+/** What every page of a studio stands on. */
+export interface StudioPageContext {
+  readonly store: StudioStore;
+  /** Null until the record of the page's own studio is there. */
+  readonly studio: Signal<Studio | null>;
+  readonly tz: Signal<string>;
+  readonly today: Signal<DateKey>;
+  readonly failed: Signal<boolean>;
+  readonly retry: () => void;
+}
+
+interface ContextOptions {
+  /** Reads the studio anew, also when it is open already. */
+  readonly refresh?: boolean;
+}
+
+/** Opens the studio of the page's address, and each one that the address changes to. For a page being created. */
+export function studioPageContext(
+  id: Signal<string>,
+  { refresh = false }: ContextOptions = {},
+): StudioPageContext {
+  const store = inject(StudioStore);
+  const failed = signal(false);
+  const studio = computed(() => {
+    const open = store.studio();
+    return open?.id === id() ? open : null;
+  });
+  const tz = computed(() => studio()?.timezone || DEFAULT_TIME_ZONE);
+  const open = (force: boolean) => {
+    const wanted = id();
+    if (!wanted) return;
+    failed.set(false);
+    store.open(wanted, force).catch(() => {
+      if (id() === wanted) failed.set(true);
+    });
+  };
+  effect(() => {
+    id();
+    untracked(() => open(refresh));
+  });
+  return {
+    store,
+    studio,
+    tz,
+    today: computed(() => toDateKey(tz(), Date.now())),
+    failed: failed.asReadonly(),
+    retry: () => open(true),
+  };
+}
+
+/** The address of a studio's day, or of another of its pages. */
+export function studioPath(id: string, ...segments: string[]): string {
+  return ['/studio', ...[id, ...segments].map(encodeURIComponent)].join('/');
+}

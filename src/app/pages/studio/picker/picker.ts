@@ -1,0 +1,102 @@
+import { Component, ErrorHandler, computed, inject, input, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import type { StudioMembership } from '../../../../../contract/studios.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { wordedFailure } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { nameListText, studioRoleLabel } from '../../../domain/studio-texts.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { RowCard } from '../../../ui/row-card.ts';
+import { StudioAvatar } from '../../../ui/studio-avatar.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPath } from '../page-context.ts';
+import { StudioStore } from '../studio-store.ts';
+
+/** The way into the studios that somebody works in. With a single one it leads straight there. */
+@Component({
+  selector: 'vl-page-studio-scelta',
+  imports: [Button, Callout, LoadingRow, RouterLink, RowCard, StudioAvatar, StudioLoadError, Tr],
+  templateUrl: './picker.html',
+  styleUrl: './picker.css',
+  host: { class: 'vl-page' },
+})
+export class StudioPickerPage {
+  /** The token of a mailed invitation. */
+  readonly invito = input<string>();
+  /** Keeps the list on screen, also when there is nothing to choose. */
+  readonly scegli = input<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly errors = inject(ErrorHandler);
+  private readonly store = inject(StudioStore);
+
+  private hasTried = false;
+  private readonly refusal = signal<(() => string) | null>(null);
+  protected readonly inviteError = computed(() => this.refusal()?.() ?? null);
+
+  /** Nothing while the page leads on to a studio. */
+  private readonly memberships = new Reading(
+    () => this.load(this.invito(), this.scegli()),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly failed = computed(() => this.memberships.error() !== null);
+  protected readonly studios = computed(
+    () =>
+      this.memberships.value()?.map(({ id, name, role, myStay, city, coverUrl, logoUrl }) => ({
+        id,
+        name,
+        sub: joinParts(studioRoleLabel(role, myStay), city),
+        photo: coverUrl ?? logoUrl,
+      })) ?? null,
+  );
+  protected readonly pending = computed(() => {
+    const names = this.store.invitations().map(({ studioName }) => studioName);
+    if (!names.length) return null;
+    const who = nameListText(names);
+    return names.length === 1
+      ? translate('{who} ti ha invitato nel team', { who })
+      : translate('{who} ti hanno invitato nel team', { who });
+  });
+
+  protected retry(): void {
+    this.memberships.load();
+  }
+
+  protected open(studioId: string, replaceUrl = false): void {
+    void this.back.jump(studioPath(studioId), { replaceUrl });
+  }
+
+  private async load(token?: string, keepsList?: string): Promise<StudioMembership[] | null> {
+    if (token && !this.hasTried) {
+      this.hasTried = true;
+      if (await this.accept(token)) return null;
+    }
+    const studios = await this.store.loadMemberships(true);
+    if (studios.length !== 1 || keepsList || this.refusal()) return studios;
+    this.open(studios[0].id, true);
+    return null;
+  }
+
+  private async accept(token: string): Promise<boolean> {
+    try {
+      const { studioId } = await firstValueFrom(this.api.acceptInvitation(token));
+      await Promise.allSettled([this.store.loadMemberships(true), this.auth.loadStudios(true)]);
+      this.open(studioId, true);
+      return true;
+    } catch (error) {
+      const fallback = msg('Non siamo riusciti ad aprire l’invito. Riprova dal link dell’email.');
+      this.refusal.set(wordedFailure(error, fallback, this.errors));
+      return false;
+    }
+  }
+}

@@ -1,0 +1,102 @@
+import { Component, computed, effect, inject, input, linkedSignal, output, untracked } from '@angular/core';
+import { type Observable, of, switchMap, tap } from 'rxjs';
+import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { FitReasons } from '../../../ui/fit-reasons.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { OptionList } from '../../../ui/option-list.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { defaultCandidateId, sortAssignCandidates } from './candidates.ts';
+
+/** Gives a request to one of the studio's people. It is open as long as it has a request. */
+@Component({
+  selector: 'vl-studio-assign-sheet',
+  imports: [
+    BadgeLabel,
+    Button,
+    Callout,
+    Card,
+    EmptyState,
+    FitReasons,
+    LoadingRow,
+    OptionList,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    StickyBar,
+    StudioLoadError,
+    Tr,
+  ],
+  templateUrl: './assign-sheet.html',
+  styleUrl: './assign-sheet.css',
+})
+export class AssignSheet {
+  readonly studioId = input.required<string>();
+  readonly request = input<StudioRequest | null>(null);
+  readonly assigned = output<StudioRequest>();
+  readonly closed = output();
+
+  private readonly api = inject(StudiosApi);
+  private readonly detail = new Reading(() => {
+    const request = this.request();
+    return request && this.api.request(this.studioId(), request.id);
+  }, msg('Controlla la connessione e riprova.'));
+  protected readonly failed = computed(() => this.detail.error() !== null);
+  protected readonly candidates = computed(() => {
+    const detail = this.detail.value();
+    return detail && sortAssignCandidates(detail.candidates);
+  });
+  protected readonly choice = linkedSignal(() => {
+    const [request, candidates] = [this.request(), this.candidates()];
+    return request && candidates && defaultCandidateId(candidates, request);
+  });
+  protected readonly chosenName = computed(
+    () => this.candidates()?.find(({ memberId }) => memberId === this.choice())?.name ?? null,
+  );
+  protected readonly sending = new Sending();
+  /** A closed request is reopened first, but not again when only the assignment failed. */
+  private isReopened = false;
+
+  constructor() {
+    effect(() => {
+      this.request();
+      untracked(() => {
+        this.isReopened = false;
+        this.sending.reset();
+      });
+    });
+  }
+
+  protected retry(): void {
+    this.detail.load();
+  }
+
+  protected close(): void {
+    if (!this.sending.busy()) this.closed.emit();
+  }
+
+  protected assign(): void {
+    const [request, memberId] = [this.request(), this.choice()];
+    if (!request || !memberId) return;
+    const at = [this.studioId(), request.id] as const;
+    const reopens = request.state === 'ARCHIVED' && !this.isReopened;
+    const open: Observable<unknown> = reopens
+      ? this.api.reopenRequest(...at).pipe(tap(() => (this.isReopened = true)))
+      : of(null);
+    this.sending.send(open.pipe(switchMap(() => this.api.assignRequest(...at, { memberId }))), {
+      fallback: msg('Controlla la connessione e riprova: la scelta resta qui.'),
+      done: (updated) => this.assigned.emit(updated),
+    });
+  }
+}

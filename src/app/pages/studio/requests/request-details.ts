@@ -1,0 +1,169 @@
+/** What the page of one request shows besides its card, and what the person can do there. */
+import type { StudioRequest, StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
+import { formatDayMonth } from '../../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE, zonedParts } from '../../../domain/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import { mailLink } from '../../../domain/mail-link.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { formatTime } from '../../../domain/times.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { activeSession, archiveReasonText } from './request-texts.ts';
+
+export interface ReferenceItem {
+  readonly id: string;
+  readonly url: string;
+  /** The part of the body, and no idea for the tattoo. */
+  readonly zone: boolean;
+  readonly alt: string;
+}
+
+export function requestReferences({ references }: Pick<StudioRequestDetail, 'references'>): ReferenceItem[] {
+  let n = 0;
+  return references
+    .filter(({ url }) => url)
+    .map(({ id, url, kind }) => {
+      const zone = kind === 'ZONE_PHOTO';
+      return {
+        id,
+        url,
+        zone,
+        alt: zone ? translate('Foto della zona') : translate('Reference {n}', { n: ++n }),
+      };
+    });
+}
+
+export interface ContactRow {
+  readonly id: 'name' | 'email' | 'phone';
+  readonly label: string;
+  readonly value: string;
+  readonly href: string | null;
+}
+
+export function studioContactRows({ contact, brief, clientName }: StudioRequestDetail): ContactRow[] {
+  const email = contact?.email?.trim();
+  const phone = contact?.phone?.trim();
+  if (!email && !phone) return [];
+  const name = brief.contact?.name?.trim() || clientName.trim();
+  const rows: ContactRow[] = [];
+  if (name) rows.push({ id: 'name', label: translate('Nome'), value: name, href: null });
+  if (email) rows.push({ id: 'email', label: translate('Email'), value: email, href: mailLink(email) });
+  if (phone) {
+    rows.push({ id: 'phone', label: translate('Telefono'), value: phone, href: phoneHref(phone) });
+  }
+  return rows;
+}
+
+function phoneHref(phone: string): string {
+  return `tel:${phone.replace(/[^\d+]/g, '').replace(/(?!^)\+/g, '')}`;
+}
+
+/** Why there are no contacts. */
+export function contactNoteText({ state }: Pick<StudioRequest, 'state'>): string {
+  switch (state) {
+    case 'ARCHIVED':
+      return translate('Una richiesta chiusa non mostra i contatti del cliente: riaprila per vederli.');
+    case 'ASSIGNED':
+      return translate('I contatti del cliente compaiono quando sceglie una data.');
+    default:
+      return translate(
+        'I contatti del cliente compaiono quando la richiesta è assegnata a qualcuno dello studio.',
+      );
+  }
+}
+
+export interface StudioRequestEvent {
+  readonly id: 'received' | 'assigned' | 'session' | 'archived';
+  readonly at: number;
+  readonly when: string;
+  readonly text: string;
+}
+
+export function studioRequestEvents(
+  request: StudioRequestDetail,
+  now = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): StudioRequestEvent[] {
+  const { source, receivedAt, assignedAt, archivedAt, state } = request;
+  const name = request.assignee?.name.trim() ?? '';
+  const isDirect = source === 'DIRECT' && name !== '';
+  const session = activeSession(request);
+  const reason = archiveReasonText(request);
+  const events: [StudioRequestEvent['id'], string | null | undefined, string][] = [
+    [
+      'received',
+      receivedAt,
+      isDirect
+        ? translate('Arrivata dalla pagina dello studio: il cliente ha scelto {name}.', { name })
+        : translate('Arrivata allo studio, senza un artista scelto.'),
+    ],
+    ['assigned', isDirect || !name ? null : assignedAt, assignedText(name, request.assignedByName)],
+    ['session', session?.startsAt, session ? sessionText(session.status, name) : ''],
+    [
+      'archived',
+      state === 'ARCHIVED' ? archivedAt : null,
+      reason ? translate('Chiusa: {reason}.', { reason }) : translate('Chiusa.'),
+    ],
+  ];
+  return events
+    .flatMap(([id, instant, text]) => {
+      const at = Date.parse(instant ?? '');
+      return Number.isNaN(at) ? [] : [{ id, at, text, when: eventWhenLabel(at, now, zone) }];
+    })
+    .sort((one, other) => one.at - other.at);
+}
+
+function assignedText(name: string, assignedByName: string | null): string {
+  const by = assignedByName?.trim();
+  if (!by) return translate('Assegnata a {name}.', { name });
+  return by === name
+    ? translate('{name} l’ha presa.', { name })
+    : translate('{by} l’ha assegnata a {name}.', { by, name });
+}
+
+function sessionText(status: NonNullable<StudioRequest['session']>['status'], name: string): string {
+  const [withName, alone] = {
+    COMPLETED: [msg('Seduta fatta con {name}.'), msg('Seduta fatta.')],
+    PENDING: [msg('Seduta con {name}, da confermare.'), msg('Seduta da confermare.')],
+    CONFIRMED: [msg('Seduta con {name}.'), msg('Seduta in calendario.')],
+    CANCELLED: ['', ''],
+  }[status];
+  return translate(name ? withName : alone, { name });
+}
+
+const NEAR_DAYS: Readonly<Record<number, string>> = { [-1]: msg('IERI'), 0: msg('OGGI'), 1: msg('DOMANI') };
+
+/** "OGGI · 18:42", "3 MAG · 18:42", "3 MAG 2025 · 18:42" */
+export function eventWhenLabel(at: number, now: number, zone: string): string {
+  const near = NEAR_DAYS[daysBetweenInstants(now, at, zone)];
+  const year = zonedParts(zone, at).year;
+  const isThisYear = year === zonedParts(zone, now).year;
+  const day = near ? translate(near) : formatDayMonth(at, zone, true) + (isThisYear ? '' : ` ${year}`);
+  return joinParts(day, formatTime(at, zone));
+}
+
+export interface StudioRequestActions {
+  /** What the button says. */
+  readonly assign: string | null;
+  readonly archive: boolean;
+  readonly reopen: boolean;
+  /** The same request among the artist's own ones. */
+  readonly own: string | null;
+}
+
+interface Viewer {
+  readonly ownOnly: boolean;
+  readonly myMemberId: string | null;
+  readonly isArtist: boolean;
+}
+
+export function studioRequestActions(
+  { state, assignee, submissionId }: Pick<StudioRequestDetail, 'state' | 'assignee' | 'submissionId'>,
+  { ownOnly, myMemberId, isArtist }: Viewer,
+): StudioRequestActions {
+  const isMine = myMemberId !== null && assignee?.id === myMemberId;
+  const own = isMine && isArtist && state !== 'UNASSIGNED' ? submissionId : null;
+  if (state === 'ARCHIVED') return { assign: null, archive: false, reopen: !ownOnly || isMine, own };
+  if (ownOnly) return { assign: null, archive: isMine && state === 'ASSIGNED', reopen: false, own };
+  const assign = state === 'UNASSIGNED' ? translate('Assegna') : translate('Cambia artista');
+  return { assign, archive: true, reopen: false, own };
+}

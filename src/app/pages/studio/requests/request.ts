@@ -1,0 +1,193 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { type Observable, catchError, of, switchMap } from 'rxjs';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
+import { briefRows } from '../../../domain/brief-rows.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Aside } from '../../../ui/aside.ts';
+import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { PhotoGrid } from '../../../ui/photo-grid.ts';
+import { PhotoViewerSheet } from '../../../ui/photo-viewer-sheet.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { ShortOffer } from '../../../ui/short-offer.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { requestQuotes } from '../../artist-requests/request-details.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPageContext } from '../page-context.ts';
+import { AssignSheet } from './assign-sheet.ts';
+import { StudioRequestCardView } from './request-card.ts';
+import {
+  contactNoteText,
+  requestReferences,
+  studioContactRows,
+  studioRequestActions,
+  studioRequestEvents,
+} from './request-details.ts';
+import { studioRequestCard } from './request-texts.ts';
+
+/** One request at the studio's desk: what is wanted, what has happened, and who is to do it. */
+@Component({
+  selector: 'vl-page-studio-richiesta',
+  imports: [
+    Aside,
+    AssignSheet,
+    BriefpienoSheet,
+    Button,
+    Callout,
+    DividedList,
+    DividedRow,
+    EmptyState,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    PhotoGrid,
+    PhotoViewerSheet,
+    RouterLink,
+    SectionTitle,
+    StickyBar,
+    StudioLoadError,
+    StudioRequestCardView,
+    Tr,
+    UndoBar,
+  ],
+  templateUrl: './request.html',
+  styleUrl: './request.css',
+  host: { class: 'vl-page' },
+})
+export class StudioRequestPage {
+  readonly id = input.required<string>();
+  readonly requestId = input.required<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly auth = inject(AuthService);
+  private readonly context = studioPageContext(this.id);
+  private readonly store = this.context.store;
+  private readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
+  private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
+
+  protected readonly request = new Reading(
+    () => this.api.request(this.id(), this.requestId()),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly detail = this.request.value;
+  protected readonly missingText = computed(() =>
+    this.ownOnly()
+      ? translate('Questa richiesta non è più assegnata a te, oppure non c’è più.')
+      : translate('Questa richiesta non c’è più.'),
+  );
+  /** The request in words. */
+  protected readonly shown = computed(() => {
+    const request = this.detail();
+    if (!request) return null;
+    const [now, zone] = [Date.now(), this.context.tz()];
+    const { conceptText, notes } = request.brief;
+    return {
+      card: { ...studioRequestCard(request, now, zone, this.ownOnly()), cta: '' },
+      references: requestReferences(request),
+      quotes: requestQuotes({ conceptText, notes }),
+      briefRows: briefRows(request.brief),
+      contacts: studioContactRows(request),
+      contactNote: contactNoteText(request),
+      events: studioRequestEvents(request, now, zone),
+    };
+  });
+  protected readonly pictures = computed(() =>
+    (this.shown()?.references ?? []).map(({ url, alt }) => ({ src: url, alt })),
+  );
+  protected readonly pictureUrls = computed(() => this.pictures().map(({ src }) => src));
+  protected readonly actions = computed(() => {
+    const request = this.detail();
+    if (!request || !this.permissions()) return null;
+    const myMemberId = this.context.studio()?.memberId ?? null;
+    const viewer = { ownOnly: this.ownOnly(), myMemberId, isArtist: this.auth.isArtist() };
+    return studioRequestActions(request, viewer);
+  });
+
+  protected readonly sheet = signal<'assign' | 'brief' | null>(null);
+  protected readonly viewer = signal<number | null>(null);
+  protected readonly viewed = computed(() => this.shown()?.references[this.viewer() ?? 0]);
+  protected readonly sending = new Sending<'archive' | 'reopen'>();
+  protected readonly undo = new ShortOffer<{ readonly label: string }>();
+
+  constructor() {
+    new UndoHistory();
+    effect(() => {
+      this.id();
+      this.requestId();
+      untracked(() => {
+        this.sheet.set(null);
+        this.viewer.set(null);
+        this.sending.reset();
+        this.undo.take();
+      });
+    });
+  }
+
+  protected openAssign(): void {
+    this.sending.forgive();
+    this.sheet.set('assign');
+  }
+
+  protected onAssigned(): void {
+    this.sheet.set(null);
+    this.undo.take();
+    this.request.refresh();
+    this.refreshStudio();
+  }
+
+  protected archive(): void {
+    this.send(
+      'archive',
+      this.api.archiveRequest(this.id(), this.requestId()),
+      msg('Non siamo riusciti ad archiviarla. Controlla la connessione e riprova.'),
+      () => this.undo.show({ label: translate('Richiesta archiviata') }),
+    );
+  }
+
+  protected reopen(): void {
+    const isUndo = this.undo.take() !== null;
+    this.send(
+      'reopen',
+      this.api.reopenRequest(this.id(), this.requestId()),
+      isUndo
+        ? msg('Non siamo riusciti ad annullare. La trovi in Chiuse: riaprila da qui.')
+        : msg('Non siamo riusciti a riaprirla. Controlla la connessione e riprova.'),
+    );
+  }
+
+  /** The buttons stay held until the page shows what the action has led to. */
+  private send(
+    what: 'archive' | 'reopen',
+    action: Observable<unknown>,
+    fallback: string,
+    after?: () => void,
+  ): void {
+    const reading = this.api.request(this.id(), this.requestId()).pipe(catchError(() => of(null)));
+    this.sending.send(action.pipe(switchMap(() => reading)), {
+      what,
+      fallback,
+      stored: () => this.refreshStudio(),
+      done: (request) => {
+        if (request) this.request.set(request);
+        else this.request.refresh();
+        after?.();
+      },
+    });
+  }
+
+  private refreshStudio(): void {
+    this.store.refresh().catch(() => undefined);
+  }
+}

@@ -1,0 +1,164 @@
+import { Component, computed, effect, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Router } from '@angular/router';
+import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPageContext } from '../page-context.ts';
+import { AssignSheet } from './assign-sheet.ts';
+import { StudioRequestCardView } from './request-card.ts';
+import {
+  EMPTY_STUDIO_TAB_TEXTS,
+  type StudioRequestTab,
+  shiftStudioCounts,
+  studioTabChipText,
+  studioTabFromSlug,
+  visibleStudioTabs,
+} from './request-tabs.ts';
+import { studioRequestCard } from './request-texts.ts';
+
+/** The requests that a studio was sent. The desk gives them to its artists, who find their own ones here too. */
+@Component({
+  selector: 'vl-page-studio-richieste',
+  imports: [
+    AssignSheet,
+    Callout,
+    Chip,
+    ChipStrip,
+    EmptyState,
+    LoadingRow,
+    StudioLoadError,
+    StudioRequestCardView,
+    Tr,
+  ],
+  templateUrl: './requests.html',
+  host: { class: 'vl-page' },
+})
+export class StudioRequestsPage {
+  readonly id = input.required<string>();
+  readonly stato = input<string>();
+  /** A request to assign at once. */
+  readonly assegna = input<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly back = inject(BackNavigationService);
+  private readonly router = inject(Router);
+  private readonly context = studioPageContext(this.id);
+  private readonly store = this.context.store;
+
+  protected readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
+  private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
+  protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
+  /** Only once it is known what the person may see. */
+  private readonly shown = computed(() =>
+    this.permissions() ? { studioId: this.id(), state: this.tab().state } : null,
+  );
+
+  private readonly list = new Reading(() => {
+    const shown = this.shown();
+    return shown && this.api.requests(shown.studioId, shown.state);
+  }, msg('Controlla la connessione e riprova.'));
+  private readonly counts = new Reading(
+    () => (this.permissions() ? this.api.requestCounts(this.id()) : null),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly failed = computed(() => this.list.error() !== null || this.context.failed());
+  protected readonly tabs = computed(() =>
+    visibleStudioTabs(this.ownOnly()).map((tab) => ({
+      tab,
+      text: studioTabChipText(tab.label, this.counts.value()?.[tab.state]),
+    })),
+  );
+  protected readonly cards = computed(
+    () =>
+      this.list.value()?.map((request) => ({
+        request,
+        card: studioRequestCard(request, Date.now(), this.context.tz(), this.ownOnly()),
+        link: ['/studio', this.id(), 'richieste', request.id],
+      })) ?? null,
+  );
+  protected readonly emptyText = computed(() => EMPTY_STUDIO_TAB_TEXTS[this.tab().state]);
+  /** The query with which a request leads back here. */
+  protected readonly origin = computed(() => this.back.from());
+
+  /** Another studio's request has no business here. */
+  protected readonly assigning = linkedSignal<string, StudioRequest | null>({
+    source: this.id,
+    computation: () => null,
+  });
+  /** Names the request that is being reopened from its card. */
+  protected readonly reopening = new Sending<string>();
+
+  constructor() {
+    new UndoHistory();
+    let seen: string | undefined;
+    effect(() => {
+      const [id, list] = [this.assegna(), this.list.value()];
+      if (!id || !list || id === seen || this.ownOnly()) return;
+      seen = id;
+      const request = list.find((each) => each.id === id);
+      if (request) untracked(() => this.assigning.set(request));
+    });
+  }
+
+  protected retry(): void {
+    if (this.context.failed()) this.context.retry();
+    else this.list.load();
+  }
+
+  protected pick(tab: StudioRequestTab): void {
+    if (tab === this.tab()) return;
+    this.reopening.forgive();
+    const isFirst = tab === visibleStudioTabs(this.ownOnly())[0];
+    void this.router.navigate([], { queryParams: isFirst ? {} : { stato: tab.slug }, replaceUrl: true });
+  }
+
+  protected act(request: StudioRequest): void {
+    if (this.reopening.busy()) return;
+    this.reopening.forgive();
+    if (!this.ownOnly()) {
+      this.assigning.set(request);
+      return;
+    }
+    this.reopening.send(this.api.reopenRequest(this.id(), request.id), {
+      what: request.id,
+      fallback: msg('Controlla la connessione e riprova.'),
+      done: (reopened) => this.take(request, reopened),
+    });
+  }
+
+  protected onAssigned(updated: StudioRequest): void {
+    const before = this.assigning();
+    this.assigning.set(null);
+    if (before) this.take(before, updated);
+    this.store.refresh().catch(() => undefined);
+  }
+
+  protected closeSheet(): void {
+    const wasClosed = this.assigning()?.state === 'ARCHIVED';
+    this.assigning.set(null);
+    // It may have been reopened for an assignment that then failed.
+    if (!wasClosed) return;
+    this.list.refresh();
+    this.counts.refresh();
+  }
+
+  /** What has gone to another tab leaves this one. */
+  private take(before: StudioRequest, updated: StudioRequest): void {
+    const { state } = this.tab();
+    this.list.update((list) =>
+      list.map((each) => (each.id === updated.id ? updated : each)).filter((each) => each.state === state),
+    );
+    this.counts.update((counts) => shiftStudioCounts(counts, before.state, updated.state));
+  }
+}

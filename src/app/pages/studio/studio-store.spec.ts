@@ -1,0 +1,43 @@
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { expect, it } from 'vitest';
+import { FakeServer } from '../../core/fake-server.ts';
+import { fakeStudio } from './fake-studio.ts';
+import { StudioStore } from './studio-store.ts';
+
+function open(server: FakeServer): StudioStore {
+  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
+  return TestBed.inject(StudioStore);
+}
+const [ago, filo] = ['ago', 'filo'].map((id) => fakeStudio({ id }));
+
+it('asks once for a studio, and keeps only the one that was opened last', async () => {
+  const late = Promise.withResolvers();
+  const server = new FakeServer().on('GET /studios/ago', late.promise).on('GET /studios/filo', filo);
+  const store = open(server);
+  const first = [store.open('ago'), store.open('ago')];
+  await store.open('filo');
+  late.resolve(ago);
+  expect(await Promise.all(first)).toEqual([ago, ago]);
+  expect([store.studio(), store.activeId()]).toEqual([filo, 'filo']);
+  expect(server.calls).toEqual(['GET /studios/ago', 'GET /studios/filo']);
+});
+
+it('forgets everything when somebody else signs in, also what is still on its way', async () => {
+  const late = Promise.withResolvers();
+  const store = open(new FakeServer().on('GET /studios/mine', late.promise));
+  const load = store.loadMemberships();
+  store.clear();
+  late.resolve({ studios: [ago], invitations: [] });
+  expect([await load, store.memberships()]).toEqual([[], null]);
+  expect(await store.refresh()).toBeNull();
+  await expect(store.savePreferences({ stationsEnabled: true })).rejects.toThrow('No studio open');
+});
+
+it('offers stations that are off only to the owner', async () => {
+  const store = open(new FakeServer());
+  store.set(fakeStudio({ role: 'MANAGER' }));
+  expect(store.destinations()).toMatchObject({ stations: false, guests: true, settings: false });
+  store.set(fakeStudio());
+  expect(store.destinations()).toMatchObject({ stations: true, settings: true });
+});

@@ -1,0 +1,190 @@
+import { Injectable, computed, inject, signal, untracked } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type {
+  Studio,
+  StudioInvitation,
+  StudioMembership,
+  StudioPermissions,
+  StudioPreferences,
+  StudioPreferencesPatch,
+  StudioProfilePatch,
+} from '../../../../contract/studios.ts';
+import { StudiosApi } from '../../core/api/studios-api.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { permissionsForRole } from '../../core/studio-permissions.ts';
+
+/** What the studio's pages offer the person. */
+export interface StudioDestinations {
+  readonly requests: boolean;
+  readonly agenda: boolean;
+  readonly team: boolean;
+  readonly stations: boolean;
+  readonly guests: boolean;
+  readonly banco: boolean;
+  readonly consents: boolean;
+  readonly profile: boolean;
+  readonly settings: boolean;
+}
+
+export const NO_DESTINATIONS: StudioDestinations = {
+  requests: false,
+  agenda: false,
+  team: false,
+  stations: false,
+  guests: false,
+  banco: false,
+  consents: false,
+  profile: false,
+  settings: false,
+};
+
+/** The person's studios, and the one that is open. Whoever asks for the same thing at once waits for one answer. */
+@Injectable({ providedIn: 'root' })
+export class StudioStore {
+  private readonly api = inject(StudiosApi);
+
+  private readonly membershipList = signal<StudioMembership[] | null>(null);
+  private readonly invitationList = signal<StudioInvitation[]>([]);
+  private readonly record = signal<Studio | null>(null);
+  private readonly active = signal<string | null>(null);
+  private loading: Promise<StudioMembership[]> | null = null;
+  private opening: { readonly id: string; readonly result: Promise<Studio> } | null = null;
+
+  /** Null until loaded. */
+  readonly memberships = this.membershipList.asReadonly();
+  /** They wait for the link of their mail to be opened. */
+  readonly invitations = this.invitationList.asReadonly();
+  /** The open studio. While another one is being opened it still is the one before. */
+  readonly studio = this.record.asReadonly();
+  readonly activeId = this.active.asReadonly();
+
+  readonly membership = computed(() => this.memberships()?.find(({ id }) => id === this.activeId()) ?? null);
+  readonly role = computed(() => this.studio()?.role ?? this.membership()?.role ?? null);
+  readonly permissions = computed<StudioPermissions | null>(
+    () =>
+      this.studio()?.permissions ??
+      this.membership()?.permissions ??
+      permissionsForRole(this.role() ?? undefined) ??
+      null,
+  );
+  readonly preferences = computed<StudioPreferences | null>(() => this.studio()?.preferences ?? null);
+  readonly destinations = computed<StudioDestinations>(() => {
+    const may = this.permissions();
+    if (!may) return NO_DESTINATIONS;
+    const preferences = this.preferences();
+    const isOwner = this.role() === 'OWNER';
+    return {
+      requests: may.requests,
+      agenda: may.calendar,
+      team: may.team,
+      stations: may.stations && (isOwner || preferences?.stationsEnabled === true),
+      guests: may.guests && (isOwner || preferences?.guestManagement !== false),
+      banco: may.banco,
+      consents: may.consents,
+      profile: may.profile,
+      settings: may.settings,
+    };
+  });
+
+  constructor() {
+    inject(AuthService).events.subscribe(() => this.clear());
+  }
+
+  can(permission: keyof StudioPermissions): boolean {
+    return this.permissions()?.[permission] === true;
+  }
+
+  loadMemberships(force = false): Promise<StudioMembership[]> {
+    const loaded = untracked(this.memberships);
+    if (!force && loaded) return Promise.resolve(loaded);
+    if (!force && this.loading) return this.loading;
+    const load = this.readMemberships(() => this.loading === load);
+    this.loading = load;
+    return load;
+  }
+
+  private async readMemberships(isCurrent: () => boolean): Promise<StudioMembership[]> {
+    try {
+      const { studios, invitations } = await firstValueFrom(this.api.mine());
+      if (!isCurrent()) return (await this.loading) ?? this.memberships() ?? [];
+      this.membershipList.set(studios);
+      this.invitationList.set(invitations);
+      return studios;
+    } finally {
+      if (isCurrent()) this.loading = null;
+    }
+  }
+
+  open(id: string, force = false): Promise<Studio> {
+    this.active.set(id);
+    const studio = untracked(this.studio);
+    if (!force && studio?.id === id) return Promise.resolve(studio);
+    if (!force && this.opening?.id === id) return this.opening.result;
+    const result = this.readStudio(id, () => this.opening?.result === result);
+    this.opening = { id, result };
+    return result;
+  }
+
+  private async readStudio(id: string, isCurrent: () => boolean): Promise<Studio> {
+    try {
+      const studio = await firstValueFrom(this.api.studio(id));
+      if (isCurrent() && this.activeId() === id) this.record.set(studio);
+      return studio;
+    } finally {
+      if (isCurrent()) this.opening = null;
+    }
+  }
+
+  /** Reads the open studio anew. */
+  refresh(): Promise<Studio | null> {
+    const id = untracked(this.activeId);
+    return id === null ? Promise.resolve(null) : this.open(id, true);
+  }
+
+  /** Takes the record that a save has answered. */
+  set(studio: Studio): void {
+    this.record.set(studio);
+    this.active.set(studio.id);
+    const { id, name, city, logoUrl, published, coverUrl } = studio;
+    this.membershipList.update(
+      (list) =>
+        list?.map((membership) =>
+          membership.id === id ? { ...membership, name, city, logoUrl, published, coverUrl } : membership,
+        ) ?? null,
+    );
+  }
+
+  async create(name: string, address: string | null): Promise<Studio> {
+    const { studio } = await firstValueFrom(this.api.create({ name, address }));
+    await this.loadMemberships(true);
+    return this.open(studio.id, true);
+  }
+
+  async savePreferences(changes: StudioPreferencesPatch): Promise<Studio> {
+    return this.keep(await firstValueFrom(this.api.savePreferences(this.requireId(), changes)));
+  }
+
+  async saveProfile(changes: StudioProfilePatch): Promise<Studio> {
+    return this.keep(await firstValueFrom(this.api.saveProfile(this.requireId(), changes)));
+  }
+
+  private keep(studio: Studio): Studio {
+    this.set(studio);
+    return studio;
+  }
+
+  requireId(): string {
+    const id = this.activeId() ?? this.studio()?.id;
+    if (!id) throw new Error('No studio open');
+    return id;
+  }
+
+  clear(): void {
+    this.membershipList.set(null);
+    this.invitationList.set([]);
+    this.record.set(null);
+    this.active.set(null);
+    this.loading = null;
+    this.opening = null;
+  }
+}
