@@ -1,5 +1,6 @@
 import { chromium } from '@playwright/test';
 import config from '../playwright.config.ts';
+import type { Figure } from './figures.ts';
 
 interface Load {
   script: number;
@@ -8,7 +9,7 @@ interface Load {
 }
 
 /** What a first visit brings over the wire, and how far the page jumps while it arrives. */
-export async function measureFirstLoad(url: string) {
+export async function measureFirstLoad(url: string): Promise<Figure[]> {
   const browser = await chromium.launch(config.use?.launchOptions);
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
   const load: Load = { script: 0, font: 0, shift: 0 };
@@ -29,10 +30,10 @@ export async function measureFirstLoad(url: string) {
     setTimeout(() => resolve(sum), 300);
   })`);
   await browser.close();
-  const kilobytes = (bytes: number) => `${(bytes / 1000).toFixed(1)} kB`;
+  const kilobytes = (bytes: number) => Math.round(bytes / 100) / 10;
   return [
-    { what: 'JavaScript of the first visit', measured: kilobytes(load.script), wanted: 'at most 130 kB' },
-    { what: 'fonts of the first visit', measured: kilobytes(load.font), wanted: 'at most 40 kB' },
-    { what: 'layout shift', measured: load.shift.toFixed(3), wanted: '0' },
+    { what: 'JavaScript of the first visit', measured: kilobytes(load.script), unit: 'kB', atMost: 130 },
+    { what: 'fonts of the first visit', measured: kilobytes(load.font), unit: 'kB', atMost: 40 },
+    { what: 'layout shift', measured: Math.round(load.shift * 1000) / 1000, unit: '', atMost: 0 },
   ];
 }

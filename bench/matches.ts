@@ -10,6 +10,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { performance } from 'node:perf_hooks';
 import { sql } from 'drizzle-orm';
+import { drizzle } from 'drizzle-orm/node-postgres';
 import type { FastifyInstance } from 'fastify';
 import pg from 'pg';
 import { buildApp } from '../server/app.ts';
@@ -34,23 +35,24 @@ interface Measured {
 
 export async function measureMatches(server: string): Promise<Measured[]> {
   const name = `vellora_bench_${randomUUID().replaceAll('-', '')}`;
-  await onServer(server, `CREATE DATABASE ${name}`);
+  await onServer(server, (client) => client.query(`CREATE DATABASE ${name}`));
   const address = new URL(server);
   address.pathname = `/${name}`;
   const connection = await connectToServer(address.href);
   try {
-    await fill(connection.db);
+    await onServer(address.href, (client) => fill(drizzle(client)));
     return await measure(connection);
   } finally {
     await connection.close();
-    await onServer(server, `DROP DATABASE ${name} WITH (FORCE)`);
+    await onServer(server, (client) => client.query(`DROP DATABASE ${name} WITH (FORCE)`));
   }
 }
 
-async function onServer(server: string, statement: string): Promise<void> {
+/** On a connection that waits as long as it takes: those of the product give up sooner. */
+async function onServer(server: string, work: (client: pg.Client) => Promise<unknown>): Promise<void> {
   const client = new pg.Client({ connectionString: server });
   await client.connect();
-  await client.query(statement).finally(() => client.end());
+  await work(client).finally(() => client.end());
 }
 
 /** Artists all over Italy, most of them in the larger cities, each with a year of appointments. */

@@ -6,6 +6,7 @@ import autocannon from 'autocannon';
 import { serve } from '../server/serve.ts';
 import type { Family } from '../server/services.ts';
 import { readSettings } from '../server/settings.ts';
+import type { Figure } from './figures.ts';
 
 const SECONDS = 4;
 
@@ -27,15 +28,22 @@ export async function openServer(databaseUrl: string) {
   };
 }
 
-async function perSecond(url: string, headers: Record<string, string> = {}): Promise<number> {
-  const load = { url, headers, connections: 50, workers: 1 };
+/** Visitors ask from a thread of their own. Each "[<id>]" in the path becomes another text every time. */
+async function perSecond(url: string, path: string, cookie = '', connections = 50): Promise<number> {
+  const load = {
+    url,
+    connections,
+    workers: 1,
+    requests: [{ path, headers: { cookie } }],
+    idReplacement: true,
+  };
   await autocannon({ ...load, duration: 1 });
   const { requests, non2xx, errors } = await autocannon({ ...load, duration: SECONDS });
-  if (non2xx || errors) throw new Error(`${url}: ${non2xx} refusals, ${errors} errors`);
+  if (non2xx || errors) throw new Error(`${path}: ${non2xx} refusals, ${errors} errors`);
   return Math.round(requests.average);
 }
 
-export async function measureRates(url: string) {
+export async function measureRates(url: string): Promise<Figure[]> {
   const answer = await fetch(`${url}/api/auth/register`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
@@ -52,33 +60,20 @@ export async function measureRates(url: string) {
     .map((each) => each.split(';')[0])
     .join('; ');
 
-  const constant = await perSecond(`${url}/api/constant`);
-  const session = await perSecond(`${url}/api/auth/session`, { cookie });
-  const page = await perSecond(`${url}/accedi`);
-  const drawings = await drawnPerSecond(url);
+  const constant = await perSecond(url, '/api/constant');
+  const session = await perSecond(url, '/api/auth/session', cookie);
+  const shared = await perSecond(url, '/accedi');
+  const [drawn, meanwhile] = await Promise.all([
+    perSecond(url, '/accedi?da=/[<id>]', '', 16),
+    perSecond(url, '/api/auth/session', cookie),
+  ]);
+  const share = (part: number, whole: number) => Math.round((100 * part) / whole);
   return [
-    { what: 'a constant answer', measured: `${constant}/s`, wanted: '' },
-    {
-      what: 'GET /auth/session, signed in',
-      measured: `${session}/s, ${Math.round((100 * session) / constant)} % of the constant`,
-      wanted: 'at least 33 %',
-    },
-    { what: 'a page from the server', measured: `${page}/s`, wanted: 'at least 300/s' },
-    { what: 'the same, drawn anew each time', measured: `${drawings}/s`, wanted: '' },
+    { what: 'a constant answer', measured: constant, unit: '/s' },
+    { what: 'GET /auth/session, signed in', measured: session, unit: '/s' },
+    { what: '… of the constant', measured: share(session, constant), unit: '%', atLeast: 33 },
+    { what: 'the same page', measured: shared, unit: '/s', atLeast: 300 },
+    { what: 'different pages', measured: drawn, unit: '/s', atLeast: 300 },
+    { what: 'sessions while they are drawn', measured: share(meanwhile, session), unit: '%', atLeast: 50 },
   ];
-}
-
-/** Each address is a page of its own for the server, so that none is taken from those it keeps. */
-async function drawnPerSecond(url: string): Promise<number> {
-  const start = performance.now();
-  let drawn = 0;
-  const visit = async () => {
-    while (performance.now() - start < SECONDS * 1000) {
-      const page = await fetch(`${url}/accedi?x=${randomUUID()}`);
-      await page.arrayBuffer();
-      drawn++;
-    }
-  };
-  await Promise.all(Array.from({ length: 8 }, visit));
-  return Math.round(drawn / SECONDS);
 }

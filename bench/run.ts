@@ -1,15 +1,32 @@
 /**
  * npm run bench: what must be fast, measured in one run on this machine. Ratios tell more than numbers:
- * another machine changes both sides of them.
+ * another machine changes both sides of them. Fails when a figure misses its limit.
  */
+import { isMissed } from './figures.ts';
 import { measureFirstLoad } from './first-load.ts';
 import { measureMatches } from './matches.ts';
 import { measureRates, openServer } from './rates.ts';
+import { measureSlowPhone } from './slow-phone.ts';
 
 const database = process.env['TEST_DATABASE_URL'];
 if (!database) throw new Error('Start it with "npm run bench", which brings a PostgreSQL server along.');
 
 const server = await openServer(database);
-console.table([...(await measureFirstLoad(server.url)), ...(await measureRates(server.url))]);
+const figures = [
+  ...(await measureFirstLoad(server.url)),
+  ...(await measureSlowPhone(server.url)),
+  ...(await measureRates(server.url)),
+];
 await server.close();
-console.table(await measureMatches(database));
+console.table(figures);
+const queries = await measureMatches(database);
+console.table(queries);
+
+const missed = [
+  ...figures.filter(isMissed).map(({ what }) => what),
+  ...queries.filter(({ median, limit }) => median > limit).map(({ name }) => name),
+];
+if (missed.length) {
+  console.error(`Too slow: ${missed.join('; ')}`);
+  process.exitCode = 1;
+}

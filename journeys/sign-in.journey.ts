@@ -46,6 +46,7 @@ test('a visitor signs up on the way to a page that needs an account', async ({ p
   expect(cookies.map(({ name, httpOnly }) => [name, httpOnly]).sort()).toEqual([
     ['vellora_access', true],
     ['vellora_refresh', true],
+    ['vellora_session', false],
   ]);
   expect(await page.evaluate(() => ({ ...localStorage }))).toEqual({ 'vellora.greeted': '1' });
 

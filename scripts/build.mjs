@@ -1,11 +1,12 @@
 // Builds the app, unless nothing that goes into it has changed since the last build.
-import { existsSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { brotliCompressSync, constants, gzipSync } from 'node:zlib';
+import { brotliCompressSync, gzipSync } from 'node:zlib';
 import { ensurePackages, root, runNow } from './project.mjs';
 
 const sources = ['src', 'public', 'contract', 'angular.json', 'package-lock.json', 'tsconfig.json'];
-const stamp = join(root, 'dist', '.built');
+const builds = join(root, 'dist');
 
 /** Names, sizes and times of all files below a path: changes whenever one of them does. */
 function fingerprint(path) {
@@ -24,29 +25,34 @@ function compress(folder) {
     const file = join(entry.parentPath, entry.name);
     const bytes = readFileSync(file);
     if (bytes.length < 1024) continue;
-    writeFileSync(
-      `${file}.br`,
-      brotliCompressSync(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 10 } }),
-    );
+    writeFileSync(`${file}.br`, brotliCompressSync(bytes));
     writeFileSync(`${file}.gz`, gzipSync(bytes, { level: 9 }));
   }
 }
 
-/** The site's own address stands in links that people share: it is a part of the build. */
-function siteOrigin() {
-  const { WEB_ORIGIN, PORT = '3000' } = process.env;
-  return new URL(WEB_ORIGIN || `http://localhost:${PORT}`).origin;
+/** Each build has a folder of its own, complete from the start: servers that run beside it keep theirs. */
+export function ensureBuild() {
+  const content = sources.map((source) => fingerprint(join(root, source))).join('');
+  const name = `app-${createHash('sha1').update(content).digest('hex').slice(0, 12)}`;
+  const folder = join(builds, name);
+  if (!existsSync(folder)) {
+    console.log('Building the app…');
+    const draft = join(builds, `draft-${process.pid}`);
+    runNow('ng', ['build', '--output-path', draft], { quiet: true });
+    compress(join(draft, 'browser'));
+    // Another command may have made the same build meanwhile.
+    if (existsSync(folder)) rmSync(draft, { recursive: true });
+    else renameSync(draft, folder);
+  }
+  writeFileSync(join(builds, 'newest'), name);
 }
 
-export function ensureBuild() {
-  const origin = siteOrigin();
-  const now = origin + sources.map((source) => fingerprint(join(root, source))).join('');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return;
-  console.log('Building the app…');
-  const define = `VELLORA_WEB_ORIGIN=${JSON.stringify(origin)}`;
-  runNow('ng', ['build', '--define', define], { quiet: true });
-  compress(join(root, 'dist', 'browser'));
-  writeFileSync(stamp, now);
+/** The newest few stay: a server that was started from one of them may still run. */
+export function removeOldBuilds() {
+  const madeAt = (name) => statSync(join(builds, name)).mtimeMs;
+  const names = readdirSync(builds).filter((name) => name.startsWith('app-'));
+  const old = names.sort((one, other) => madeAt(other) - madeAt(one)).slice(10);
+  for (const name of old) rmSync(join(builds, name), { recursive: true });
 }
 
 if (process.argv[1] === import.meta.filename) {

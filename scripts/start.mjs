@@ -1,9 +1,10 @@
 // npm start: whatever is missing is installed and built, then the server runs until it is stopped.
-import { ensureBuild } from './build.mjs';
+import { ensureBuild, removeOldBuilds } from './build.mjs';
 import { ensurePackages, runOn } from './project.mjs';
 
 ensurePackages();
 ensureBuild();
+removeOldBuilds();
 
 // Signals come this far because package.json lets this command take the shell's place, where there is `exec`.
 const server = runOn('node', ['server/main.ts']);

@@ -9,13 +9,18 @@ import { servePages } from './pages.ts';
 const FRAME = 'the frame';
 
 /** Stands for the built app: draws the address it is asked for. */
-const DRAWING = `export async function reqHandler({ url }) {
-  const { hostname, pathname } = new URL(url);
+const DRAWING = `let drawn = 0;
+export async function reqHandler({ url }, { apiOrigin }) {
+  const { host, pathname, search } = new URL(url);
   if (pathname === '/broken') throw new Error('a fault of the page');
+  if (pathname === '/hungry') for (const eaten = []; ; ) eaten.push(Array(1e6).fill(drawn));
   if (pathname === '/unmatched') return null;
   if (pathname === '/old') return new Response(null, { status: 301, headers: { location: '/new' } });
+  if (pathname === '/site') return new Response('<head></head>' + VELLORA_WEB_ORIGIN);
+  if (pathname === '/api-of') return new Response(apiOrigin);
+  if (pathname === '/count') return new Response(String(++drawn));
   if (pathname === '/scripts') return new Response('<body><link rel="modulepreload" href="a.js"></body>');
-  return new Response(hostname + pathname, { status: pathname === '/gone' ? 404 : 200 });
+  return new Response(host + pathname + search, { status: pathname === '/gone' ? 404 : 200 });
 }`;
 
 const buildFolder = mkdtempSync(join(tmpdir(), 'vellora-pages-'));
@@ -28,6 +33,7 @@ writeFileSync(join(buildFolder, 'browser', 'b.js'), 'import"./c.js";import{a}fro
 const app = fastify();
 app.setErrorHandler(answerError);
 await servePages(app, { buildFolder, webOrigin: 'https://vellora.example' });
+const address = await app.listen({ host: '127.0.0.1', port: 0 });
 
 afterAll(async () => {
   await app.close();
@@ -36,11 +42,13 @@ afterAll(async () => {
 
 it.each([
   ['/artisti', 200, 'localhost/artisti'],
+  ['/artisti?stile=lettering&fbclid=x&da=%2Fapp', 200, 'localhost/artisti?stile=lettering&da=%2Fapp'],
   ['//evil.example/x', 200, 'localhost/evil.example/x'],
   ['/gone', 404, 'localhost/gone'],
   ['/old', 301, ''],
   ['/unmatched', 200, FRAME],
   ['/broken', 200, FRAME],
+  ['/api-of', 200, address],
   ['/api/nothing', 404, expect.stringContaining('"NOT_FOUND"')],
 ])('%s is answered with %i', async (url, status, body) => {
   const answer = await app.inject({ url, headers: { host: 'evil.example' } });
@@ -48,7 +56,25 @@ it.each([
   expect(answer.headers.location).toBe(status === 301 ? '/new' : undefined);
 });
 
+it('draws a page once for all who come through different links', async () => {
+  const visits = ['/count', '/count?fbclid=1', '/count?utm_source=a&fbclid=2'].map((url) => app.inject(url));
+  expect((await Promise.all(visits)).map(({ body }) => body)).toEqual(['1', '1', '1']);
+});
+
+it('goes on when a page eats all memory', async () => {
+  expect((await app.inject('/hungry')).body).toBe(FRAME);
+  expect((await app.inject('/after')).body).toBe('localhost/after');
+});
+
+it('tells a page the address of its site', async () => {
+  const { body } = await app.inject('/site');
+  expect(body).toBe(
+    '<head><script>const VELLORA_WEB_ORIGIN = "https://vellora.example";</script></head>https://vellora.example',
+  );
+});
+
 it('names every script that a page will ask for', async () => {
   const { body } = await app.inject('/scripts');
-  expect([...body.matchAll(/href="(.*?)"/g)].map(([, script]) => script)).toEqual(['a.js', 'b.js', 'c.js']);
+  const scripts = [...body.matchAll(/href="(.*?)"/g)].map(([, script]) => script);
+  expect([...new Set(scripts)]).toEqual(['a.js', 'b.js', 'c.js']);
 });

@@ -1,39 +1,45 @@
-import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { promisify } from 'node:util';
-import { brotliCompress, constants } from 'node:zlib';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
-import { DAY, SECOND } from './clock.ts';
+import { Piscina } from 'piscina';
+import { DAY, MINUTE, SECOND } from './clock.ts';
+import type { PageRequest } from './draw-page.ts';
 import { describeError, Refusal } from './errors.ts';
-import { announceScripts } from './module-graph.ts';
-
-/** Draws one page of the app; null where no route matches. */
-type RenderPage = (request: Request) => Promise<Response | null>;
+import { pageMaker, type Page, type PageSource } from './page.ts';
 
 /** Files whose name changes with their content. */
-const HASHED = /-[A-Z0-9]{8}\.(js|css)$/;
+const HASHED = /-[\w-]{8}\.(js|css)$/;
 
 /** Addresses that hold a key: no other site may learn them from a link. */
 const KEYED = /^\/(accedi|app\/progetti|consenso)\//;
 
 /**
+ * What pages read of an address's query. The rest, such as the mark that a social network adds to its links, would
+ * only keep people from sharing a drawing.
+ */
+const QUERY_KEYS = [
+  ...['da', 'ritorno', 'returnTo', 'registrati', 'errore', 'token'],
+  ...['stile', 'citta', 'disponibilita', 'src'],
+  ...['artista', 'wanted', 'flash', 'studio'],
+];
+
+/** A server keeps to the build it began with, whatever is built beside it. */
+export function newestBuild(): string {
+  const builds = join(import.meta.dirname, '..', 'dist');
+  const newest = join(builds, 'newest');
+  if (!existsSync(newest)) throw new Error('The app is not built yet: run "npm start" or "npm run build".');
+  return join(builds, readFileSync(newest, 'utf8'));
+}
+
+/**
  * The app itself, from the folder of its build: its files, and every other address as a page. Pages that need
  * no session come finished from here, the others as a frame that the browser fills.
  */
-export async function servePages(
-  app: FastifyInstance,
-  { buildFolder, webOrigin }: { buildFolder: string; webOrigin: string },
-): Promise<void> {
-  const script = join(buildFolder, 'server', 'server.mjs');
-  if (!existsSync(script)) throw new Error('The app is not built yet: run "npm start" or "npm run build".');
-  const { reqHandler } = (await import(pathToFileURL(script).href)) as { reqHandler: RenderPage };
-
+export async function servePages(app: FastifyInstance, source: PageSource): Promise<void> {
+  const browserFolder = join(source.buildFolder, 'browser');
   await app.register(staticFiles, {
-    root: join(buildFolder, 'browser'),
+    root: browserFolder,
     wildcard: false,
     index: false,
     globIgnore: ['index.csr.html', '**/*.br', '**/*.gz'],
@@ -53,25 +59,30 @@ export async function servePages(
     },
   });
 
-  const { hostname, host } = new URL(webOrigin);
-  // What the browser draws alone. It also stands in for a page that could not be drawn here.
-  const frame = await readFile(join(buildFolder, 'browser', 'index.csr.html'));
-  const announced = announceScripts(join(buildFolder, 'browser'));
-  const giveUp = (error: unknown) => {
-    app.log.error({ error: describeError(error) }, 'A page could not be drawn');
-    return null;
-  };
-  const draw = sharedFor(FRESH, async (path: string): Promise<Page> => {
-    // The page is asked for by its path alone: the host that a visitor names decides nothing.
-    const answer = await reqHandler(new Request(new URL(path, 'http://localhost'))).catch(giveUp);
-    const html = answer ? Buffer.from(announced(await answer.text())) : frame;
-    return {
-      status: answer?.status ?? 200,
-      location: answer?.headers.get('location') ?? null,
-      tag: `"${createHash('sha1').update(html).digest('base64url')}"`,
-      html,
-      packed: await brotli(html, { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } }),
-    };
+  const { hostname, host } = new URL(source.webOrigin);
+  // What the browser draws alone. It stands in for a page that could not be drawn here.
+  const frame = pageMaker(source)(readFileSync(join(browserFolder, 'index.csr.html'), 'utf8'));
+  const drawing = new Piscina<PageRequest, Page | null>({
+    filename: join(import.meta.dirname, 'draw-page.ts'),
+    workerData: source,
+    minThreads: 1,
+    maxThreads: 4,
+    idleTimeout: MINUTE,
+    // While one page waits for its data, another is drawn.
+    concurrentTasksPerWorker: 2,
+    maxQueue: 200,
+    resourceLimits: { maxOldGenerationSizeMb: 256 },
+  });
+  app.addHook('onClose', () => drawing.destroy());
+  const draw = sharedFor(FRESH, async (path): Promise<Page> => {
+    const apiOrigin = app.listeningOrigin.replace(/0\.0\.0\.0|\[::\]/, '127.0.0.1');
+    try {
+      const signal = AbortSignal.timeout(PATIENCE);
+      return (await drawing.run({ path, apiOrigin }, { signal })) ?? frame;
+    } catch (error) {
+      app.log.error({ error: describeError(error) }, 'A page could not be drawn');
+      return frame;
+    }
   });
 
   app.get('/*', async (request, reply) => {
@@ -80,7 +91,7 @@ export async function servePages(
     if (hostname === 'localhost' && request.hostname === '127.0.0.1') {
       return reply.redirect(`http://${host}${request.url}`);
     }
-    const { status, location, tag, html, packed } = await draw(request.url.replace(/^[/\\]+/, '/'));
+    const { status, location, tag, html, packed } = await draw(drawnAddress(request.url));
     if (location) reply.header('location', location);
     reply
       .code(status)
@@ -96,15 +107,15 @@ export async function servePages(
   });
 }
 
-interface Page {
-  readonly status: number;
-  readonly location: string | null;
-  readonly tag: string;
-  readonly html: Buffer;
-  readonly packed: Buffer;
+/** The part of an address that decides what its page looks like. */
+function drawnAddress(url: string): string {
+  const { pathname, searchParams } = new URL(url.replace(/^[/\\]+/, '/'), 'http://localhost');
+  const query = new URLSearchParams([...searchParams].filter(([key]) => QUERY_KEYS.includes(key)));
+  return query.size ? `${pathname}?${query}` : pathname;
 }
 
-const brotli = promisify(brotliCompress);
+/** How long somebody waits for a drawing before their browser gets to do it. */
+const PATIENCE = 10 * SECOND;
 
 /** A page is the same for everybody, so whoever asks for it within this time gets the same drawing. */
 const FRESH = 5 * SECOND;

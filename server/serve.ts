@@ -1,8 +1,7 @@
-import { join } from 'node:path';
 import { buildApp, FAMILIES } from './app.ts';
 import { connect, type Database } from './database/connect.ts';
 import { fillWithSamples, type SampleAccess } from './database/sample/fill.ts';
-import { servePages } from './pages.ts';
+import { newestBuild, servePages } from './pages.ts';
 import type { Family } from './services.ts';
 import type { Settings } from './settings.ts';
 import { startWorkers } from './workers.ts';
@@ -16,8 +15,6 @@ export interface RunningServer {
   close(): Promise<void>;
 }
 
-const BUILD = process.env['BUILD_DIR'] ?? join(import.meta.dirname, '..', 'dist');
-
 /** The whole product on one port: the API, the pages and the work behind them. */
 export async function serve(
   settings: Settings,
@@ -29,13 +26,11 @@ export async function serve(
     db: connection.db,
     families: [...FAMILIES, ...moreFamilies],
   });
-  await servePages(app, { buildFolder: BUILD, webOrigin: settings.webOrigin });
+  await servePages(app, { buildFolder: newestBuild(), webOrigin: settings.webOrigin });
 
   await app.listen({ port: settings.port, host: settings.host });
   const address = app.server.address();
   const port = typeof address === 'object' && address ? address.port : settings.port;
-  // Pages that are drawn here reach the API on this address, whatever a visitor's request names.
-  process.env['API_INNER_ORIGIN'] = `http://127.0.0.1:${port}`;
   // Only once the port is ours: their password is told a single time, by a server that runs.
   const samples = await fillWithSamples(connection, settings);
   const workers = startWorkers(connection, settings, app.log);

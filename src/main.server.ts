@@ -1,17 +1,21 @@
+import { inject, REQUEST_CONTEXT } from '@angular/core';
 import { type BootstrapContext, bootstrapApplication } from '@angular/platform-browser';
-import { provideServerRendering, withRoutes } from '@angular/ssr';
+import { provideServerRendering, RenderMode, withRoutes } from '@angular/ssr';
 import { hydratingProviders } from './app/core/app-providers.ts';
 import { AppRoot } from './app/core/app-root.ts';
 import { provideInnerApi } from './app/core/inner-api.ts';
-import { serverRoutes } from './server-routes.ts';
+import { SERVER_ROUTES } from './server-routes.ts';
 
-/** Where this server reaches the API from the inside. */
-const innerOrigin = () => process.env['API_INNER_ORIGIN'] || 'http://127.0.0.1:3000';
+/** Where the server that draws a page reaches the API from the inside. */
+function innerOrigin(): string {
+  const request = inject(REQUEST_CONTEXT, { optional: true }) as { apiOrigin: string } | null;
+  return request?.apiOrigin ?? 'http://127.0.0.1:3000';
+}
 
 export default function bootstrap(context: BootstrapContext) {
   const providers = [
-    hydratingProviders(),
-    provideServerRendering(withRoutes(serverRoutes)),
+    hydratingProviders(SERVER_ROUTES),
+    provideServerRendering(withRoutes([{ path: '**', renderMode: RenderMode.Server }])),
     provideInnerApi(innerOrigin),
   ];
   return bootstrapApplication(AppRoot, { providers }, context);

@@ -1,16 +1,39 @@
-import { RenderMode, type ServerRoute } from '@angular/ssr';
+import { Component } from '@angular/core';
+import type { Route, Routes } from '@angular/router';
+import { ROUTES } from './app/core/routes.ts';
+import { LoadingRow } from './app/ui/loading-row.ts';
+import { Tr } from './app/ui/tr.ts';
 
-/** Pages that need to know who is signed in are drawn by the browser; every other comes finished from here. */
+/** Keeps the place of a page that the browser draws, within the frame that both draw alike. */
+@Component({
+  selector: 'vl-page-on-its-way',
+  imports: [LoadingRow, Tr],
+  template: `<vl-loading-row>{{ 'Carico…' | tr }}</vl-loading-row>`,
+  host: { class: 'vl-page' },
+})
+class PageOnItsWay {}
+
+/** Their pages need to know who is signed in, which only the browser can find out. */
 const SIGNED_IN_PATHS = [
-  'app/**',
-  'artista/**',
-  'studio/**',
+  'app',
+  'artista',
+  'studio',
   'accedi/smista',
   'admin/rivendicazioni',
   'admin/preregistrazioni',
 ];
 
-export const serverRoutes: ServerRoute[] = [
-  ...SIGNED_IN_PATHS.map((path): ServerRoute => ({ path, renderMode: RenderMode.Client })),
-  { path: '**', renderMode: RenderMode.Server },
-];
+/** What most people see first, and the same for all who come for the first time. */
+const FIRST_PAGE = 'progetti/brief';
+
+export const SERVER_ROUTES: Routes = ROUTES.map((route) =>
+  SIGNED_IN_PATHS.includes(route.path ?? '') ? onItsWay(route) : route,
+);
+
+function onItsWay(route: Route): Route {
+  if (route.redirectTo !== undefined || route.path === FIRST_PAGE) return route;
+  const open = { ...route, canActivate: [], canActivateChild: [], canDeactivate: [] };
+  return route.children?.length
+    ? { ...open, children: route.children.map(onItsWay) }
+    : { ...open, children: undefined, loadComponent: () => PageOnItsWay };
+}

@@ -38,7 +38,11 @@ describe('signing in with Google', () => {
       hasPassword: false,
       artistSlug: 'lia-verdi',
     });
-    expect([...first.browser.cookies.keys()].sort()).toEqual(['vellora_access', 'vellora_refresh']);
+    expect([...first.browser.cookies.keys()].sort()).toEqual([
+      'vellora_access',
+      'vellora_refresh',
+      'vellora_session',
+    ]);
 
     const moved = person('lia@example.org', { email: 'moved@example.org' });
     expect((await signInWithGoogle(moved)).user).toEqual(first.user);

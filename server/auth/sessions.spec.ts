@@ -27,7 +27,7 @@ const letPass = (browser: Browser, seconds: number) =>
     .where(eq(sessions.id, sessionOf(browser)));
 
 describe('a session in a browser', () => {
-  it('lives in two cookies that no script and no other site can use', async () => {
+  it('lives in two cookies that no script and no other site can use, beside a mark for the app', async () => {
     const browser = new Browser(app);
     const answer = await browser.post('/auth/register', {
       name: 'Ada Rossi',
@@ -41,6 +41,7 @@ describe('a session in a browser', () => {
     expect(answer.cookies).toEqual([
       expect.objectContaining({ name: 'vellora_access', ...options }),
       expect.objectContaining({ name: 'vellora_refresh', ...options }),
+      { name: 'vellora_session', value: '1', sameSite: 'Lax', path: '/', maxAge: options.maxAge },
     ]);
   });
 

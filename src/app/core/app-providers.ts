@@ -7,6 +7,7 @@ import {
 } from '@angular/core';
 import { provideClientHydration, withEventReplay } from '@angular/platform-browser';
 import {
+  type Routes,
   UrlSerializer,
   provideRouter,
   withComponentInputBinding,
@@ -30,14 +31,18 @@ import { onNavigationError } from './unreachable-page.ts';
 interface StartOptions {
   /** Holds the first view back until the first navigation has passed its guards. */
   readonly blockingNavigation: boolean;
+  readonly routes?: Routes;
 }
 
-export function appProviders({ blockingNavigation }: StartOptions): (Provider | EnvironmentProviders)[] {
+export function appProviders({
+  blockingNavigation,
+  routes = ROUTES,
+}: StartOptions): (Provider | EnvironmentProviders)[] {
   return [
     provideBrowserGlobalErrorListeners(),
     provideAppInitializer(startUp),
     provideRouter(
-      ROUTES,
+      routes,
       withRouterConfig({ paramsInheritanceStrategy: 'always' }),
       withComponentInputBinding(),
       withNavigationErrorHandler(onNavigationError),
@@ -52,6 +57,6 @@ export function appProviders({ blockingNavigation }: StartOptions): (Provider | 
 }
 
 /** For pages that the server has drawn: the browser takes them over as they stand. */
-export function hydratingProviders(): (Provider | EnvironmentProviders)[] {
-  return [appProviders({ blockingNavigation: false }), provideClientHydration(withEventReplay())];
+export function hydratingProviders(routes?: Routes): (Provider | EnvironmentProviders)[] {
+  return [appProviders({ blockingNavigation: false, routes }), provideClientHydration(withEventReplay())];
 }

@@ -3,6 +3,7 @@ import { type Routes, provideRouter, withComponentInputBinding, withRouterConfig
 import type { User } from '../../../contract/auth.ts';
 import { FakeServer } from './fake-server.ts';
 import { ROUTES } from './routes.ts';
+import { STORAGE_KEYS } from './storage.ts';
 
 @Component({ template: '' })
 class BlankPage {}
@@ -12,6 +13,7 @@ class BlankPage {}
  * is one answer of the server, in order.
  */
 export function fakeVisit(user: Partial<User> | null, ...studioLists: object[][]) {
+  if (user) localStorage.setItem(STORAGE_KEYS.greeted, '1');
   const server = new FakeServer()
     .on('GET /auth/session', { user, refreshable: false })
     .on('GET /studios/mine', ...studioLists.map((studios) => ({ studios })));

@@ -51,11 +51,12 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
   const storage = inject(StorageService);
-  const user = await auth.restore();
+  const visitor = await auth.restore();
+  const isOpen = opensWithoutAccount(dataOf(route).access, route, storage);
+  const user = isOpen ? visitor : await auth.findAccount();
   // Artists too must be able to end the alerts that they once asked for as clients.
   if (user?.artistSlug && !hasAlertLink(route)) return router.parseUrl('/artista');
-  const isOpen = user !== null || opensWithoutAccount(dataOf(route).access, route, storage);
-  return isOpen || loginRedirect(router, state);
+  return isOpen || user !== null || loginRedirect(router, state);
 };
 
 /**
@@ -79,7 +80,7 @@ export const sentPageGuard: CanDeactivateFn<unknown> = (_page, _route, _state, n
 export const artistAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
-  const user = await auth.restore();
+  const user = await auth.findAccount();
   if (!user) return loginRedirect(router, state);
 
   const isArtist = Boolean(user.artistSlug);
@@ -94,7 +95,7 @@ export const artistAreaGuard: CanActivateChildFn = async (route, state) => {
 export const studioAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
-  if (!(await auth.restore())) return loginRedirect(router, state);
+  if (!(await auth.findAccount())) return loginRedirect(router, state);
 
   const id = route.paramMap.get('id');
   if (id === null) return true;

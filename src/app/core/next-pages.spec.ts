@@ -10,10 +10,19 @@ afterEach(() => vi.useRealTimers());
 
 const allOf = (routes: Routes): Route[] => routes.flatMap((route) => [route, ...allOf(route.children ?? [])]);
 
-it('fetches the pages that a brief leads to, and no others, and lives with failures', async () => {
-  TestBed.configureTestingModule({ providers: [fakeVisit(null)] });
+const artist = { id: 'u1', artistSlug: 'noa', artistOnboarded: true, studios: [] };
+
+it.each([
+  { from: '/app/progetti/brief', user: null, next: ['progetti/inviato', 'risultati'] },
+  {
+    from: '/artista/richieste/r1',
+    user: artist,
+    next: ['', 'richieste', 'calendario', 'lavori', 'profilo'],
+  },
+])('fetches the pages that $from leads to, and no others, and lives with failures', async (visit) => {
+  TestBed.configureTestingModule({ providers: [fakeVisit(visit.user)] });
   const pages = TestBed.inject(NextPages);
-  await TestBed.inject(Router).navigateByUrl('/app/progetti/brief');
+  await TestBed.inject(Router).navigateByUrl(visit.from);
   vi.useFakeTimers();
   const fetched: unknown[] = [];
   const failed = vi.fn();
@@ -26,6 +35,6 @@ it('fetches the pages that a brief leads to, and no others, and lives with failu
   }
   expect(fetched).toEqual([]);
   vi.runAllTimers();
-  expect(fetched).toEqual(['progetti/inviato', 'risultati']);
+  expect(fetched).toEqual(visit.next);
   expect(failed).not.toHaveBeenCalled();
 });

@@ -1,11 +1,11 @@
 import { DOCUMENT, isPlatformBrowser } from '@angular/common';
 import { inject, Injectable, InjectionToken, PLATFORM_ID, signal } from '@angular/core';
 
-/** The build writes these in; tests run without them. */
+/** Every page brings the first along; the build for the phones writes in both. Tests run without them. */
 declare const VELLORA_WEB_ORIGIN: string | undefined;
 declare const VELLORA_API_ORIGIN: string | undefined;
 
-/** What is fixed when the application is built. */
+/** What never changes while the application runs. */
 interface BuildEnvironment {
   /** Where people open the site: the base of every link that is shared. */
   readonly webOrigin: string;

@@ -58,13 +58,16 @@ export function clientRouteData(
   return { screen, title, shell: 'cli', ...(tab && { tab }), access: 'anon', ...extras };
 }
 
+/** One tap away from every page of the artist's area. */
+const ARTIST_TABS = ['a-oggi', 'a-richieste', 'a-calendario', 'a-lavori', 'a-profilo'];
+
 export function artistRouteData(
   screen: string,
   title: string,
   tab?: string,
   extras: RouteExtras = {},
 ): RouteData {
-  return { screen, title, shell: 'art', ...(tab && { tab }), ...extras };
+  return { screen, title, shell: 'art', ...(tab && { tab }), leadsTo: ARTIST_TABS, ...extras };
 }
 
 export function studioRouteData(

@@ -90,17 +90,17 @@ const PUBLIC_ROUTES: Routes = [
   },
   {
     path: 'accedi/recupera',
-    loadComponent: () => import('../pages/auth/recover.ts').then((m) => m.RecoverPage),
+    loadComponent: () => import('../pages/auth/mail-pages.ts').then((m) => m.RecoverPage),
     data: publicRouteData('recupera', 'Recupera password', { back: '/accedi', narrow: true }),
   },
   {
     path: 'accedi/nuova-password',
-    loadComponent: () => import('../pages/auth/new-password.ts').then((m) => m.NewPasswordPage),
+    loadComponent: () => import('../pages/auth/mail-pages.ts').then((m) => m.NewPasswordPage),
     data: publicRouteData('nuovapw', 'Nuova password', { narrow: true }),
   },
   {
     path: 'accedi/conferma-email',
-    loadComponent: () => import('../pages/auth/confirm-email.ts').then((m) => m.ConfirmEmailPage),
+    loadComponent: () => import('../pages/auth/mail-pages.ts').then((m) => m.ConfirmEmailPage),
     data: publicRouteData('conferma-email', 'Conferma email'),
   },
   { path: 'accedi/smista', canActivate: [signInDispatchGuard], children: [] },
@@ -152,18 +152,18 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'progetti/brief',
-    loadComponent: () => import('../pages/client-brief/wizard/brief.ts').then((m) => m.BriefPage),
+    loadComponent: () => import('../pages/client-brief/brief-pages.ts').then((m) => m.BriefPage),
     data: clientRouteData('brief', 'Il tuo progetto', 'Progetti', { leadsTo: ['risultati', 'inviato'] }),
   },
   {
     path: 'progetti/inviato',
     canDeactivate: [sentPageGuard],
-    loadComponent: () => import('../pages/client-brief/sent/inviato.ts').then((m) => m.InviatoPage),
+    loadComponent: () => import('../pages/client-brief/brief-pages.ts').then((m) => m.InviatoPage),
     data: clientRouteData('inviato', 'Progetto inviato', 'Progetti', { header: false }),
   },
   {
     path: 'risultati',
-    loadComponent: () => import('../pages/client-brief/results/risultati.ts').then((m) => m.RisultatiPage),
+    loadComponent: () => import('../pages/client-brief/brief-pages.ts').then((m) => m.RisultatiPage),
     data: clientRouteData('risultati', 'Risultati', 'Progetti', {
       back: '/app/progetti/brief',
       leadsTo: ['inviato'],
@@ -171,12 +171,12 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'progetti',
-    loadComponent: () => import('../pages/client-brief/projects/progetti.ts').then((m) => m.ProgettiPage),
+    loadComponent: () => import('../pages/client-brief/project-pages.ts').then((m) => m.ProgettiPage),
     data: clientRouteData('progetti', 'I miei progetti', 'Progetti', { access: 'projects' }),
   },
   {
     path: 'progetti/:token',
-    loadComponent: () => import('../pages/client-brief/project/progetto.ts').then((m) => m.ProgettoPage),
+    loadComponent: () => import('../pages/client-brief/project-pages.ts').then((m) => m.ProgettoPage),
     data: clientRouteData('progetto', 'Dettaglio progetto', 'Progetti', {
       access: 'token',
       back: '/app/progetti',
@@ -184,7 +184,7 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'progetti/:token/:artista',
-    loadComponent: () => import('../pages/client-brief/project/thread.ts').then((m) => m.ThreadPage),
+    loadComponent: () => import('../pages/client-brief/project-pages.ts').then((m) => m.ThreadPage),
     data: clientRouteData('thread', 'Conversazione', 'Progetti', {
       access: 'token',
       back: '/app/progetti/:token',
@@ -192,8 +192,7 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'appuntamenti',
-    loadComponent: () =>
-      import('../pages/client-account/appointments/appuntamenti.ts').then((m) => m.AppuntamentiPage),
+    loadComponent: () => import('../pages/client-account/pages.ts').then((m) => m.AppuntamentiPage),
     data: clientRouteData('appuntamenti', 'I miei appuntamenti', 'Agenda', { access: 'account' }),
   },
   {
@@ -228,12 +227,12 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'avvisi',
-    loadComponent: () => import('../pages/client-account/alerts/avvisi.ts').then((m) => m.AvvisiPage),
+    loadComponent: () => import('../pages/client-account/pages.ts').then((m) => m.AvvisiPage),
     data: clientRouteData('avvisi', 'Avvisi', 'Avvisi', { access: 'alertLink' }),
   },
   {
     path: 'account',
-    loadComponent: () => import('../pages/client-account/account/account.ts').then((m) => m.AccountPage),
+    loadComponent: () => import('../pages/client-account/pages.ts').then((m) => m.AccountPage),
     data: clientRouteData('account', 'Account', undefined, { access: 'account' }),
   },
   { path: 'richieste', pathMatch: 'full', redirectTo: 'progetti' },
@@ -247,7 +246,7 @@ const ARTIST_ROUTES: Routes = [
   {
     path: '',
     pathMatch: 'full',
-    loadComponent: () => import('../pages/artist-requests/today/today.ts').then((m) => m.ArtistTodayPage),
+    loadComponent: () => import('../pages/artist-requests/pages.ts').then((m) => m.ArtistTodayPage),
     data: artistRouteData('a-oggi', 'Oggi', 'Oggi', { header: false }),
   },
   {
@@ -258,20 +257,17 @@ const ARTIST_ROUTES: Routes = [
   },
   {
     path: 'richieste',
-    loadComponent: () =>
-      import('../pages/artist-requests/list/requests.ts').then((m) => m.ArtistRequestsPage),
+    loadComponent: () => import('../pages/artist-requests/pages.ts').then((m) => m.ArtistRequestsPage),
     data: artistRouteData('a-richieste', 'Richieste', 'Richieste'),
   },
   {
     path: 'richieste/:id',
-    loadComponent: () =>
-      import('../pages/artist-requests/request/request.ts').then((m) => m.ArtistRequestPage),
+    loadComponent: () => import('../pages/artist-requests/pages.ts').then((m) => m.ArtistRequestPage),
     data: artistRouteData('a-richiesta', 'Dettaglio richiesta', 'Richieste', { back: '/artista/richieste' }),
   },
   {
     path: 'richieste/:id/conversazione',
-    loadComponent: () =>
-      import('../pages/artist-requests/conversation/thread.ts').then((m) => m.ArtistThreadPage),
+    loadComponent: () => import('../pages/artist-requests/pages.ts').then((m) => m.ArtistThreadPage),
     data: artistRouteData('a-conversazione', 'Conversazione', 'Richieste', {
       back: '/artista/richieste/:id',
     }),

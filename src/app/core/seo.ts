@@ -1,5 +1,5 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
-import { Meta, Title } from '@angular/platform-browser';
+import { Title } from '@angular/platform-browser';
 import { WEB_ORIGIN } from './platform.ts';
 
 export type JsonLd = Readonly<Record<string, unknown>>;
@@ -24,7 +24,6 @@ export const SCHEMA = 'https://schema.org';
 @Injectable({ providedIn: 'root' })
 export class SeoService {
   private readonly title = inject(Title);
-  private readonly meta = inject(Meta);
   private readonly head = inject(DOCUMENT).head;
 
   apply({
@@ -57,16 +56,24 @@ export class SeoService {
       'twitter:description': description,
       'twitter:image': image,
     };
-    for (const [name, content] of Object.entries(named)) this.meta.updateTag({ name, content });
-    for (const [property, content] of Object.entries(shared)) this.meta.updateTag({ property, content });
-    for (const [name, content] of Object.entries(card)) this.meta.updateTag({ name, content });
+    this.setTags('name', named);
+    this.setTags('property', shared);
+    this.setTags('name', card);
     this.setCanonical(url);
     this.setJsonLd(jsonLd);
   }
 
+  /** Goes through the head by hand: on the server, a search by selector for each tag costs as much as a small page. */
+  private setTags(key: 'name' | 'property', contents: Readonly<Record<string, string>>): void {
+    const known = new Map(Array.from(this.head.children, (tag) => [tag.getAttribute(key), tag]));
+    for (const [name, content] of Object.entries(contents)) {
+      (known.get(name) ?? this.append('meta', { [key]: name })).setAttribute('content', content);
+    }
+  }
+
   setCanonical(url: string): void {
     const link =
-      this.head.querySelector<HTMLLinkElement>('link[rel="canonical"]') ??
+      Array.from(this.head.children).find((tag) => tag.getAttribute('rel') === 'canonical') ??
       this.append('link', { rel: 'canonical' });
     link.setAttribute('href', url);
   }
@@ -82,7 +89,7 @@ export class SeoService {
     }
   }
 
-  private append<K extends 'link' | 'script'>(
+  private append<K extends 'link' | 'meta' | 'script'>(
     tag: K,
     attributes: Readonly<Record<string, string>>,
   ): HTMLElementTagNameMap[K] {

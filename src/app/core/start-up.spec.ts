@@ -7,6 +7,7 @@ import { FakeServer } from './fake-server.ts';
 beforeEach(() => {
   document.body.innerHTML = '<app-root></app-root>';
   localStorage.setItem('vellora.locale', 'en');
+  localStorage.setItem('vellora.greeted', '1');
   history.replaceState(null, '', '/app/account');
 });
 afterEach(() => {
@@ -45,4 +46,5 @@ it('asks for the language and the session side by side, and shows the first page
   expect(document.title).toBe('My account · Vellora');
   expect(document.querySelector('meta[name="robots"]')?.getAttribute('content')).toBe('noindex, nofollow');
   application.destroy();
-});
+  // The page comes with all others of its area.
+}, 20_000);

@@ -11,7 +11,7 @@ import type { NavEntry, NavGroup } from '../navigation-model.ts';
   template: `
     <nav class="sc" [attr.aria-label]="label() || ('Navigazione' | tr)">
       <a class="logo" [routerLink]="homeLink()">
-        <vl-logo width="76" priority />
+        <vl-logo width="76" />
       </a>
       @for (block of blocks(); track $index) {
         <div class="block" [class.is-foot]="block.isFoot">

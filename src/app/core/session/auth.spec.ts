@@ -37,8 +37,10 @@ let server: FakeServer;
 beforeEach(() => {
   server = new FakeServer();
   localStorage.clear();
+  document.cookie = 'vellora_session=1';
 });
 afterEach(() => {
+  document.cookie = 'vellora_session=; max-age=0';
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
@@ -104,6 +106,30 @@ describe('finding out who is signed in, in a browser', () => {
     expect(server.calls).toHaveLength(tries);
     expect(auth.state()).toBe(user ? 'authenticated' : 'anonymous');
     expect(events).toEqual(user ? ['signed-in'] : []);
+  });
+
+  it.each([
+    { known: 'by nothing', greeted: null, calls: [] },
+    { known: 'by a sign-in from before the mark', greeted: '1', calls: ['GET /auth/session'] },
+  ])('asks only for visitors who may be signed in: known $known', async ({ greeted, calls }) => {
+    document.cookie = 'vellora_session=; max-age=0';
+    if (greeted) localStorage.setItem('vellora.greeted', greeted);
+    server.on('GET /auth/session', { refreshable: false });
+    const { auth } = start();
+    expect(await auth.restore()).toBeNull();
+    expect(server.calls).toEqual(calls);
+  });
+
+  it('finds a session without a mark where a page or a call needs it', async () => {
+    document.cookie = 'vellora_session=; max-age=0';
+    server.on('GET /auth/session', { user: ada, refreshable: true });
+    const { auth } = start();
+    expect(await auth.restore()).toBeNull();
+    expect(auth.mayRefresh()).toBe(true);
+    expect(await auth.findAccount()).toEqual(ada);
+    await auth.logout();
+    expect([await auth.findAccount(), auth.mayRefresh()]).toEqual([null, false]);
+    expect(server.calls).toEqual(['GET /auth/session', 'POST /auth/logout']);
   });
 
   it('asks nobody while a page is rendered on the server', async () => {

@@ -46,6 +46,9 @@ const PROBE_PAUSES = [400, 1000, 2500];
  */
 const SIGNING_OUT = 'vellora.signing-out';
 
+/** Lies beside the cookies of a session, where the app can read it. */
+const SESSION_MARK = 'vellora_session=';
+
 /** The answers to a renewal that mean that the session is over. */
 const SESSION_OVER = [400, 401, 403];
 
@@ -69,6 +72,8 @@ export class AuthService {
   private readonly eventStream = new Subject<SessionEvent>();
   private readonly endings = new Subject<void>();
 
+  /** Nothing on the device spoke of a sign-in, so the server wasn't asked. */
+  private isGuess = false;
   private restoring?: Promise<User | null>;
   private renewing?: Promise<boolean>;
   private studioLoad?: StudioLoad;
@@ -111,12 +116,16 @@ export class AuthService {
     return (this.restoring ??= this.lookUp());
   }
 
+  /** Like `restore`, for pages that need an account: a session without its mark is found too. */
+  async findAccount(): Promise<User | null> {
+    return (await this.restore()) ?? (this.isGuess ? this.refreshSession() : null);
+  }
+
   /** Asks again who is signed in: after a sign-in elsewhere, or when the user's record has changed. */
   refreshSession(): Promise<User | null> {
     if (this.platform.isServer) return Promise.resolve(null);
-    this.restoring = undefined;
     this.sessionState.set('unknown');
-    return this.restore();
+    return (this.restoring = this.lookUp(true));
   }
 
   /** Renews the expired session. True: the request that was refused may be sent again. */
@@ -224,13 +233,14 @@ export class AuthService {
   mayRefresh(): boolean {
     if (this.platform.isServer) return false;
     if (this.platform.isNative()) return this.storedRefreshToken() !== null;
-    return this.state() !== 'anonymous';
+    return this.state() !== 'anonymous' || this.isGuess;
   }
 
-  private async lookUp(): Promise<User | null> {
+  private async lookUp(certain = false): Promise<User | null> {
     const turn = this.turn;
     await this.storage.init();
     if (this.storage.get(STORAGE_KEYS.greeted) === '1') this.greetedMark.set(true);
+    this.isGuess = !certain && !this.platform.isNative() && !this.mayBeSignedIn();
     const found = await (this.platform.isNative() ? this.findNativeUser() : this.findBrowserUser());
     if (turn !== this.turn) return this.user();
     if (found) this.setUser(found);
@@ -263,10 +273,16 @@ export class AuthService {
       await this.endSession({});
       return null;
     }
+    if (this.isGuess) return null;
     const probe = await this.probeSession();
     if (probe?.user) return probe.user;
     if (probe && !probe.refreshable) forgetOwnedProjects(this.storage, { keepsDraft: true });
     return probe?.refreshable && (await this.refresh()) ? this.user() : null;
+  }
+
+  /** Sessions that are older than the mark are known by the greeting. */
+  private mayBeSignedIn(): boolean {
+    return this.greeted() || this.document.cookie.includes(SESSION_MARK);
   }
 
   /** Without network the app opens for the last known user; a renewal that was refused has removed them. */
@@ -313,6 +329,7 @@ export class AuthService {
   private setUser(user: User, announce = false): void {
     const isOther = user.id !== this.user()?.id;
     this.userRecord.set(user);
+    this.isGuess = false;
     if (this.platform.isNative()) this.storage.setJson(STORAGE_KEYS.me, user);
     if (isOther) this.studioList.set(null);
     this.sessionState.set('authenticated');

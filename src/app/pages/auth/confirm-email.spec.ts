@@ -1,10 +1,11 @@
 import { TestBed } from '@angular/core/testing';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { FakeServer } from '../../core/fake-server.ts';
 import { showCatalogue } from '../../core/locale.ts';
 import { ConfirmEmailPage } from './confirm-email.ts';
 import { openPage } from './page-under-test.ts';
 
+beforeEach(() => localStorage.setItem('vellora.greeted', '1'));
 afterEach(() => showCatalogue('it'));
 
 const CONFIRM = 'POST /auth/email/confirm';

@@ -178,6 +178,11 @@ export class BriefStore {
 
   // Drafts
 
+  /** There is a draft to take up: until then nobody knows at which question the client is. */
+  isOnDevice(): boolean {
+    return this.device.draft() !== null || this.device.activeToken() !== null;
+  }
+
   /** Takes up the draft that the device holds. Whatever changes the draft waits for it. */
   restore(): Promise<void> {
     if (!this.isBrowser) return Promise.resolve();

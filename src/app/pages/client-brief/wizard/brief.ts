@@ -3,8 +3,8 @@ import {
   type ElementRef,
   Injector,
   afterNextRender,
+  afterRenderEffect,
   computed,
-  effect,
   inject,
   input,
   signal,
@@ -110,7 +110,11 @@ export class BriefPage {
       membro: this.membro(),
     }),
   );
-  protected readonly booted = signal(false);
+  private readonly entered = signal(false);
+  private readonly isNewcomer = !this.store.isOnDevice();
+  protected readonly booted = computed(
+    () => this.entered() || (this.isNewcomer && this.requested().mode === 'discovery'),
+  );
   protected readonly map = signal<BodyMapState>({ view: 'FRONT', mapRegion: null, allZones: false });
   protected readonly openZone = signal<string | null>(null);
   protected readonly sheet = signal<'galleria' | 'stile' | 'contatti' | null>(null);
@@ -137,9 +141,9 @@ export class BriefPage {
   protected readonly maxText = BRIEF_TEXT_MAX;
 
   constructor() {
-    effect(() => {
+    afterRenderEffect(() => {
       const entry = this.requested();
-      untracked(() => void this.store.enter(entry).finally(() => this.booted.set(true)));
+      untracked(() => void this.store.enter(entry).finally(() => this.entered.set(true)));
     });
     this.back.useHandler(() => this.previousStep(), { chevron: false });
   }

@@ -1,0 +1,62 @@
+import { chromium } from '@playwright/test';
+import config from '../playwright.config.ts';
+import type { Figure } from './figures.ts';
+
+const ROUNDS = 5;
+
+interface Visit {
+  readonly path: string;
+  /** Tapped as soon as it is in sight. */
+  readonly button: string;
+  /** What the tap brings, as a selector. */
+  readonly answer: string;
+}
+
+const BRIEF = { path: '/app/progetti/brief', button: 'Continua', answer: 'text=Scegli fino a 3 stili.' };
+const SIGN_IN = { path: '/accedi', button: 'Crea un account', answer: '#repeat' };
+
+/** The first seconds of a newcomer whose phone is slow and far from the server. */
+export async function measureSlowPhone(url: string): Promise<Figure[]> {
+  const brief = await median(BRIEF, url);
+  const signIn = await median(SIGN_IN, url);
+  const unit = 'ms';
+  return [
+    { what: 'slow phone, brief: first content', measured: brief.content, unit, atMost: 1000 },
+    { what: 'slow phone, brief: first answered tap', measured: brief.answered, unit, atMost: 2500 },
+    { what: 'slow phone, sign-in: first content', measured: signIn.content, unit },
+    { what: 'slow phone, sign-in: first answered tap', measured: signIn.answered, unit },
+  ];
+}
+
+async function median(visit: Visit, url: string) {
+  const times = [];
+  for (let round = 0; round < ROUNDS; round++) times.push(await timesOf(visit, url));
+  const middle = (values: number[]) =>
+    Math.round(values.sort((one, other) => one - other)[Math.floor(ROUNDS / 2)]);
+  return {
+    content: middle(times.map(({ content }) => content)),
+    answered: middle(times.map(({ answered }) => answered)),
+  };
+}
+
+async function timesOf({ path, button, answer }: Visit, url: string) {
+  const browser = await chromium.launch(config.use?.launchOptions);
+  const viewport = { width: 390, height: 844 };
+  const page = await browser.newPage({ viewport, hasTouch: true, isMobile: true, locale: 'it-IT' });
+  const phone = await page.context().newCDPSession(page);
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await phone.send('Network.enable');
+  // 1.6 Mbit/s down, half of that up.
+  const line = { latency: 300, downloadThroughput: 200_000, uploadThroughput: 100_000 };
+  await phone.send('Network.emulateNetworkConditions', { offline: false, ...line });
+
+  await page.goto(url + path, { waitUntil: 'commit' });
+  await page.locator('button', { hasText: button }).tap();
+  await page.locator(answer).waitFor();
+  const times = await page.evaluate(() => ({
+    answered: performance.now(),
+    content: performance.getEntriesByName('first-contentful-paint')[0].startTime,
+  }));
+  await browser.close();
+  return times;
+}

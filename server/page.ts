@@ -1,0 +1,61 @@
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { brotliCompressSync, constants } from 'node:zlib';
+
+/** A page of the app as it goes out. */
+export interface Page {
+  readonly status: number;
+  readonly location: string | null;
+  readonly tag: string;
+  readonly html: Uint8Array;
+  /** The same through Brotli. */
+  readonly packed: Uint8Array;
+}
+
+/** Which build of the app, for which site. */
+export interface PageSource {
+  readonly buildFolder: string;
+  /** The site's own address. No build knows it, so every page brings it along. */
+  readonly webOrigin: string;
+}
+
+const IMPORTED = /(?:from|import)\s*"\.\/([\w-]+\.js)"/g;
+const NAMED = /(?:<link rel="modulepreload" href|<script src)="([\w-]+\.js)"/g;
+
+/** Stands in every signed-in area, around a page that nothing can be seen of before its scripts have come. */
+const NAVIGATION = 'vl-area-navigation';
+
+/**
+ * Completes what the app has drawn. A page names every script that its first ones will ask for: a browser finds
+ * them out one by one otherwise, and each round costs a phone far from the server a good part of a second.
+ */
+export function pageMaker({ buildFolder, webOrigin }: PageSource) {
+  const folder = join(buildFolder, 'browser');
+  const scripts = readdirSync(folder)
+    .filter((name) => name.endsWith('.js'))
+    .map((name) => ({ name, code: readFileSync(join(folder, name), 'utf8') }));
+  const imports = new Map(scripts.map(({ name, code }) => [name, namesIn(code, IMPORTED)]));
+  const navigation = scripts.filter(({ code }) => code.includes(NAVIGATION)).map(({ name }) => name);
+  const address = `<script>const VELLORA_WEB_ORIGIN = ${JSON.stringify(webOrigin)};</script>`;
+
+  return (drawn: string, { status, headers } = new Response()): Page => {
+    const isArea = drawn.includes(`<${NAVIGATION}`);
+    // A set goes on to what is added while it is walked.
+    const needed = new Set([...namesIn(drawn, NAMED), ...(isArea ? navigation : [])]);
+    for (const script of needed) for (const other of imports.get(script) ?? []) needed.add(other);
+    const links = [...needed].map((script) => `<link rel="modulepreload" href="${script}">`).join('');
+    // Elsewhere pictures and fonts go first.
+    const place = isArea ? '<link rel="icon"' : '</body>';
+    const html = Buffer.from(drawn.replace('</head>', `${address}</head>`).replace(place, links + place));
+    return {
+      status,
+      location: headers.get('location'),
+      tag: `"${createHash('sha1').update(html).digest('base64url')}"`,
+      html,
+      packed: brotliCompressSync(html, { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } }),
+    };
+  };
+}
+
+const namesIn = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name]) => name);
