@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_NAME_LENGTH } from './limits.ts';
+import { CLAIM_NOTE_MAX, UNCLAIMED_LIMITS } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { Instant, Named, Slug } from './shared.ts';
 
@@ -31,7 +31,7 @@ export type ProfileClaim = Static<typeof ProfileClaim>;
 export const ClaimsQuery = Type.Object({ status: Type.Optional(ClaimStatus) });
 export type ClaimsQuery = Static<typeof ClaimsQuery>;
 
-export const RejectClaimBody = Body({ note: Type.Optional(Text(0, 300)) });
+export const RejectClaimBody = Body({ note: Type.Optional(Text(0, CLAIM_NOTE_MAX)) });
 export type RejectClaimBody = Static<typeof RejectClaimBody>;
 
 // Pages of artists without an account
@@ -52,13 +52,13 @@ export const UnclaimedProfile = Type.Object({
 export type UnclaimedProfile = Static<typeof UnclaimedProfile>;
 
 export const UnclaimedProfileBody = Body({
-  displayName: Text(1, MAX_NAME_LENGTH),
-  where: Text(1, 120),
-  city: Nullable(Text(0, 80)),
+  displayName: Text(1, UNCLAIMED_LIMITS.displayName),
+  where: Text(1, UNCLAIMED_LIMITS.where),
+  city: Nullable(Text(0, UNCLAIMED_LIMITS.city)),
   instagram: Nullable(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
-  styleSlugs: Type.Array(Slug, { maxItems: 6 }),
-  sourceText: Nullable(Text(0, 300)),
+  styleSlugs: Type.Array(Slug, { maxItems: UNCLAIMED_LIMITS.styles }),
+  sourceText: Nullable(Text(0, UNCLAIMED_LIMITS.sourceText)),
   /** http or https. */
-  sourceUrl: Nullable(Type.String({ maxLength: 500, pattern: '^https?://' })),
+  sourceUrl: Nullable(Type.String({ maxLength: UNCLAIMED_LIMITS.sourceUrl, pattern: '^https?://' })),
 });
 export type UnclaimedProfileBody = Static<typeof UnclaimedProfileBody>;

@@ -50,6 +50,18 @@ export const MANUAL_MIN_LENGTH = 30;
 export const MANUAL_MAX_LENGTH = 720;
 export const MANUAL_HORIZON_DAYS = 365;
 
+// The staff's pages
+/** What is told to somebody who claimed a page in vain. */
+export const CLAIM_NOTE_MAX = 300;
+export const UNCLAIMED_LIMITS = {
+  displayName: MAX_NAME_LENGTH,
+  where: 120,
+  city: 80,
+  sourceText: 300,
+  sourceUrl: 500,
+  styles: 6,
+} as const;
+
 // An artist's settings
 /** Kinds of work that an artist looks for, or refuses. */
 export const CHIP_MAX_COUNT = 8;

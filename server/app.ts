@@ -7,6 +7,7 @@ import fastify, {
   type RouteOptions,
 } from 'fastify';
 import { accountRoutes } from './account/routes.ts';
+import { adminRoutes } from './admin/routes.ts';
 import { alertRoutes } from './alerts/routes.ts';
 import { appointmentRoutes } from './appointments/routes.ts';
 import { artistSettingsRoutes } from './artist-settings/routes.ts';
@@ -28,6 +29,7 @@ import { burstGuard, callCounter } from './limits.ts';
 import { servePicturesFrom } from './media/pictures.ts';
 import { mediaRoutes } from './media/routes.ts';
 import { placeRoutes } from './places/routes.ts';
+import { preregistrationRoutes } from './preregistrations/routes.ts';
 import { projectRoutes } from './projects/routes.ts';
 import { requestRoutes } from './requests/routes.ts';
 import type { Family, Services } from './services.ts';
@@ -62,6 +64,8 @@ export const FAMILIES: readonly Family[] = [
   boardRoutes,
   placeRoutes,
   alertRoutes,
+  preregistrationRoutes,
+  adminRoutes,
 ];
 
 interface AppOptions {

@@ -4,6 +4,7 @@ import { fillWithSamples, type SampleAccess } from './database/sample/fill.ts';
 import { newestBuild, servePages } from './pages.ts';
 import type { Family } from './services.ts';
 import type { Settings } from './settings.ts';
+import { serveTestApp } from './test-app.ts';
 import { startWorkers } from './workers.ts';
 
 export interface RunningServer {
@@ -27,6 +28,7 @@ export async function serve(
     families: [...FAMILIES, ...moreFamilies],
   });
   await servePages(app, { buildFolder: newestBuild(), webOrigin: settings.webOrigin });
+  serveTestApp(app, settings.apkFile);
 
   await app.listen({ port: settings.port, host: settings.host });
   const address = app.server.address();

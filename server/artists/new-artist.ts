@@ -7,17 +7,22 @@ import { cityColumns, searchText } from './derived-columns.ts';
 interface NewArtist {
   readonly displayName: string;
   readonly studioName?: string;
-  readonly city?: string;
+  readonly city?: string | null;
+  /** An address that is already theirs. */
+  readonly slug?: string;
 }
 
 /** An address under `/artists/` that is no artist's page. */
 const RESERVED = new Set(['cities']);
 
-/** Makes the account an artist: a hidden page with its own address and the settings that everybody starts with. */
-export async function createArtist(tx: Database, userId: string, artist: NewArtist): Promise<void> {
+/**
+ * Makes the account an artist: a hidden page with its own address and the settings that everybody starts with.
+ * Answers the artist's id.
+ */
+export async function createArtist(tx: Database, userId: string, artist: NewArtist): Promise<string> {
   const { displayName, studioName = null } = artist;
   const place = cityColumns(artist.city);
-  const slug = await takeSlug(tx, displayName);
+  const slug = artist.slug ?? (await takeSlug(tx, displayName));
   const [created] = await tx
     .insert(artists)
     .values({
@@ -32,6 +37,7 @@ export async function createArtist(tx: Database, userId: string, artist: NewArti
     .returning({ id: artists.id });
   if (!created) throw new Refusal('ALREADY_ARTIST');
   await tx.insert(artistSettings).values({ artistId: created.id });
+  return created.id;
 }
 
 /** The first free one of "anna-neri", "anna-neri-2", "anna-neri-3" and so on. */
@@ -39,8 +45,13 @@ export async function takeSlug(tx: Database, name: string): Promise<string> {
   const wish = slugify(name) || 'artista';
   for (let turn = 1; ; turn++) {
     const slug = turn === 1 ? wish : `${wish}-${turn}`;
-    if (RESERVED.has(slug)) continue;
-    const taken = await tx.insert(pageSlugs).values({ slug }).onConflictDoNothing().returning();
-    if (taken.length) return slug;
+    if (await reserveSlug(tx, slug)) return slug;
   }
+}
+
+/** Takes an address for a new page. False when another page has it. */
+export async function reserveSlug(tx: Database, slug: string): Promise<boolean> {
+  if (RESERVED.has(slug)) return false;
+  const taken = await tx.insert(pageSlugs).values({ slug }).onConflictDoNothing().returning();
+  return taken.length > 0;
 }

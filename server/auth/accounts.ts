@@ -120,5 +120,16 @@ export async function confirmEmail(db: Database, token: string): Promise<string>
   }
 }
 
+/** Anybody may have signed up with an address that was never proven. Whoever did keeps no way into the account. */
+export async function shutOutStrangers(
+  tx: Database,
+  { id, emailProvenAt }: Pick<typeof users.$inferSelect, 'id' | 'emailProvenAt'>,
+): Promise<void> {
+  if (emailProvenAt) return;
+  await endSessions(tx, id);
+  await killLinks(tx, id);
+  await tx.update(users).set({ passwordHash: null }).where(eq(users.id, id));
+}
+
 /** The address has shown to be the person's: what names only that address is theirs from now on. */
 export const provenNow = { emailProvenAt: sql`coalesce(${users.emailProvenAt}, now())` };

@@ -18,9 +18,7 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import type { GoogleSettings } from '../settings.ts';
-import { provenNow } from './accounts.ts';
-import { killLinks } from './links.ts';
-import { endSessions } from './sessions.ts';
+import { provenNow, shutOutStrangers } from './accounts.ts';
 
 /** What ties the answer of Google to the browser that asked. It stays in that browser. */
 export interface Attempt {
@@ -114,12 +112,7 @@ export async function googleAccount(
   }
 
   const [owner] = await tx.select().from(users).where(eq(users.email, email)).for('update');
-  if (!owner.emailProvenAt) {
-    // Anybody may have signed up with this address. Whoever did keeps no way into the account.
-    await endSessions(tx, owner.id);
-    await killLinks(tx, owner.id);
-    await tx.update(users).set({ passwordHash: null }).where(eq(users.id, owner.id));
-  }
+  await shutOutStrangers(tx, owner);
   await tx
     .update(users)
     .set({ googleSubject: subject, ...provenNow })

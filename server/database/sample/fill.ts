@@ -11,6 +11,7 @@ import { STUDIO_NAME } from './artists.ts';
 import { fillCalendars, keepCalendar } from './calendars.ts';
 import { onDay } from './days.ts';
 import { announce, emailOf, hangWork, openPages, openStudio } from './marketplace.ts';
+import { welcomeNewcomers } from './newcomers.ts';
 import { PHOTOS, photoFile, type SamplePhoto } from './photos.ts';
 import { CLIENT, stories } from './stories.ts';
 import { tell } from './story.ts';
@@ -88,6 +89,7 @@ async function fill(tx: Database, passwordHash: string, dataDir: string): Promis
     designOf: (title: string) => designs.get(title) ?? '',
   };
   for (const [place, story] of stories(cast).entries()) await tell(tx, story, place);
+  await welcomeNewcomers(tx);
   await keepCalendar(tx, of('Irene Bortolan'));
   await fillDesk(tx, slugify(STUDIO_NAME));
   await tx.insert(alertRules).values([

@@ -376,7 +376,12 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
     ]);
 
   const unclaimed = [
-    { displayName: 'Ada Remoldini', city: 'Lecce', styleSlugs: ['fineline', 'acquerello'] },
+    {
+      displayName: 'Ada Remoldini',
+      city: 'Lecce',
+      instagram: 'ada.remoldini',
+      styleSlugs: ['fineline', 'acquerello'],
+    },
     { displayName: 'Fausto Gherbizzi', city: 'Parma', styleSlugs: ['traditional'] },
     { displayName: 'Orsola Vettorin', city: 'Treviso', styleSlugs: ['dotwork', 'geometrico'] },
   ].map((page) => ({

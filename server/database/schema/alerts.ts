@@ -1,5 +1,6 @@
 import { boolean, integer, jsonb, pgTable, text, uuid } from 'drizzle-orm/pg-core';
 import { AlertKind } from '../../../contract/discovery.ts';
+import type { PreRegAnswers } from '../../../contract/preregistrations.ts';
 import { id, instant, locale, oneOf, stamp } from './columns.ts';
 
 /** Owned by an account or, for guests, by an address. */
@@ -54,7 +55,7 @@ export const preregistrations = pgTable('preregistrations', {
   instagram: text(),
   source: text(),
   privacyAt: instant().notNull(),
-  answers: jsonb().$type<Record<string, unknown>>().notNull().default({}),
+  answers: jsonb().$type<PreRegAnswers>().notNull().default({}),
   completedAt: instant(),
   /** The field that only machines fill was filled: kept, never listed. */
   trapped: boolean().notNull().default(false),

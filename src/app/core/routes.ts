@@ -29,23 +29,23 @@ const PUBLIC_ROUTES: Routes = [
     pathMatch: 'full',
     canMatch: [nativeHomeMatch],
     canActivate: [nativeHomeGuard],
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/app-home.ts').then((m) => m.AppHomePage),
     data: publicRouteData('home', 'Home', { header: false, footer: true }),
   },
   {
     path: '',
     pathMatch: 'full',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/prereg.ts').then((m) => m.PreRegPage),
     data: publicRouteData('preregistrazione', 'Pre-registrazione tatuatori', { header: false, footer: true }),
   },
   {
     path: 'demo',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/demo.ts').then((m) => m.HomePage),
     data: publicRouteData('home', 'Home', { header: false, footer: true }),
   },
   {
     path: 'qr',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/qr.ts').then((m) => m.QrStandPage),
     data: publicRouteData('qr', 'QR fiera', { header: false, bare: true }),
   },
   {
@@ -108,27 +108,27 @@ const PUBLIC_ROUTES: Routes = [
   { path: 'accedi/tatuatore', pathMatch: 'full', redirectTo: '/accedi' },
   {
     path: 'funzioni',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/features.ts').then((m) => m.FeaturesPage),
     data: publicRouteData('funzioni', 'Funzioni', { header: false, footer: true }),
   },
   {
     path: 'per-artisti',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/for-artists.ts').then((m) => m.ForArtistsPage),
     data: publicRouteData('per-artisti', 'Per artisti', { header: false, footer: true }),
   },
   {
     path: 'scarica',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/download.ts').then((m) => m.DownloadPage),
     data: publicRouteData('scarica', 'Scarica', { header: false, footer: true }),
   },
   {
     path: 'privacy',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/legal.ts').then((m) => m.LegalPage),
     data: publicRouteData('legal', 'Privacy', { header: false, footer: true, doc: 'privacy' }),
   },
   {
     path: 'termini',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/website/legal.ts').then((m) => m.LegalPage),
     data: publicRouteData('legal', 'Termini', { header: false, footer: true, doc: 'terms' }),
   },
   {
@@ -427,12 +427,12 @@ export const ROUTES: Routes = [
   { path: 'studio', canActivateChild: [studioAreaGuard], children: STUDIO_ROUTES },
   {
     path: 'admin/rivendicazioni',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/staff/claims.ts').then((m) => m.AdminClaimsPage),
     data: publicRouteData('admin-rivendicazioni', 'Rivendicazioni', { narrow: true }),
   },
   {
     path: 'admin/preregistrazioni',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/staff/preregistrations.ts').then((m) => m.AdminPreRegPage),
     data: publicRouteData('admin-preregistrazioni', 'Pre-registrazioni', { narrow: true }),
   },
   {

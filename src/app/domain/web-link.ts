@@ -4,6 +4,13 @@ export function webLink(text: string | null | undefined): string | null {
   return url && /^https?:$/.test(url.protocol) ? url.href : null;
 }
 
+/** An address as somebody types it, "https://" in front when it has none. Null when no page can be there. */
+export function typedWebLink(typed: string | null | undefined): string | null {
+  const text = typed?.trim() ?? '';
+  const link = /^https?:\/\//i.test(text) ? text : `https://${text}`;
+  return parseUrl(link)?.hostname.includes('.') ? link : null;
+}
+
 /** `URL.parse` for browsers that don't have it yet. */
 export function parseUrl(text: string, base?: string): URL | null {
   try {

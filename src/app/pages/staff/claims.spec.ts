@@ -1,0 +1,109 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { ClaimStatus, ProfileClaim } from '../../../../contract/admin.ts';
+import { FakeServer } from '../../core/fake-server.ts';
+import { openPage } from '../client-account/page-under-test.ts';
+import { AdminClaimsPage } from './claims.ts';
+import { claimTab, claimTone } from './claims/claim-cards.ts';
+
+const HOUR = 3_600_000;
+const claim = (id: string, change: Partial<ProfileClaim> = {}): ProfileClaim => ({
+  id,
+  status: 'PENDING',
+  createdAt: new Date(Date.now() - HOUR).toISOString(),
+  reviewedAt: null,
+  reviewNote: null,
+  email: `${id}@example.org`,
+  name: null,
+  instagram: '@Ada.Remoldini ',
+  artistSlug: null,
+  unclaimed: { slug: 'ada', displayName: 'Ada', instagram: 'ada.remoldini' },
+  ...change,
+});
+const PAGE = { slug: 'ada', displayName: 'Ada', where: 'Como', styles: [], hidden: false, pendingClaims: 3 };
+const refusal = {
+  code: 'CLAIM_REVIEWED',
+  statusCode: 409,
+  message: 'Questa richiesta è già stata esaminata.',
+};
+
+let server: FakeServer;
+/** The three lists are asked for at once, in the order of the tabs. */
+const lists = (...pending: ProfileClaim[]) => server.on('GET /admin/claims', pending, [], []);
+beforeEach(() => {
+  server = new FakeServer().on('GET /admin/unclaimed', [PAGE]);
+});
+const open = async () => {
+  const page = await openPage(AdminClaimsPage, server, { user: { id: 'u', email: 'staff@example.org' } });
+  await page.settle();
+  return page;
+};
+
+it('approves in two taps and closes the other claims on the page with it', async () => {
+  lists(claim('a'), claim('b'), claim('c'));
+  server.on('POST /admin/claims/a/approve', null);
+  const page = await open();
+  expect(page.text()).toContain('È lo stesso Instagram della pagina.');
+  expect(page.text()).toContain('3 RICHIESTE');
+  await page.tap('Approva: Ada');
+  expect(page.text()).toContain(
+    'Le altre 2 richieste per questa pagina si chiudono come rifiutate, senza mail.',
+  );
+  expect(server.calls).not.toContain('POST /admin/claims/a/approve');
+  await page.tap('Sì, approva');
+  expect(page.textsOf('vl-admin-claim-card vl-badge')).toEqual(['APPROVATA', 'RIFIUTATA', 'RIFIUTATA']);
+  expect(page.text()).toContain('Approvata. Abbiamo scritto a a@example.org per scegliere la password.');
+  expect(page.text()).toContain('Motivo: Profilo assegnato a un altro richiedente');
+  expect(page.textsOf('[role=radio]')).toEqual(['Da verificare', 'Approvate · 1', 'Rifiutate · 2']);
+  expect(page.text()).toContain('Nessuna pagina non rivendicata.');
+});
+
+it('keeps a claim that was decided elsewhere in sight, as it stands now', async () => {
+  server.on('GET /admin/claims', [claim('a')], [], [], [], [], [claim('a', { status: 'REJECTED' })]);
+  server.on('POST /admin/claims/a/approve', refusal);
+  const page = await open();
+  await page.tap('Approva: Ada');
+  await page.tap('Sì, approva');
+  await page.settle();
+  expect(page.text()).toContain(refusal.message);
+  expect(page.textsOf('vl-admin-claim-card vl-badge')).toEqual(['RIFIUTATA']);
+});
+
+it('rejects with a reason', async () => {
+  lists(claim('a', { artistSlug: 'ada-2' }));
+  server.on('POST /admin/claims/a/reject', null);
+  const page = await open();
+  expect(page.find('Approva:')).toBeUndefined();
+  await page.tap('Rifiuta: Ada');
+  await page.fill('Il motivo, se vuoi (es. l’Instagram non risponde)', '  Non risponde ');
+  await page.tap('Rifiuta la richiesta');
+  expect(server.bodies.at(-1)).toEqual({ note: 'Non risponde' });
+  expect(page.text()).toContain('Rifiutata. Abbiamo scritto a a@example.org.');
+  expect(page.text()).toContain('2 RICHIESTE');
+});
+
+describe('somebody who may not see it', () => {
+  it.each([
+    [401, 'Accedi per continuare'],
+    [403, 'Sei entrato come staff@example.org.'],
+    [500, 'Le richieste non si sono caricate'],
+  ])('reads why after a %s', async (status, text) => {
+    server.on('GET /admin/claims', status);
+    expect((await open()).text()).toContain(text);
+    expect(server.calls).not.toContain('GET /admin/unclaimed');
+  });
+});
+
+it.each<[string | undefined, ClaimStatus]>([
+  ['Approvate ', 'APPROVED'],
+  ['rifiutate', 'REJECTED'],
+  ['altro', 'PENDING'],
+  [undefined, 'PENDING'],
+])('opens the tab of "%s"', (stato, status) => {
+  expect(claimTab(stato).status).toBe(status);
+});
+
+it('marks a claim that has waited for more than two days', () => {
+  const at = claim('a', { createdAt: '2026-05-01T10:00:00.000Z' });
+  const then = Date.parse(at.createdAt) + 48 * HOUR;
+  expect([claimTone(at, then), claimTone(at, then + 1)]).toEqual(['neutral', 'amber']);
+});

@@ -1,0 +1,192 @@
+import { Component, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { forkJoin } from 'rxjs';
+import type { ProfileClaim, UnclaimedProfile } from '../../../../contract/admin.ts';
+import { AdminApi } from '../../core/api/admin-api.ts';
+import { BackNavigationService } from '../../core/back-navigation.ts';
+import { httpStatus } from '../../core/http.ts';
+import { Reading } from '../../core/reading.ts';
+import { Sending } from '../../core/sending.ts';
+import { SeoService } from '../../core/seo.ts';
+import { joinParts } from '../../domain/short-texts.ts';
+import { msg, translate } from '../../domain/translate.ts';
+import { Chip } from '../../ui/chip.ts';
+import { ChipStrip } from '../../ui/chip-strip.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { Tr } from '../../ui/tr.ts';
+import { AdminClaimCard } from './claims/claim-card.ts';
+import {
+  CLAIM_TABS,
+  type ClaimCard,
+  type ClaimTab,
+  afterApproval,
+  approveExplainer,
+  claimCard,
+  claimTab,
+  claimsForTab,
+  siblingClaims,
+} from './claims/claim-cards.ts';
+import { AdminRejectSheet } from './claims/reject-sheet.ts';
+import { StaffGate } from './staff-gate.ts';
+import { StaffReading } from './staff-reading.ts';
+import { withOneClaimLess } from './unclaimed/unclaimed-rows.ts';
+import { UnclaimedPages } from './unclaimed/unclaimed-pages.ts';
+
+/** What was decided while a tab is shown: it stays where it was until another tab is opened. */
+interface Decided {
+  readonly kept: ReadonlySet<string>;
+  readonly done: ReadonlyMap<string, string>;
+}
+
+const NOTHING_DECIDED: Decided = { kept: new Set(), done: new Map() };
+
+/** Where the staff decides who an artist's page belongs to. */
+@Component({
+  selector: 'vl-page-admin-rivendicazioni',
+  imports: [AdminClaimCard, AdminRejectSheet, Chip, ChipStrip, EmptyState, StaffGate, Tr, UnclaimedPages],
+  templateUrl: './claims.html',
+  styleUrl: './staff.css',
+  host: { class: 'vl-page' },
+})
+export class AdminClaimsPage {
+  readonly stato = input<string>();
+
+  private readonly api = inject(AdminApi);
+  private readonly router = inject(Router);
+  protected readonly back = inject(BackNavigationService);
+
+  private readonly all = signal<readonly ProfileClaim[]>([]);
+  protected readonly reading = new StaffReading(
+    () => forkJoin(CLAIM_TABS.map(({ status }) => this.api.claims({ status }))),
+    (lists) => this.all.set(lists.flat()),
+  );
+  protected readonly unclaimed = new Reading<UnclaimedProfile[]>(
+    () => (this.reading.state() === 'ready' ? this.api.unclaimed() : null),
+    msg('Controlla la connessione e riprova.'),
+  );
+
+  protected readonly tabs = CLAIM_TABS;
+  protected readonly tab = computed(() => claimTab(this.stato()));
+  private readonly decided = linkedSignal({ source: this.tab, computation: () => NOTHING_DECIDED });
+  protected readonly armedId = linkedSignal<ClaimTab, string | null>({
+    source: this.tab,
+    computation: () => null,
+  });
+  /** The claim that the last failure is about. */
+  private readonly failedId = linkedSignal<ClaimTab, string | null>({
+    source: this.tab,
+    computation: () => null,
+  });
+  protected readonly approving = new Sending<string>();
+  protected readonly rejecting = signal<ProfileClaim | null>(null);
+
+  protected readonly cards = computed(() => {
+    const now = Date.now();
+    return claimsForTab(this.all(), this.tab().status, this.decided().kept).map((claim) =>
+      claimCard(claim, now),
+    );
+  });
+
+  constructor() {
+    const seo = inject(SeoService);
+    effect(() =>
+      seo.apply({
+        title: `${translate('Rivendicazioni')} — Vellora`,
+        description: translate(
+          'Chi rivendica un profilo e le pagine non rivendicate, per chi gestisce Vellora.',
+        ),
+        path: '/admin/rivendicazioni',
+        noIndex: true,
+      }),
+    );
+  }
+
+  protected label({ status, label }: ClaimTab): string {
+    const count = this.all().filter((claim) => claim.status === status).length;
+    return joinParts(translate(label), count ? String(count) : '');
+  }
+
+  protected pick({ stato }: ClaimTab): void {
+    if (stato === this.tab().stato) return;
+    void this.router.navigate(['/admin/rivendicazioni'], { queryParams: { stato }, replaceUrl: true });
+  }
+
+  protected explainer(card: ClaimCard): string {
+    return approveExplainer(card, siblingClaims(this.all(), card.id).length);
+  }
+
+  protected errorOf({ id }: ClaimCard): string | null {
+    return this.failedId() === id ? this.approving.error() : null;
+  }
+
+  protected doneText({ id }: ClaimCard): string | null {
+    return this.decided().done.get(id) ?? null;
+  }
+
+  protected arm(id: string | null): void {
+    this.failedId.set(null);
+    this.armedId.set(id);
+  }
+
+  protected approve({ id, email, slug }: ClaimCard): void {
+    this.failedId.set(null);
+    this.approving.send(this.api.approveClaim(id), {
+      what: id,
+      fallback: msg('Non è partita. Controlla la connessione e riprova.'),
+      done: () => {
+        const siblings = siblingClaims(this.all(), id).map((claim) => claim.id);
+        this.all.update((all) => afterApproval(all, id, new Date().toISOString()));
+        const text = translate('Approvata. Abbiamo scritto a {email} per scegliere la password.', { email });
+        this.keep([id, ...siblings], text);
+        this.armedId.set(null);
+        this.unclaimed.update((pages) => pages.filter((page) => page.slug !== slug));
+      },
+      failed: (error) => {
+        this.failedId.set(id);
+        if (isDecidedElsewhere(error)) {
+          this.armedId.set(null);
+          this.readAgain(id);
+        }
+      },
+    });
+  }
+
+  protected openReject(id: string): void {
+    this.arm(null);
+    this.rejecting.set(this.all().find((claim) => claim.id === id) ?? null);
+  }
+
+  protected onRejected({ id, note }: { id: string; note: string | null }): void {
+    if (this.rejecting()?.id === id) this.rejecting.set(null);
+    const claim = this.all().find((other) => other.id === id);
+    if (!claim) return;
+    const rejected = {
+      ...claim,
+      status: 'REJECTED',
+      reviewedAt: new Date().toISOString(),
+      reviewNote: note,
+    } as const;
+    this.all.update((all) => all.map((other) => (other === claim ? rejected : other)));
+    this.keep([id], translate('Rifiutata. Abbiamo scritto a {email}.', { email: claim.email }));
+    this.unclaimed.update((pages) => withOneClaimLess(pages, claim.unclaimed.slug));
+  }
+
+  /** The claim was decided elsewhere, or is gone: the lists are read anew, and it stays in sight. */
+  protected readAgain(id = this.rejecting()?.id): void {
+    if (id) this.keep([id]);
+    forkJoin(CLAIM_TABS.map(({ status }) => this.api.claims({ status }))).subscribe({
+      next: (lists) => this.all.set(lists.flat()),
+      error: () => undefined,
+    });
+  }
+
+  /** The first of them says what was done. */
+  private keep(ids: readonly string[], text?: string): void {
+    this.decided.update(({ kept, done }) => ({
+      kept: new Set([...kept, ...ids]),
+      done: text ? new Map(done).set(ids[0], text) : done,
+    }));
+  }
+}
+
+const isDecidedElsewhere = (error: unknown) => [404, 409].includes(httpStatus(error) ?? 0);

@@ -1,0 +1,120 @@
+import { expect, it } from 'vitest';
+import type { PreRegistration } from '../../../../contract/preregistrations.ts';
+import {
+  matchesPreRegQuery,
+  preRegCsv,
+  preRegCsvFileName,
+  preRegRow,
+  preRegSummary,
+  preRegTallies,
+  sortPreRegs,
+} from './registrations.ts';
+
+const person = (change: Partial<PreRegistration> = {}): PreRegistration => ({
+  id: 'a',
+  createdAt: '2026-05-08T10:00:00.000Z',
+  completedAt: null,
+  source: null,
+  name: 'Niccolò Ferri',
+  email: 'nico@example.org',
+  city: 'Forlì',
+  instagram: '@nico.ferri',
+  phone: '+39 333 1234567',
+  answers: {},
+  ...change,
+});
+
+it('writes a table that spreadsheets read and never run', () => {
+  const csv = preRegCsv([
+    person({
+      name: 'Ferri, Nico',
+      answers: { channels: ['EMAIL', 'INSTAGRAM'], notes: 'Dice "ciao"\nA presto' },
+    }),
+  ]);
+  const [header, ...lines] = csv.split('\r\n');
+  expect(
+    header.startsWith('\uFEFFData;Completato;Fonte;Nome;Email;Instagram;Telefono;Città;Come lavori?;'),
+  ).toBe(true);
+  expect(header.split(';')).toHaveLength(25);
+  expect(lines.at(-1)).toBe('');
+  expect(lines[0]).toContain(`;;"Ferri, Nico";nico@example.org;nico.ferri;'+39 333 1234567;Forlì;`);
+  expect(lines[0]).toContain(';"Email; DM di Instagram";');
+  expect(lines[0].endsWith(';"Dice ""ciao""\nA presto"')).toBe(true);
+  expect(preRegCsvFileName('2026-12-31T23:30:00Z')).toBe('preregistrazioni-2027-01-01.csv');
+});
+
+it('counts people, and where they come from', () => {
+  const all = ['b', 'a', null, 'a', '', 'b', 'c'].map((source) => person({ source }));
+  all[0] = person({
+    source: 'b',
+    completedAt: '2026-05-08T10:05:00.000Z',
+    answers: { involvement: ['BETA', 'CALL'] },
+  });
+  expect(preRegSummary(all)).toEqual({
+    total: 7,
+    completed: 1,
+    beta: 1,
+    call: 1,
+    sources: [
+      { source: 'a', count: 2 },
+      { source: 'b', count: 2 },
+      { source: null, count: 2 },
+      { source: 'c', count: 1 },
+    ],
+  });
+});
+
+it('puts the most chosen options first and counts only who answered', () => {
+  const answers: PreRegistration['answers'][] = [
+    { books: 'CLOSED' },
+    { books: 'OPEN' },
+    { books: 'CLOSED' },
+    {},
+    { books: 'LATER' },
+  ];
+  const tallies = preRegTallies(answers.map((each) => person({ answers: each })));
+  expect(tallies).toHaveLength(15);
+  const books = tallies.find(({ id }) => id === 'books');
+  expect(books?.answered).toBe(4);
+  expect(books?.rows.map(({ id, count, share }) => [id, count, share])).toEqual([
+    ['CLOSED', 2, 0.5],
+    ['OPEN', 1, 0.25],
+    ['SOME_DATES', 0, 0],
+    ['WAITLIST', 0, 0],
+  ]);
+});
+
+it.each([
+  ['NICCOLO', true],
+  ['forlì', true],
+  ['@nico.f', true],
+  ['  ', true],
+  ['@', true],
+  ['@forli', false],
+  ['Milano', false],
+])('a search for "%s" finds them: %s', (query, found) => {
+  expect(matchesPreRegQuery(person(), query)).toBe(found);
+});
+
+it('shows how far somebody came and how to reach them', () => {
+  expect(preRegRow(person({ phone: null, instagram: null }))).toMatchObject({
+    progress: 'contacts',
+    handle: '',
+    instagramUrl: '',
+    tel: '',
+    source: 'diretto',
+    when: '8 mag · 12:00',
+  });
+  const half = preRegRow(person({ answers: { workMode: 'OWNER', teamSize: '' } }));
+  expect([half.progress, half.tel, half.answers]).toEqual([
+    'partial',
+    'tel:+393331234567',
+    [{ id: 'workMode', label: 'Come lavori?', text: 'Ho uno studio', long: false }],
+  ]);
+});
+
+it('lists the newest first, and last who has no readable time', () => {
+  const at = (id: string, createdAt: string) => person({ id, createdAt });
+  const all = [at('a', 'x'), at('b', '2026-01-01'), at('c', '2026-02-01'), at('d', '2026-02-01')];
+  expect(sortPreRegs(all).map(({ id }) => id)).toEqual(['d', 'c', 'b', 'a']);
+});

@@ -1,0 +1,195 @@
+/** What the staff reads of the artists who want to be first: figures, people, and a table for elsewhere. */
+import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
+import { instagramHandle, instagramProfileUrl } from '../../domain/contact-links.ts';
+import { formatDateTime } from '../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
+import {
+  PREREG_QUESTION_IDS,
+  type PreRegOption,
+  type PreRegQuestionId,
+  isTextQuestion,
+  preRegQuestion,
+} from '../../domain/prereg-questions.ts';
+import { foldAccents } from '../../domain/slug.ts';
+import { translate } from '../../domain/translate.ts';
+
+export interface PreRegSourceCount {
+  /** Null: no link brought them. */
+  readonly source: string | null;
+  readonly count: number;
+}
+
+export interface PreRegSummary {
+  readonly total: number;
+  readonly completed: number;
+  readonly beta: number;
+  readonly call: number;
+  readonly sources: readonly PreRegSourceCount[];
+}
+
+export function preRegSummary(all: readonly PreRegistration[]): PreRegSummary {
+  const wants = (option: string) =>
+    all.filter(({ answers }) => listOf(answers['involvement']).includes(option)).length;
+  const counts = new Map<string | null, number>();
+  for (const { source } of all) counts.set(source || null, (counts.get(source || null) ?? 0) + 1);
+  const sources = [...counts].map(([source, count]) => ({ source, count }));
+  return {
+    total: all.length,
+    completed: all.filter(({ completedAt }) => completedAt).length,
+    beta: wants('BETA'),
+    call: wants('CALL'),
+    sources: sources.sort(
+      (a, b) =>
+        b.count - a.count ||
+        Number(a.source === null) - Number(b.source === null) ||
+        (a.source ?? '').localeCompare(b.source ?? ''),
+    ),
+  };
+}
+
+const listOf = (answer: unknown): readonly string[] => (Array.isArray(answer) ? answer : []);
+
+export interface PreRegTally {
+  readonly id: PreRegQuestionId;
+  readonly label: string;
+  readonly kind: 'one' | 'many';
+  /** How many people answered it. */
+  readonly answered: number;
+  readonly rows: readonly (PreRegOption & { readonly count: number; readonly share: number })[];
+}
+
+/** How each choice question was answered, the most chosen options first. */
+export function preRegTallies(all: readonly PreRegistration[]): PreRegTally[] {
+  return PREREG_QUESTION_IDS.flatMap((id) => {
+    const { label, kind, options } = preRegQuestion(id);
+    if (kind === 'text') return [];
+    const answers = all.map((person) => {
+      const answer: unknown = person.answers[id];
+      return typeof answer === 'string' ? [answer] : listOf(answer);
+    });
+    const answered = answers.filter(({ length }) => length).length;
+    const rows = options.map((option) => {
+      const count = answers.flat().filter((chosen) => chosen === option.id).length;
+      return { ...option, count, share: answered && count / answered };
+    });
+    return [{ id, label, kind, answered, rows: rows.sort((a, b) => b.count - a.count) }];
+  });
+}
+
+export interface PreRegAnswerLine {
+  readonly id: string;
+  readonly label: string;
+  readonly text: string;
+  /** In the person's own words. */
+  readonly long: boolean;
+}
+
+export interface PreRegRow {
+  readonly id: string;
+  readonly name: string;
+  readonly city: string;
+  readonly email: string;
+  readonly handle: string;
+  readonly instagramUrl: string;
+  readonly mailto: string;
+  readonly phone: string;
+  readonly tel: string;
+  readonly at: string;
+  readonly when: string;
+  readonly source: string;
+  readonly progress: 'complete' | 'partial' | 'contacts';
+  readonly answers: readonly PreRegAnswerLine[];
+}
+
+export function preRegRow(person: PreRegistration): PreRegRow {
+  const { id, name, city, email, instagram, createdAt, completedAt } = person;
+  const phone = person.phone?.trim() ?? '';
+  const digits = phone.replace(/[^\d+]/g, '');
+  const answers = preRegAnswerList(person.answers);
+  return {
+    ...{ id, name, city, email, phone, answers },
+    handle: instagramHandle(instagram),
+    instagramUrl: instagramProfileUrl(instagram),
+    mailto: email && `mailto:${email}`,
+    tel: digits && `tel:${digits}`,
+    at: createdAt,
+    when: formatDateTime(createdAt),
+    source: preRegSourceLabel(person.source),
+    progress: completedAt ? 'complete' : answers.length ? 'partial' : 'contacts',
+  };
+}
+
+export function preRegSourceLabel(source: string | null | undefined): string {
+  return source || translate('diretto');
+}
+
+function preRegAnswerList(answers: PreRegAnswers): PreRegAnswerLine[] {
+  return PREREG_QUESTION_IDS.map((id) => ({
+    id,
+    label: preRegQuestion(id).label,
+    text: preRegAnswerText(answers, id),
+    long: isTextQuestion(id),
+  })).filter(({ text }) => text.trim());
+}
+
+function preRegAnswerText(answers: PreRegAnswers, id: PreRegQuestionId): string {
+  const answer = answers[id];
+  if (isTextQuestion(id)) return typeof answer === 'string' ? answer : '';
+  const { options } = preRegQuestion(id);
+  return [answer ?? []]
+    .flat()
+    .map((chosen) => options.find((option) => option.id === chosen)?.label ?? chosen)
+    .join('; ');
+}
+
+/** Accents, capitals and the at sign of a handle don't matter. */
+export function matchesPreRegQuery(person: PreRegistration, query: string): boolean {
+  const wanted = foldAccents(query).trim();
+  const holds = (text: string | null, part: string) => foldAccents(text ?? '').includes(part);
+  if ([person.name, person.email, person.city].some((text) => holds(text, wanted))) return true;
+  const handle = wanted.replace(/^@+/, '');
+  return handle !== '' && holds(person.instagram, handle);
+}
+
+/** Newest first. */
+export function sortPreRegs(all: readonly PreRegistration[]): PreRegistration[] {
+  const at = ({ createdAt }: PreRegistration) => Date.parse(createdAt) || 0;
+  return [...all].sort((a, b) => at(b) - at(a) || b.id.localeCompare(a.id));
+}
+
+/** For spreadsheets: marked as UTF-8, so that they read the accents. */
+export function preRegCsv(all: readonly PreRegistration[]): string {
+  const header = [
+    translate('Data'),
+    translate('Completato'),
+    translate('Fonte'),
+    translate('Nome'),
+    translate('Email'),
+    'Instagram',
+    translate('Telefono'),
+    translate('Città'),
+    ...PREREG_QUESTION_IDS.map((id) => preRegQuestion(id).label),
+  ];
+  const lines = all.map((person) => [
+    person.createdAt,
+    person.completedAt ?? '',
+    person.source ?? '',
+    person.name,
+    person.email,
+    person.instagram?.replace(/^@+/, '') ?? '',
+    person.phone ?? '',
+    person.city,
+    ...PREREG_QUESTION_IDS.map((id) => preRegAnswerText(person.answers, id)),
+  ]);
+  return `\uFEFF${[header, ...lines].map((cells) => `${cells.map(csvCell).join(';')}\r\n`).join('')}`;
+}
+
+/** A spreadsheet would run what begins like a formula: an apostrophe makes it text. */
+function csvCell(text: string): string {
+  const safe = /^[=+\-@\t\r]/.test(text) ? `'${text}` : text;
+  return /[";\n\r,]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
+}
+
+export function preRegCsvFileName(now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): string {
+  return `preregistrazioni-${toDateKey(zone, now)}.csv`;
+}

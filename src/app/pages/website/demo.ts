@@ -1,0 +1,91 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import type { DirectoryArtist } from '../../../../contract/directory.ts';
+import { PublicApi } from '../../core/api/public-api.ts';
+import { Reading } from '../../core/reading.ts';
+import { SeoService, faqJsonLd, webApplicationJsonLd } from '../../core/seo.ts';
+import { artistRowFromDirectory } from '../../domain/artist-rows.ts';
+import { joinNames } from '../../domain/short-texts.ts';
+import { localizeStyles } from '../../domain/style-names.ts';
+import { STYLES } from '../../domain/styles.ts';
+import { msg, translate } from '../../domain/translate.ts';
+import { BooksBadge } from '../../ui/books-badge.ts';
+import { Button } from '../../ui/button.ts';
+import { Chip } from '../../ui/chip.ts';
+import { Photo } from '../../ui/photo.ts';
+import { type Question, Questions } from '../../ui/questions.ts';
+import { StiliSheet } from '../../ui/stili-sheet.ts';
+import { Tr } from '../../ui/tr.ts';
+import { DirectoryFilterStore } from '../directory/filter-store.ts';
+import { quickStyles } from '../directory/quick-styles.ts';
+import {
+  DEFAULT_OPEN_FAQ,
+  DEMO_QUICK_STYLE_NAMES,
+  HOME_HERO_TEXT,
+  HOME_STEPS,
+  heroSampleCards,
+  homeFaqs,
+  homeNextLine,
+} from './home-data.ts';
+import { Jump } from './jump.ts';
+
+const DEMO_ARTIST_COUNT = 4;
+
+/** The website's home for people who want a tattoo. */
+@Component({
+  selector: 'vl-page-home',
+  imports: [BooksBadge, Button, Chip, Jump, Photo, Questions, RouterLink, StiliSheet, Tr],
+  templateUrl: './demo.html',
+  styleUrls: ['./site.css', './demo.css'],
+})
+export class HomePage {
+  private readonly api = inject(PublicApi);
+  private readonly router = inject(Router);
+  protected readonly directory = inject(DirectoryFilterStore).filters;
+
+  protected readonly hero = computed(() => translate(HOME_HERO_TEXT).split('\n'));
+  protected readonly heroCards = computed(() => heroSampleCards());
+  protected readonly styles = computed(() => quickStyles(DEMO_QUICK_STYLE_NAMES));
+  protected readonly total = STYLES.length;
+  protected readonly steps = HOME_STEPS;
+  protected readonly faqs = computed(homeFaqs);
+  protected readonly openFaq = signal<Question['id'] | null>(DEFAULT_OPEN_FAQ);
+  protected readonly sheet = signal<'stili' | null>(null);
+
+  private readonly rows = new Reading(
+    () => this.api.directory({ availability: 'on_platform', pageSize: DEMO_ARTIST_COUNT }),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly loading = computed(() => this.rows.state() === 'loading');
+  protected readonly artists = computed(() =>
+    (this.rows.value()?.items ?? [])
+      .filter(({ claimed }) => claimed)
+      .slice(0, DEMO_ARTIST_COUNT)
+      .map(demoArtistRow),
+  );
+
+  constructor() {
+    inject(SeoService).apply({
+      title: `Vellora · ${translate('Dimmi cosa vuoi tatuarti')}`,
+      description: translate(
+        'Ti dico chi può fartelo, dove sarà e quando. Descrivi il progetto senza account e mandalo agli artisti con i books aperti.',
+      ),
+      path: '/demo',
+      jsonLd: [webApplicationJsonLd(), faqJsonLd(homeFaqs())],
+    });
+  }
+
+  protected openStyle(slug: string): void {
+    this.sheet.set(null);
+    void this.router.navigate(['/stile', slug]);
+  }
+}
+
+function demoArtistRow(artist: DirectoryArtist) {
+  const styles = localizeStyles(artist.styles);
+  return {
+    ...artistRowFromDirectory({ ...artist, styles }),
+    stylesLine: joinNames(styles, 2),
+    next: homeNextLine(artist.next),
+  };
+}

@@ -1,0 +1,72 @@
+import { Component, computed, inject } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { WEB_ORIGIN } from '../../core/platform.ts';
+import { SeoService, breadcrumbJsonLd } from '../../core/seo.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { LOCALES, LOCALE_NAMES } from '../../domain/locales.ts';
+import { msg, translate } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { Tr } from '../../ui/tr.ts';
+import { KeyValueList } from '../../ui/key-values.ts';
+import { StoreBadges } from './store-badges.ts';
+
+const TEST_APK_URL = `${WEB_ORIGIN}/download/vellora-test.apk`;
+/** The same in every language. */
+const APP_LANGUAGES_LINE = LOCALES.map((locale) => LOCALE_NAMES[locale]).join(', ');
+
+const PLATFORMS = [
+  {
+    name: 'Android',
+    needs: msg('Android 8.0 o successivo'),
+    devices: msg('Telefoni e tablet'),
+    note: msg(
+      'Questa è la versione di prova: apri il file scaricato e, se Android lo chiede, consenti l’installazione da questa fonte.',
+    ),
+  },
+  {
+    name: 'iOS',
+    needs: msg('iOS 15 o successivo'),
+    devices: msg('iPhone e iPad'),
+    note: msg(
+      'Presto su App Store. Intanto Vellora funziona nel browser dell’iPhone, con lo stesso account.',
+    ),
+  },
+] as const;
+
+/** Where the phone app comes from. */
+@Component({
+  selector: 'vl-page-scarica',
+  imports: [Button, KeyValueList, RouterLink, StoreBadges, Tr],
+  templateUrl: './download.html',
+  styleUrls: ['./site.css', './download.css'],
+})
+export class DownloadPage {
+  protected readonly signedIn = inject(AuthService).isAuthenticated;
+  protected readonly apk = TEST_APK_URL;
+  protected readonly platforms = computed(() =>
+    PLATFORMS.map(({ name, needs, devices, note }) => ({
+      name,
+      note: translate(note),
+      specs: [
+        { key: translate('RICHIEDE'), value: translate(needs) },
+        { key: translate('DISPOSITIVI'), value: translate(devices) },
+        { key: translate('LINGUE'), value: APP_LANGUAGES_LINE },
+        { key: translate('PREZZO'), value: translate('Gratis') },
+      ],
+    })),
+  );
+
+  constructor() {
+    inject(SeoService).apply({
+      title: translate('Scarica Vellora per Android e iPhone'),
+      description: translate(
+        'L’app per trovare chi può tatuarti, mandargli il tuo progetto e ricevere una notifica quando i books riaprono. Scarica la versione di prova per Android.',
+      ),
+      path: '/scarica',
+      jsonLd: breadcrumbJsonLd([
+        { name: translate('Home'), path: '/' },
+        { name: translate('Scarica'), path: '/scarica' },
+      ]),
+    });
+  }
+}

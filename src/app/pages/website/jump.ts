@@ -1,0 +1,24 @@
+import { Directive, inject, input } from '@angular/core';
+import { isPlainClick } from '../../core/frame/plain-click.ts';
+import { RouteMetaService } from '../../core/route-meta.ts';
+import { ScrollService } from '../../core/scroll.ts';
+
+/** A link to a section of the page that it stands on. */
+@Directive({
+  selector: 'a[vlJump]',
+  // The document has a base address, so a bare fragment would lead to another page.
+  host: { '[attr.href]': "page().path + '#' + section()", '(click)': 'jump($event)' },
+})
+export class Jump {
+  /** The id of the section's element. */
+  readonly section = input.required<string>({ alias: 'vlJump' });
+
+  protected readonly page = inject(RouteMetaService).meta;
+  private readonly scroll = inject(ScrollService);
+
+  protected jump(event: MouseEvent): void {
+    if (!isPlainClick(event)) return;
+    event.preventDefault();
+    this.scroll.scrollToId(this.section(), true);
+  }
+}

@@ -1,0 +1,126 @@
+/**
+ * The legal texts, in Italian only: headings and paragraphs are shown as they stand. Each sentence says what this
+ * system does. Whoever changes what is stored, shown or deleted changes it here too.
+ */
+import { msg } from '../../domain/translate.ts';
+
+export type LegalDocId = 'privacy' | 'terms';
+
+interface LegalSection {
+  /** The anchor of the section. */
+  readonly id?: string;
+  readonly h: string;
+  readonly p: readonly string[];
+}
+
+export interface LegalDoc {
+  readonly id: LegalDocId;
+  /** Like title and description an Italian source text. */
+  readonly short: string;
+  readonly title: string;
+  readonly description: string;
+  readonly path: string;
+  readonly sections: readonly LegalSection[];
+}
+
+/** The day on which either document last changed. */
+export const LEGAL_UPDATED = '2026-09-24';
+
+export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
+  privacy: {
+    id: 'privacy',
+    short: msg('Privacy'),
+    title: msg('Privacy policy'),
+    description: msg(
+      'Quali dati raccoglie Vellora, chi li vede e come vengono trattate le immagini che carichi.',
+    ),
+    path: '/privacy',
+    sections: [
+      {
+        h: 'Quali dati raccogliamo',
+        p: [
+          'Per scrivere un progetto non serve un account. Conserviamo quello che ci metti: l’idea, la zona del corpo, lo stile, la misura, il budget, il periodo, la città e le immagini di riferimento. Per ritrovarlo serve la sua chiave, che resta sul tuo dispositivo e nella mail che ti mandiamo quando lo invii.',
+          'Se crei un account conserviamo nome, email e lingua, e la password solo in una forma da cui non si può risalire a quella vera. Se entri con Google riceviamo da Google il nome, l’indirizzo email e un codice che ti identifica, mai la password. Di ogni dispositivo da cui entri teniamo tipo di browser, indirizzo IP e ultimo utilizzo: li trovi nel tuo account, dove puoi disconnetterlo.',
+          'Quando invii un progetto ti chiediamo nome, email e, se vuoi, telefono: servono a farti avere le risposte. Se sei un tatuatore e ti pre-registri, conserviamo i contatti che ci lasci e le risposte del questionario: servono a ricontattarti per il lancio e a decidere cosa costruire.',
+        ],
+      },
+      {
+        h: 'Chi vede cosa',
+        p: [
+          'Il progetto e le sue immagini di riferimento li vedono i tatuatori a cui lo invii. Se lo invii a uno studio, li vede chi nello studio si occupa delle richieste.',
+          'Prima che tu accetti una proposta, il tatuatore legge solo il tuo nome e l’iniziale del cognome. Email e telefono li vede da quando accetti, per organizzare l’appuntamento. Se hai scritto a uno studio, li vede anche chi gestisce le sue richieste, finché qualcuno ci lavora.',
+          'Le pagine dei tatuatori e degli studi sono pubbliche e si trovano anche con i motori di ricerca. Ci finisce solo quello che il tatuatore o lo studio ha scelto di pubblicare.',
+        ],
+      },
+      {
+        h: 'Consenso informato',
+        p: [
+          'Il modulo del consenso informato lo compili e lo firmi con lo studio, che ne conserva l’originale. Vellora non conserva le tue risposte: tiene solo lo stato del modulo (da inviare, inviato o firmato), le date e l’indicazione se riguarda un minore.',
+        ],
+      },
+      {
+        h: 'Immagini che carichi',
+        p: [
+          'Ogni immagine che carichi viene convertita in un file nuovo. I dati nascosti nell’originale, come il modello del telefono, l’ora dello scatto e la posizione, non vengono conservati.',
+        ],
+      },
+      {
+        id: 'cookie',
+        h: 'Cookie e sessione',
+        p: [
+          'Per farti restare nel tuo account usiamo solo cookie tecnici: due contengono le chiavi della sessione, gli altri non dicono niente di te. Durano al massimo 60 giorni dall’ultimo utilizzo e spariscono quando esci. Il link per scegliere una nuova password vale un’ora e funziona una volta sola.',
+          'Non usiamo cookie di profilazione né pixel pubblicitari, e non vendiamo i tuoi dati.',
+        ],
+      },
+      {
+        h: 'I tuoi diritti',
+        p: [
+          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa. I progetti già inviati restano ai tatuatori senza i tuoi contatti; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato.',
+        ],
+      },
+    ],
+  },
+  terms: {
+    id: 'terms',
+    short: msg('Termini'),
+    title: msg('Termini di servizio'),
+    description: msg(
+      'Le condizioni d’uso di Vellora per chi cerca un tatuaggio, per i tatuatori e per gli studi.',
+    ),
+    path: '/termini',
+    sections: [
+      {
+        h: 'Cosa è Vellora',
+        p: [
+          'Vellora fa incontrare chi cerca un tatuaggio con tatuatori e studi: aiuta a descrivere il progetto, mostra chi è disponibile e porta le risposte. L’accordo sul tatuaggio, il lavoro e le sue conseguenze riguardano solo il cliente e il tatuatore: Vellora non ne è parte.',
+        ],
+      },
+      {
+        h: 'Costi e pagamenti',
+        p: [
+          'Per chi cerca un tatuaggio Vellora è gratis. Non prendiamo commissioni sui lavori e non vendiamo posizioni: nessuno può pagare per comparire più in alto.',
+          'Prezzo e caparra li decidi con il tatuatore e li paghi a lui, nel modo che ti indica. I soldi non passano da Vellora, quindi anche rimborsi e ricevute si chiedono al tatuatore.',
+        ],
+      },
+      {
+        h: 'Contenuti degli artisti e degli studi',
+        p: [
+          'Tatuatori e studi rispondono di quello che pubblicano: lavori, prezzi, date e disponibilità. Devono avere il diritto di usare le immagini che caricano.',
+          'Alcune pagine riguardano tatuatori che non sono ancora iscritti: le prepariamo da fonti pubbliche, senza foto, e lo diciamo sulla pagina. Chi è quel tatuatore può rivendicarla o chiederci di toglierla. Rimuoviamo i contenuti che violano i diritti di altri.',
+        ],
+      },
+      {
+        h: 'Età minima',
+        p: [
+          'Vellora è riservata a chi ha almeno 18 anni. Le regole sui tatuaggi ai minori cambiano da luogo a luogo: verificarle e rispettarle spetta al tatuatore.',
+        ],
+      },
+      {
+        h: 'Uso corretto',
+        p: [
+          'Non è permesso copiare in massa i contenuti, mandare richieste automatiche o usare i messaggi per fare pubblicità. Per proteggere il servizio limitiamo quante richieste si possono fare in poco tempo.',
+        ],
+      },
+    ],
+  },
+};

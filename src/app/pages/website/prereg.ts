@@ -1,0 +1,93 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { SeoService, webApplicationJsonLd } from '../../core/seo.ts';
+import { weekdayShortName } from '../../domain/calendar-names.ts';
+import { upperCase } from '../../domain/platform-formats.ts';
+import { translate } from '../../domain/translate.ts';
+import { BadgeLabel } from '../../ui/badge.ts';
+import { Button } from '../../ui/button.ts';
+import { type Question, Questions } from '../../ui/questions.ts';
+import { Tr } from '../../ui/tr.ts';
+import { heroSampleCards } from './home-data.ts';
+import { Jump } from './jump.ts';
+import { inSentences } from './poster.ts';
+import { PreRegCard } from './prereg-card.ts';
+
+/** The root of the website: artists leave their contacts before Vellora opens to them. */
+@Component({
+  selector: 'vl-page-preregistrazione',
+  imports: [BadgeLabel, Button, Jump, PreRegCard, Questions, RouterLink, Tr],
+  templateUrl: './prereg.html',
+  styleUrls: ['./site.css', './prereg.css'],
+})
+export class PreRegPage {
+  readonly src = input<string>();
+
+  protected readonly title = computed(() => inSentences(translate('Meno DM. Più tempo in poltrona.')));
+  protected readonly wall = [
+    'lettering-chest',
+    'panther-roses',
+    'corpse-bride',
+    'sleeve-japanese-bw',
+    'tiger-hourglass',
+    'hannya-red',
+    'shark-anchor',
+    'mermaid-rose',
+    'kitsune',
+    'panther-arm',
+    'eye-rose-bw',
+  ];
+  protected readonly references = [
+    'snake-dagger-blackwork',
+    'crown-of-thorns-ornamental',
+    'dagger-heart-traditional',
+    'raven-blackwork',
+    'rose-traditional',
+  ];
+  protected readonly samples = computed(() => heroSampleCards());
+  protected readonly weekdays = computed(() =>
+    [1, 2, 3, 4, 5].map((day) => upperCase(weekdayShortName(day))),
+  );
+  protected readonly openFaq = signal<Question['id'] | null>('costo');
+  protected readonly faqs = computed<Question[]>(() => [
+    {
+      id: 'costo',
+      q: translate('Quanto costa?'),
+      a: translate(
+        'Pre-registrarti non costa niente e non ti impegna a niente. Il prezzo lo stiamo decidendo con le risposte del questionario.',
+      ),
+    },
+    {
+      id: 'demo',
+      q: translate('I tatuatori sul sito sono veri?'),
+      a: translate(
+        'No. Il sito è in modalità demo: profili, lavori e date sono esempi che mostrano il lato del cliente e quello dell’artista.',
+      ),
+    },
+    {
+      id: 'dopo',
+      q: translate('Cosa succede dopo?'),
+      a: translate(
+        'Ti scriviamo quando apriamo le aree artista nella tua città. Chi vuole provarla in anteprima viene contattato per primo.',
+      ),
+    },
+    {
+      id: 'dati',
+      q: translate('Cosa fate con i miei dati?'),
+      a: translate(
+        'Servono solo a ricontattarti per il lancio e a decidere cosa costruire. Non li passiamo a nessuno e li cancelliamo se ce lo chiedi.',
+      ),
+    },
+  ]);
+
+  constructor() {
+    inject(SeoService).apply({
+      title: `${translate('Pre-registrazione tatuatori')} · Vellora`,
+      description: translate(
+        'Sei un tatuatore? Pre-registrati: una vetrina per i tuoi lavori, richieste complete al posto dei DM e clienti che ti trovano quando sei libero. Sii tra i primi e aiutaci a decidere cosa costruire.',
+      ),
+      path: '/',
+      jsonLd: webApplicationJsonLd(),
+    });
+  }
+}

@@ -1,0 +1,16 @@
+import { Component, input } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { OutsideLink } from '../../core/native/outside-link.ts';
+import { Tr } from '../../ui/tr.ts';
+
+/** Where the app can be had. A store without a link will have it soon. */
+@Component({
+  selector: 'vl-store-badges',
+  imports: [NgTemplateOutlet, OutsideLink, Tr],
+  templateUrl: './store-badges.html',
+  styleUrl: './store-badges.css',
+})
+export class StoreBadges {
+  readonly appStore = input<string | null>(null);
+  readonly googlePlay = input<string | null>(null);
+}

@@ -1,0 +1,29 @@
+/** Keeps the screen on while the page is seen, where the browser can. The answer lets it go dark again. */
+export function keepScreenOn(document: Document): () => void {
+  const { wakeLock } = navigator;
+  if (!wakeLock) return () => undefined;
+  let held: WakeLockSentinel | null = null;
+  let released = false;
+  const giveBack = () => {
+    held?.release().catch(() => undefined);
+    held = null;
+  };
+  // The browser drops the lock whenever the page is hidden.
+  const acquire = () => {
+    if (released || document.visibilityState !== 'visible') return;
+    wakeLock
+      .request('screen')
+      .then((lock) => {
+        held = lock;
+        if (released) giveBack();
+      })
+      .catch(() => undefined);
+  };
+  acquire();
+  document.addEventListener('visibilitychange', acquire);
+  return () => {
+    released = true;
+    document.removeEventListener('visibilitychange', acquire);
+    giveBack();
+  };
+}
