@@ -92,6 +92,19 @@ async function fill(db: Database): Promise<void> {
       SELECT artist_id, 'GUEST_SPOT', 'Guest spot', ${oneOf(cities, 'n * 13')}, ${oneOf(cities, 'n * 13')},
         now() + make_interval(days => n % 400 - 300), now() + make_interval(days => n % 400 - 297)
       FROM people WHERE n % 4 = 0`);
+    await tx.execute(sql`INSERT INTO work_windows (artist_id, kind, title, city, city_slug, starts_at, ends_at)
+      SELECT artist_id, 'CONVENTION', 'Convention ' || n % 59, city, city,
+        now() + make_interval(days => n % 59 * 7 - 200), now() + make_interval(days => n % 59 * 7 - 197)
+      FROM people, LATERAL (SELECT ${oneOf(cities, 'n % 59')} AS city) AS town WHERE n % 10 = 1`);
+    await tx.execute(sql`INSERT INTO open_slots (artist_id, starts_at, ends_at)
+      SELECT artist_id, day, day + interval '3 hours'
+      FROM people, LATERAL (SELECT now() + make_interval(hours => n % 900 - 300) AS day) AS days WHERE n % 5 = 0`);
+    await tx.execute(sql`INSERT INTO flash_designs (artist_id, title, price_cents, size_cm, style_slug, status, created_at)
+      SELECT artist_id, 'Flash ' || k, 12000, 9, ${oneOf(styles, 'n * 3 + k')}, CASE k WHEN 1 THEN 'SOLD' ELSE 'AVAILABLE' END,
+        now() - make_interval(mins => n * k)
+      FROM people, generate_series(1, 4) k`);
+    await tx.execute(sql`INSERT INTO wanted_posts (artist_id, title, size_min_cm, size_max_cm, created_at)
+      SELECT artist_id, 'Wanted', 10, 20, now() - make_interval(mins => n) FROM people WHERE n % 6 = 0`);
     await tx.execute(sql`INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at, client_name)
       SELECT user_id, 'BOOKING', day, day + interval '5 hours', 'Anna'
       FROM people, LATERAL (
@@ -127,6 +140,7 @@ async function measure({ db }: Connection): Promise<Measured[]> {
         limit: 60,
       },
       ...(await measureDirectory(app, db)),
+      ...(await measureBoards(app, db)),
       {
         name: 'GET /studio/calendar, a month',
         ...(await time(tokens, () => get(app, `/studio/calendar?view=month&from=${thisMonth()}`, artist))),
@@ -156,6 +170,31 @@ async function measureDirectory(app: FastifyInstance, db: Database): Promise<Mea
       name: `GET /artists${query}`,
       ...(await time(rounds, () => get(app, `/artists${query}`))),
       bareQuery: (await time(rounds, () => db.execute(firstArtists))).median,
+      limit: 30,
+    });
+  }
+  return measured;
+}
+
+/** What artists offer: their designs and projects, and where they can be met. */
+async function measureBoards(app: FastifyInstance, db: Database): Promise<Measured[]> {
+  const rounds = Array.from({ length: ROUNDS }, String);
+  const measured: Measured[] = [];
+  for (const path of [
+    '/flash?includeSold=true',
+    '/flash?includeSold=true&style=blackwork',
+    '/wanted',
+    '/walk-ins?from=Milano',
+    '/walk-ins/count?from=Milano',
+    '/guest-spots?from=Milano',
+    '/guest-spots?from=Milano&city=Roma&style=blackwork',
+    '/guest-spots/cities',
+    '/events?kind=CONVENTION&from=Milano',
+  ]) {
+    measured.push({
+      name: `GET ${path}`,
+      ...(await time(rounds, () => get(app, path))),
+      bareQuery: (await time(rounds, () => db.execute(newestDesigns))).median,
       limit: 30,
     });
   }
@@ -229,6 +268,10 @@ const nearestArtists = (token: string) => sql`
 const firstArtists = sql`
   SELECT *, (SELECT count(*) FROM artists WHERE published) FROM artists JOIN artist_settings ON artist_id = id
   WHERE published ORDER BY next_date, slug LIMIT 18`;
+
+const newestDesigns = sql`
+  SELECT * FROM flash_designs JOIN artists ON artists.id = artist_id JOIN artist_settings USING (artist_id)
+  WHERE published AND status <> 'ARCHIVED' ORDER BY flash_designs.created_at DESC LIMIT 500`;
 
 const nextAppointments = sql`
   SELECT * FROM calendar_entries JOIN users ON users.id = person_id

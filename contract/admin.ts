@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { CLAIM_NOTE_MAX, UNCLAIMED_LIMITS } from './limits.ts';
+import { REJECTION_NOTE_MAX, UNCLAIMED_LIMITS } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { Instant, Named, Slug } from './shared.ts';
 
@@ -31,7 +31,7 @@ export type ProfileClaim = Static<typeof ProfileClaim>;
 export const ClaimsQuery = Type.Object({ status: Type.Optional(ClaimStatus) });
 export type ClaimsQuery = Static<typeof ClaimsQuery>;
 
-export const RejectClaimBody = Body({ note: Type.Optional(Text(0, CLAIM_NOTE_MAX)) });
+export const RejectClaimBody = Body({ note: Type.Optional(Text(0, REJECTION_NOTE_MAX)) });
 export type RejectClaimBody = Static<typeof RejectClaimBody>;
 
 // Pages of artists without an account

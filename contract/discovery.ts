@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { CLAIM_NOTE_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 import {
   BooksStatus,
@@ -130,9 +131,9 @@ export const WalkInCount = Type.Object({ today: Type.Integer() });
 export type WalkInCount = Static<typeof WalkInCount>;
 
 export const WalkInClaim = Body({
-  name: Text(2, 80),
+  name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH),
   email: TypedEmail,
-  note: Type.Optional(Text(0, 500)),
+  note: Type.Optional(Text(0, CLAIM_NOTE_MAX)),
 });
 export type WalkInClaim = Static<typeof WalkInClaim>;
 

@@ -50,9 +50,13 @@ export const MANUAL_MIN_LENGTH = 30;
 export const MANUAL_MAX_LENGTH = 720;
 export const MANUAL_HORIZON_DAYS = 365;
 
+// Free places
+/** Of what a client writes to take one. */
+export const CLAIM_NOTE_MAX = 500;
+
 // The staff's pages
 /** What is told to somebody who claimed a page in vain. */
-export const CLAIM_NOTE_MAX = 300;
+export const REJECTION_NOTE_MAX = 300;
 export const UNCLAIMED_LIMITS = {
   displayName: MAX_NAME_LENGTH,
   where: 120,

@@ -2,6 +2,7 @@
 import { and, eq, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
 import { CITIES } from '../../src/app/domain/cities.ts';
 import { isDesignFree } from '../artists/designs.ts';
+import { announcedStays } from '../boards/stays.ts';
 import { isOpenSlot } from '../calendar/open-slots.ts';
 import { stylesOf } from '../catalog/values.ts';
 import { DAY, fromNow, MINUTE } from '../clock.ts';
@@ -9,9 +10,7 @@ import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
-import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { citiesAround } from '../distances.ts';
-import { isActiveMember, isPublicStudio } from '../studios/members.ts';
 import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 /** An artist who thinks better of it in time has told nobody. */
@@ -115,38 +114,6 @@ export async function guestSpots(db: Database): Promise<Fulfilled[]> {
       mail: { kind: 'GUEST_SPOT', artist: artist.name, slug: artist.slug, city, venue, dates },
     };
   });
-}
-
-/** The guest spots that artists announce themselves, and those that a studio announces. */
-function announcedStays(db: Database) {
-  const own = db
-    .select({
-      artistId: workWindows.artistId,
-      city: sql<string>`${workWindows.city}`.as('stay_city'),
-      citySlug: workWindows.citySlug,
-      venue: workWindows.venue,
-      startsAt: workWindows.startsAt,
-      endsAt: workWindows.endsAt,
-      announcedAt: workWindows.createdAt,
-    })
-    .from(workWindows)
-    .where(eq(workWindows.kind, 'GUEST_SPOT'));
-  const invited = db
-    .select({
-      artistId: artists.id,
-      city: sql<string>`${studios.city}`.as('stay_city'),
-      citySlug: studios.citySlug,
-      venue: sql<string | null>`${studios.name}`,
-      startsAt: sql<string | null>`${studioGuests.startsAt}`,
-      endsAt: sql<string | null>`${studioGuests.endsAt}`,
-      announcedAt: sql<string>`greatest(${studioGuests.createdAt}, ${studioMembers.joinedAt})`,
-    })
-    .from(studioGuests)
-    .innerJoin(studios, eq(studios.id, studioGuests.studioId))
-    .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
-    .innerJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(and(isPublicStudio, isActiveMember));
-  return own.unionAll(invited).as('stays');
 }
 
 export async function openTimes(db: Database): Promise<Fulfilled[]> {

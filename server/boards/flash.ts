@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
+import { and, desc, eq, notInArray, or, sql, type SQL } from 'drizzle-orm';
 import type { Flash, FlashStatus } from '../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
 import { designStatus, FLASH_TERMS, takesFlash } from '../artists/designs.ts';
@@ -24,13 +24,13 @@ export function flashBoard(
   { style, includeSold }: FlashFilter,
   viewer: Viewer,
 ): Promise<Flash[]> {
-  const shown = ['AVAILABLE', 'RESERVED', ...(includeSold ? ['SOLD'] : [])];
+  const hidden = ['ARCHIVED', ...(includeSold ? [] : ['SOLD'])];
   const onBoard = and(
     artists.published,
     artistSettings.acceptsFlash,
     // Says less than the next condition, but an index knows it.
     sql`${flashDesigns.status} <> 'ARCHIVED'`,
-    inArray(designStatus, shown),
+    notInArray(designStatus, hidden),
     style ? eq(flashDesigns.styleSlug, style) : undefined,
   );
   return readDesigns(db, onBoard, viewer);

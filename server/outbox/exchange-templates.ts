@@ -304,6 +304,18 @@ export const EXCHANGE_TEMPLATES = {
     'DEPOSIT_EXPIRING',
   ),
 
+  'walk-in-claim': template(
+    (data: { name: string; email: string; startsAt: Instant; note: string | null }) => ({
+      subject: translate('{name} vuole passare al tuo walk-in', { name: data.name }),
+      lines: [
+        translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
+        ...(data.note ? [data.note] : []),
+        translate('Rispondi a questa email per dire se va bene: arriva a {email}.', { email: data.email }),
+      ],
+      action: openCalendar(),
+    }),
+  ),
+
   'slot-offer': template((data: { artist: string; startsAt: Instant; durationMin: number }) => ({
     subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
     lines: [

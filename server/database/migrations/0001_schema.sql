@@ -256,6 +256,7 @@ CREATE TABLE flash_designs (
 );
 CREATE INDEX flash_wall ON flash_designs (artist_id, created_at DESC);
 CREATE INDEX flash_board ON flash_designs (created_at DESC) WHERE status <> 'ARCHIVED';
+CREATE INDEX flash_styles ON flash_designs (style_slug, created_at DESC) WHERE status <> 'ARCHIVED';
 CREATE INDEX flash_held_by ON flash_designs (held_by) WHERE held_by IS NOT NULL;
 
 CREATE TABLE wanted_posts (

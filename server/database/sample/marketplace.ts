@@ -276,7 +276,30 @@ export async function openStudio(
   };
 }
 
-const FAIR = { name: 'Inchiostro in Fiera', city: 'Bologna', venue: 'Padiglione 9' };
+/** Days from today, and the hours from which and until which it is open on each of them. */
+interface Fair {
+  readonly name: string;
+  readonly city: string;
+  readonly venue: string;
+  readonly days: readonly number[];
+  readonly hours: readonly [opens: number, closes: number];
+}
+
+const FAIR: Fair = {
+  name: 'Inchiostro in Fiera',
+  city: 'Bologna',
+  venue: 'Padiglione 9',
+  days: [17, 18, 19],
+  hours: [11, 20],
+};
+/** Only those who go there have announced it. */
+const NIGHT: Fair = {
+  name: 'Notte degli Aghi',
+  city: 'Milano',
+  venue: 'Ex Filatoio',
+  days: [2, 3],
+  hours: [19, 23],
+};
 
 /** Guest spots, a convention, free hours, days off, wanted posts, a waiting list, and pages that wait for their artist. */
 export async function announce(tx: Database, of: (name: string) => Person): Promise<void> {
@@ -289,23 +312,29 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
     startsAt: onDay(from, 10),
     endsAt: onDay(to, 19),
   });
-  const fair = (name: string, walkIns: boolean) => ({
+  const going = (name: string, { days, hours: [opens, closes], ...fair }: Fair, walkIns = false) => ({
     id: randomUUID(),
     artistId: of(name).id,
     kind: 'CONVENTION' as const,
-    title: FAIR.name,
-    venue: FAIR.venue,
-    ...cityColumns(FAIR.city),
-    startsAt: onDay(17, 11),
-    endsAt: onDay(19, 20),
+    title: fair.name,
+    venue: fair.venue,
+    ...cityColumns(fair.city),
+    startsAt: onDay(days[0], opens),
+    endsAt: onDay(days[days.length - 1], closes),
     walkIns,
   });
-  const atTheFair = [
-    fair('Ettore Balducchi', true),
-    fair('Assunta Del Gaiso', false),
-    fair('Corrado Fenoglietto', false),
+  const atWalkIns = [
+    { ...going('Ettore Balducchi', FAIR, true), fair: FAIR },
+    { ...going('Samuele Ortensi', NIGHT, true), fair: NIGHT },
   ];
-  await tx.insert(workWindows).values(atTheFair);
+  await tx
+    .insert(workWindows)
+    .values([
+      ...atWalkIns,
+      going('Assunta Del Gaiso', FAIR),
+      going('Corrado Fenoglietto', FAIR),
+      going('Elio Maccagni', NIGHT),
+    ]);
   await tx
     .insert(workWindows)
     .values([
@@ -314,24 +343,51 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
       stay('Salvo Privitelli', 'Roma', 'Cantina Nera', 8, 11),
       stay('Gaspare Lo Verdello', 'Torino', 'Officina del Segno', 33, 36),
     ]);
+  const { name, city, venue, days, hours } = FAIR;
   await tx.insert(conventions).values({
-    ...FAIR,
-    nameKey: foldAccents(FAIR.name),
-    citySlug: 'bologna',
+    name,
+    city,
+    venue,
+    nameKey: foldAccents(name),
+    citySlug: slugify(city),
     edition: 'Terza edizione',
-    startsAt: onDay(17, 11),
-    endsAt: onDay(19, 20),
+    startsAt: onDay(days[0], hours[0]),
+    endsAt: onDay(days[days.length - 1], hours[1]),
     tagline: 'Tre giorni di aghi, stampe e pazienza.',
     coverUrl: '/img/panther-roses.webp',
   });
-  const [open] = atTheFair;
-  const days = [17, 18, 19].map((day) => ({
-    artistId: open.artistId,
-    kind: 'HOURS' as const,
-    windowId: open.id,
-    startsAt: onDay(day, 11),
-    endsAt: onDay(day, 20),
-  }));
+  const openDays = atWalkIns.flatMap(
+    ({
+      id,
+      artistId,
+      fair: {
+        days,
+        hours: [opens, closes],
+      },
+    }) =>
+      days.map((day) => ({
+        artistId,
+        kind: 'HOURS' as const,
+        windowId: id,
+        startsAt: onDay(day, opens),
+        endsAt: onDay(day, closes),
+      })),
+  );
+  const session = (name: string, day: number, hour: number, status: 'OPEN' | 'FILLED' = 'OPEN') => ({
+    artistId: of(name).id,
+    startsAt: onDay(day, hour),
+    endsAt: onDay(day, hour + 3),
+    status,
+  });
+  await tx
+    .insert(openSlots)
+    .values([
+      session('Miriam Ofelli', 20, 15),
+      session('Miriam Ofelli', 22, 10),
+      session('Salvo Privitelli', 9, 10, 'FILLED'),
+      session('Corrado Fenoglietto', 18, 15),
+      session('Assunta Del Gaiso', 17, 12, 'FILLED'),
+    ]);
   const freed = [
     'Elio Maccagni',
     'Samuele Ortensi',
@@ -344,14 +400,14 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
     freed.map(({ userId }) => userId),
     120,
   );
-  const hours = freed.flatMap(({ id, userId }) => {
+  const freeHours = freed.flatMap(({ id, userId }) => {
     const startsAt = free.get(userId);
     return startsAt
       ? [{ artistId: id, startsAt, endsAt: endOf(startsAt, 120), note: 'Si è liberato un posto.' }]
       : [];
   });
-  await tx.insert(openSlots).values(days);
-  if (hours.length) await tx.insert(openSlots).values(hours);
+  await tx.insert(openSlots).values(openDays);
+  if (freeHours.length) await tx.insert(openSlots).values(freeHours);
 
   const [startsOn, endsOn] = [40, 49].map((day) => onDay(day, 12).slice(0, 10));
   await tx

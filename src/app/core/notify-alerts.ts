@@ -12,6 +12,8 @@ export interface NotifyTarget {
   /** The artist's, or the slug of the artist's page. */
   readonly id: string;
   readonly name: string;
+  /** Of a design that isn't free: `id` is its own then. */
+  readonly design?: string;
 }
 
 export const ALERT_FAILED_TEXT = msg('L’avviso non è partito. Controlla la connessione e riprova.');
@@ -33,7 +35,7 @@ interface NotifyError {
   readonly retry: () => void;
 }
 
-/** The alerts on artists' books that the client sets on one page. Provided by that page. */
+/** The alerts on artists' books and designs that the client sets on one page. Provided by that page. */
 @Injectable()
 export class NotifyAlerts {
   private readonly api = inject(DiscoverApi);
@@ -41,38 +43,44 @@ export class NotifyAlerts {
   private readonly push = inject(PushService);
   private readonly faults = inject(ErrorHandler);
 
-  /** The artists who got one here. */
+  /** The artists and designs that got one here. */
   readonly alerted = signal<ReadonlySet<string>>(new Set());
-  /** Sets the alert on the artist of this id. */
+  /** Sets the alert on the artist or design of this id. */
   readonly setting = new Sending<string>();
   /** The artist for whom a visitor without an account is asked for an address. */
   readonly asking = signal<NotifyTarget | null>(null);
   readonly error = signal<NotifyError | null>(null);
   readonly undoable = new ShortOffer<NotifyUndo>();
 
-  notify(artist: NotifyTarget): void {
+  notify(target: NotifyTarget): void {
     if (this.setting.busy()) return;
     this.error.set(null);
     if (!this.auth.isAuthenticated()) {
-      this.asking.set({ id: artist.id, name: artist.name });
+      this.asking.set(target);
       return;
     }
-    this.setting.send(this.api.notifyWhenBooksOpen(artist.id), {
-      what: artist.id,
+    const { id: targetId, name, design } = target;
+    const request = design
+      ? this.api.notifyWhenFlashAvailable(targetId)
+      : this.api.notifyWhenBooksOpen(targetId);
+    this.setting.send(request, {
+      what: targetId,
       fallback: ALERT_FAILED_TEXT,
       done: ({ id, createdAt }) => {
-        this.mark(artist.id);
+        this.mark(targetId);
         this.undoable.show({
-          label: translate('Ti avviso quando {artist} apre i books', { artist: artist.name }),
+          label: design
+            ? translate('Ti avviso se «{title}» torna disponibile', { title: design })
+            : translate('Ti avviso quando {artist} apre i books', { artist: name }),
           alertId: id,
-          artistId: artist.id,
+          artistId: targetId,
           existed: !(Date.now() - Date.parse(createdAt) <= ALERT_EXISTED_MS),
         });
         void this.push.enable();
       },
       failed: () => {
         const text = () => this.setting.error() ?? '';
-        this.error.set({ artistId: artist.id, text, retry: () => this.notify(artist) });
+        this.error.set({ artistId: targetId, text, retry: () => this.notify(target) });
       },
     });
   }

@@ -147,8 +147,8 @@ const CLIENT_ROUTES: Routes = [
   { path: '', pathMatch: 'full', redirectTo: 'cerca' },
   {
     path: 'cerca',
-    loadComponent: comingSoon,
-    data: clientRouteData('cerca', 'Scopri', 'Cerca', { header: false }),
+    loadComponent: () => import('../pages/client-discovery/pages.ts').then((m) => m.CercaPage),
+    data: clientRouteData('cerca', 'Scopri', 'Cerca', { header: false, leadsTo: ['brief'] }),
   },
   {
     path: 'progetti/brief',
@@ -197,32 +197,32 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'cerca-artista',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-discovery/pages.ts').then((m) => m.CercaArtistaPage),
     data: clientRouteData('cerca-artista', 'Cerca per nome', 'Cerca', { back: '/app/cerca' }),
   },
   {
     path: 'walk-in',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-discovery/pages.ts').then((m) => m.WalkinPage),
     data: clientRouteData('walkin', 'Walk-in vicino a me', 'Cerca', { back: '/app/cerca' }),
   },
   {
     path: 'guest-spot',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-discovery/pages.ts').then((m) => m.GuestPage),
     data: clientRouteData('guest', 'Guest spot', 'Cerca', { back: '/app/cerca' }),
   },
   {
     path: 'convention',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-discovery/pages.ts').then((m) => m.ConventionPage),
     data: clientRouteData('convention', 'Convention', 'Cerca', { back: '/app/cerca' }),
   },
   {
     path: 'flash',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-discovery/pages.ts').then((m) => m.FlashPage),
     data: clientRouteData('flash', 'Flash', 'Cerca', { back: '/app/cerca' }),
   },
   {
     path: 'wanted',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/client-discovery/pages.ts').then((m) => m.WantedPage),
     data: clientRouteData('wanted', 'Wanted', 'Cerca', { back: '/app/cerca' }),
   },
   {

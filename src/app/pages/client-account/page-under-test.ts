@@ -58,6 +58,11 @@ export async function openPage<T>(
       field.dispatchEvent(new Event('input', { bubbles: true }));
       await fixture.whenStable();
     },
+    /** As the Enter key does. */
+    async submit(): Promise<void> {
+      element.querySelector('form')?.dispatchEvent(new Event('submit', { cancelable: true }));
+      await fixture.whenStable();
+    },
     settle: () => fixture.whenStable(),
     leave: () => fixture.destroy(),
   };

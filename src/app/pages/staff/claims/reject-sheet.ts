@@ -1,6 +1,6 @@
 import { Component, effect, inject, input, output, signal } from '@angular/core';
 import type { ProfileClaim } from '../../../../../contract/admin.ts';
-import { CLAIM_NOTE_MAX } from '../../../../../contract/limits.ts';
+import { REJECTION_NOTE_MAX } from '../../../../../contract/limits.ts';
 import { AdminApi } from '../../../core/api/admin-api.ts';
 import { httpStatus } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -63,7 +63,7 @@ export class AdminRejectSheet {
 
   private readonly api = inject(AdminApi);
   protected readonly sending = new Sending();
-  protected readonly max = CLAIM_NOTE_MAX;
+  protected readonly max = REJECTION_NOTE_MAX;
 
   protected readonly reason = signal('');
   private lastId?: string;
@@ -80,7 +80,7 @@ export class AdminRejectSheet {
   }
 
   protected submit({ id }: ProfileClaim): void {
-    const note = this.reason().trim().slice(0, CLAIM_NOTE_MAX);
+    const note = this.reason().trim().slice(0, REJECTION_NOTE_MAX);
     this.sending.send(this.api.rejectClaim(id, note ? { note } : {}), {
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),
       done: () => this.rejected.emit({ id, note: note || null }),

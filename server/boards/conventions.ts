@@ -1,0 +1,99 @@
+import { and, eq, sql } from 'drizzle-orm';
+import type { Convention } from '../../contract/discovery.ts';
+import { foldAccents } from '../../src/app/domain/slug.ts';
+import { endOf } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists, conventions } from '../database/schema/artists.ts';
+import { workWindows } from '../database/schema/calendar.ts';
+import { cityDistanceKm } from '../distances.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { sessionsLeft } from './stays.ts';
+
+type Fair = typeof conventions.$inferSelect;
+type Guest = Convention['artists'][number];
+
+/**
+ * The conventions that aren't over, soonest first: the operator's, and those that only artists have announced.
+ * Whoever announces one with the same name, place and time is in its line-up.
+ */
+export async function conventionBoard(db: Database, from?: string): Promise<Convention[]> {
+  const known = await db.select().from(conventions).where(isComing(conventions));
+  const fairs = known.map((fair) => ({ fair, guests: new Map<string, Guest>() }));
+  const byName = Map.groupBy(fairs, ({ fair }) => fair.nameKey);
+  for (const { guest, ...announced } of await announcedFairs(db)) {
+    const named = byName.get(announced.nameKey) ?? [];
+    let match = named.find(({ fair }) => isSameFair(fair, announced));
+    if (!match) {
+      // Without a date nobody could go there.
+      if (!announced.startsAt) continue;
+      match = { fair: { ...announced, startsAt: announced.startsAt }, guests: new Map() };
+      fairs.push(match);
+      byName.set(announced.nameKey, [...named, match]);
+    }
+    match.guests.set(guest.slug, guest);
+  }
+
+  return fairs
+    .map(({ fair: { nameKey: _, citySlug, ...fair }, guests }) => ({
+      ...fair,
+      city: fair.city || null,
+      coverUrl: pictureUrl(fair.coverUrl),
+      distanceKm: cityDistanceKm(from ?? null, citySlug),
+      onPlatformCount: guests.size,
+      artists: [...guests.values()],
+    }))
+    .sort((one, other) => Date.parse(one.startsAt) - Date.parse(other.startsAt));
+}
+
+/** How long one without an end lasts. */
+const DAY_MINUTES = 24 * 60;
+
+const isComing = ({ startsAt, endsAt }: typeof conventions | typeof workWindows) =>
+  sql`coalesce(${endsAt}, ${startsAt} + interval '1 day', 'infinity') > now()`;
+
+async function announcedFairs(db: Database) {
+  const { id, artistId, title, city, citySlug, venue, startsAt, endsAt } = workWindows;
+  const guest = db
+    .select({ id: artists.id, slug: artists.slug, displayName: artists.displayName })
+    .from(artists)
+    .where(and(eq(artists.id, artistId), artists.published))
+    // Looked up one by one: a plain join would read all artists for the few who travel.
+    .limit(1)
+    .as('guest');
+  const rows = await db
+    .select({
+      fair: { id, title, city, citySlug, venue, startsAt, endsAt },
+      guest: {
+        slug: guest.slug,
+        displayName: guest.displayName,
+        slotsFree: sessionsLeft(guest.id, startsAt, endsAt),
+      },
+    })
+    .from(workWindows)
+    .innerJoinLateral(guest, sql`true`)
+    .where(and(eq(workWindows.kind, 'CONVENTION'), isComing(workWindows)))
+    .orderBy(startsAt, guest.displayName, id);
+  return rows.map(({ fair: { title, city, citySlug, ...fair }, guest }) => ({
+    ...fair,
+    guest,
+    name: title,
+    nameKey: foldAccents(title),
+    city: city ?? '',
+    citySlug: citySlug ?? '',
+    coverUrl: null,
+    edition: null,
+    tagline: null,
+    lineupComplete: false,
+  }));
+}
+
+/** Artists may leave out where it is, or when. */
+function isSameFair(fair: Fair, announced: Pick<Fair, 'citySlug' | 'endsAt'> & { startsAt: string | null }) {
+  const isThere = !announced.citySlug || !fair.citySlug || fair.citySlug === announced.citySlug;
+  const { startsAt } = announced;
+  const overlaps =
+    !startsAt ||
+    (startsAt <= (fair.endsAt ?? endOf(fair.startsAt, DAY_MINUTES)) &&
+      fair.startsAt <= (announced.endsAt ?? endOf(startsAt, DAY_MINUTES)));
+  return isThere && overlaps;
+}

@@ -1,0 +1,188 @@
+/** The free places near a client: sessions that artists give away, and their open days at conventions. */
+import { and, eq, gt, inArray, isNull, lt, or, sql } from 'drizzle-orm';
+import type { WalkIn, WalkInClaim } from '../../contract/discovery.ts';
+import { citySlug, findCity } from '../../src/app/domain/cities.ts';
+import {
+  addDaysToKey,
+  dateKeyToInstant,
+  DEFAULT_TIME_ZONE,
+  minutesOfDay,
+  toDateKey,
+} from '../../src/app/domain/day-keys.ts';
+import type { Caller } from '../auth/sessions.ts';
+import { isOpenSlot } from '../calendar/open-slots.ts';
+import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
+import { citiesAround, cityDistanceKm } from '../distances.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
+
+const NEAR_KM = 50;
+
+/** More than anybody scrolls through. */
+const MOST_PLACES = 200;
+
+/** Those of the next days, by start and then by distance. */
+export async function walkIns(
+  db: Database,
+  { from, days = 7 }: { from?: string; days?: number },
+  caller: Pick<Caller, 'id'> | null,
+): Promise<WalkIn[]> {
+  const { away, condition } = placesNear(db, from, fromNow(days * DAY));
+  const isMine = sql`${openSlotClaims.openSlotId} = ${openSlots.id} AND ${openSlotClaims.userId} = ${caller?.id ?? null}::uuid`;
+  const rows = await db
+    .select({
+      slot: openSlots,
+      away: { id: away.id, venue: away.venue, title: away.title, city: away.city, citySlug: away.citySlug },
+      home: { studioName: artists.studioName, city: artists.city, citySlug: artists.citySlug },
+      artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
+      timezone: artists.timezone,
+      claimedByMe: sql<boolean>`EXISTS (SELECT FROM ${openSlotClaims} WHERE ${isMine})`,
+    })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .leftJoinLateral(away, sql`true`)
+    .where(condition)
+    .orderBy(openSlots.startsAt, openSlots.id)
+    .limit(MOST_PLACES);
+
+  return rows
+    .map(({ slot, away, home, artist, timezone, claimedByMe }): WalkIn => {
+      const { id, kind, startsAt, endsAt } = slot;
+      const isDay = kind === 'HOURS';
+      return {
+        id,
+        kind,
+        startsAt,
+        endsAt,
+        timezone,
+        claimedByMe,
+        durationMin: isDay ? null : minutesBetween(startsAt, endsAt),
+        openNow: isDay && isPast(startsAt),
+        opensAtMin: isDay ? minutesOfDay(timezone, startsAt) : null,
+        // A day that ends at midnight doesn't close before it opens.
+        closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || 24 * 60 : null,
+        venue: away && (away.venue ?? away.title),
+        studioName: away ? null : home.studioName,
+        city: (away ?? home).city,
+        distanceKm: cityDistanceKm(from ?? null, (away ?? home).citySlug),
+        artist: {
+          ...artist,
+          photoUrl: pictureUrl(artist.photoUrl),
+          studioName: home.studioName,
+          city: home.city,
+        },
+      };
+    })
+    .sort(
+      (one, other) =>
+        Date.parse(one.startsAt ?? '') - Date.parse(other.startsAt ?? '') ||
+        (one.distanceKm ?? Infinity) - (other.distanceKm ?? Infinity),
+    );
+}
+
+/** How many somebody could still take today. */
+export async function walkInsToday(db: Database, from?: string): Promise<number> {
+  const tomorrow = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), 1);
+  const midnight = dateKeyToInstant(DEFAULT_TIME_ZONE, tomorrow).toISOString();
+  const { away, condition } = placesNear(db, from, midnight);
+  const [{ count }] = await db
+    .select({ count: sql<number>`count(*)::int` })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .leftJoinLateral(away, sql`true`)
+    .where(condition);
+  return count;
+}
+
+/** Where artists are at that time: at their convention or guest spot, else at home. */
+function placesNear(db: Database, from: string | undefined, until: string) {
+  const away = db
+    .select({
+      id: workWindows.id,
+      venue: workWindows.venue,
+      title: workWindows.title,
+      city: workWindows.city,
+      citySlug: workWindows.citySlug,
+    })
+    .from(workWindows)
+    .where(
+      or(
+        eq(workWindows.id, openSlots.windowId),
+        and(
+          isNull(openSlots.windowId),
+          eq(workWindows.artistId, openSlots.artistId),
+          sql`${openSlots.startsAt} BETWEEN ${workWindows.startsAt} AND ${workWindows.endsAt}`,
+        ),
+      ),
+    )
+    .orderBy(workWindows.startsAt)
+    .limit(1)
+    .as('away');
+  const place = sql`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;
+  const condition = and(
+    artists.published,
+    isOpenSlot,
+    // No day of walk-ins is longer: what began before is over, and an index knows it.
+    gt(openSlots.startsAt, fromNow(-DAY)),
+    lt(openSlots.startsAt, until),
+    from ? inArray(place, slugsNear(from)) : undefined,
+  );
+  return { away, condition };
+}
+
+/** Nobody knows what lies around a city without a position. */
+function slugsNear(from: string): string[] {
+  const home = findCity(from);
+  return home ? citiesAround(home, NEAR_KM).map(({ city }) => city.slug) : [citySlug(from)];
+}
+
+/**
+ * Asks the artist for a place. One address asks once: the next time it only changes its note. Answers whether
+ * others have asked, too.
+ */
+export function claimPlace(
+  db: Database,
+  id: string,
+  { name, email, note }: WalkInClaim,
+  caller: Pick<Caller, 'id'> | null,
+): Promise<boolean> {
+  const address = emailAddress(email);
+  return db.transaction(async (tx) => {
+    // Whoever gives it away, or asks for it as well, waits.
+    const [place] = await tx
+      .select({ kind: openSlots.kind, startsAt: openSlots.startsAt, userId: artists.userId })
+      .from(openSlots)
+      .innerJoin(artists, eq(artists.id, openSlots.artistId))
+      .where(and(eq(openSlots.id, id), isOpenSlot, artists.published))
+      .for('update', { of: openSlots });
+    if (!place) throw new Refusal('PLACE_TAKEN');
+
+    const asked = await tx.select().from(openSlotClaims).where(eq(openSlotClaims.openSlotId, id));
+    const before = asked.find((claim) => claim.email === address);
+    await tx
+      .insert(openSlotClaims)
+      .values({ name, openSlotId: id, email: address, note: note || null, userId: caller?.id })
+      .onConflictDoUpdate({
+        target: [openSlotClaims.openSlotId, openSlotClaims.email],
+        set: {
+          note: sql`coalesce(excluded.note, ${openSlotClaims.note})`,
+          userId: sql`coalesce(${openSlotClaims.userId}, excluded.user_id)`,
+        },
+      });
+    // A day has room for many: the artist answers each of them directly.
+    if (place.kind === 'HOURS' && (!before || (note && note !== before.note))) {
+      await enqueueMail(tx, {
+        template: 'walk-in-claim',
+        to: { userId: place.userId },
+        data: { name, email: address, note: note || null, startsAt: place.startsAt },
+        replyTo: address,
+      });
+    }
+    return asked.some((claim) => claim !== before);
+  });
+}

@@ -1,0 +1,110 @@
+import { beforeEach, expect, it } from 'vitest';
+import type { Flash } from '../../../../../contract/discovery.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../client-account/page-under-test.ts';
+import { flashBoardEmpty, isTruthyParam } from './flash-board.ts';
+import { FlashPage } from './flash.ts';
+
+const design = (title: string, artist: string, more: Partial<Flash> = {}): Flash => ({
+  ...{ id: title, title, imageUrl: null, status: 'AVAILABLE', priceCents: 9000, sizeCm: 8, sizeMaxCm: null },
+  ...{ placement: null, style: { slug: 'blackwork', name: 'Blackwork' }, availableUntil: null },
+  ...{ reservedUntil: null, archivedAt: null, requestable: true, myRequestToken: null, watchedByMe: false },
+  artist: {
+    ...{ id: artist, slug: artist, displayName: artist, photoUrl: null, styles: [], city: null },
+    booksStatus: 'OPEN',
+  },
+  ...more,
+});
+
+const user = { name: 'Marta', email: 'marta@example.org' };
+const rule = (age: number) => ({ id: 'r', createdAt: new Date(Date.now() - age).toISOString() });
+let server: FakeServer;
+
+beforeEach(() => {
+  localStorage.clear();
+  server = new FakeServer().on('GET /flash', [
+    design('Falena', 'nina', { requestable: false }),
+    design('Lupo', 'nina', { requestable: false }),
+    design('Rosa', 'elio', { status: 'RESERVED' }),
+    design('Faro', 'elio', { status: 'SOLD' }),
+    design('Ancora', 'elio'),
+  ]);
+});
+
+const actions = (page: Awaited<ReturnType<typeof openPage>>) => page.textsOf('button.action');
+
+it('one alert on an artist’s books stands on all of their designs, and is taken back from all', async () => {
+  server.on('POST /alerts', rule(0)).on('DELETE /alerts/r', {});
+  const page = await openPage(FlashPage, server, { user });
+  expect(actions(page)).toEqual(['Avvisami', 'Avvisami', 'Avvisami', 'Vedi simili', 'Riserva']);
+  await page.tap('Avvisami Falena');
+  expect(server.bodies.at(-1)).toEqual({ kind: 'ARTIST_BOOKS', artistId: 'nina' });
+  expect(actions(page).slice(0, 3)).toEqual(['Avviso attivo', 'Avviso attivo', 'Avvisami']);
+  expect(page.text()).toContain('Ti avviso quando nina apre i books');
+  await page.tap('Annulla');
+  expect(actions(page).slice(0, 3)).toEqual(['Avvisami', 'Avvisami', 'Avvisami']);
+  expect(server.calls.at(-1)).toBe('DELETE /alerts/r');
+});
+
+it('an alert that was there before is only paused, and stays when that fails', async () => {
+  server.on('POST /alerts', rule(120_000)).on('PATCH /alerts/r', 500, {});
+  const page = await openPage(FlashPage, server, { user });
+  await page.tap('Avvisami Rosa');
+  expect(server.bodies.at(-1)).toEqual({ kind: 'FLASH_AVAILABLE', flashId: 'Rosa' });
+  await page.tap('Annulla');
+  expect(page.text()).toContain('Non sono riuscito a togliere l’avviso. Lo trovi in Avvisi.');
+  expect(actions(page)[2]).toBe('Avviso attivo');
+  await page.tap('Riprova');
+  expect(server.bodies.at(-1)).toEqual({ active: false });
+  expect(actions(page)[2]).toBe('Avvisami');
+});
+
+it('a guest leaves an address', async () => {
+  localStorage.setItem('vellora.project.tokens', '["t2","t1"]');
+  server.on('POST /alerts', rule(0));
+  const page = await openPage(FlashPage, server);
+  await page.tap('Avvisami Rosa');
+  await page.fill('Email', 'anna');
+  await page.submit();
+  expect(page.text()).toContain('Controlla l’indirizzo: manca qualcosa.');
+  await page.fill('Email', 'anna@example.org');
+  await page.submit();
+  expect(server.bodies.at(-1)).toEqual({
+    kind: 'FLASH_AVAILABLE',
+    flashId: 'Rosa',
+    email: 'anna@example.org',
+  });
+  expect(page.text()).toContain('Fatto. Se torna disponibile ti scrivo a anna@example.org.');
+});
+
+it('shows what the address asks for', async () => {
+  const inputs = { stile: 'blackwork', simile: 'Faro', disponibili: 'Sì' };
+  const page = await openPage(FlashPage, server, { inputs });
+  expect(page.textsOf('vl-flash-card .title')).toEqual(['Falena', 'Lupo', 'Ancora']);
+  expect(page.find('Togli il filtro Blackwork')).toBeDefined();
+});
+
+it.each([
+  ['1', true],
+  [' TRUE ', true],
+  ['no', false],
+  [undefined, false],
+])('takes %j for %s', (value, is) => expect(isTruthyParam(value)).toBe(is));
+
+const none = { styleSlug: null, onlyAvailable: false, isSimilar: false };
+it.each([
+  [
+    { ...none, styleSlug: 'blackwork', onlyAvailable: true },
+    true,
+    'Nessun flash blackwork disponibile, per ora.',
+  ],
+  [{ ...none, styleSlug: 'blackwork', isSimilar: true }, true, 'Nessun altro flash blackwork, per ora.'],
+  [
+    { ...none, onlyAvailable: true },
+    true,
+    'Nessun flash disponibile adesso: quelli riservati possono tornare liberi.',
+  ],
+  [{ ...none, onlyAvailable: true }, false, 'Quando un tatuatore ne pubblica uno, lo trovi qui.'],
+])('an empty board of %j says why', (filter, hasDesigns, text) => {
+  expect(flashBoardEmpty(filter, hasDesigns).text).toBe(text);
+});

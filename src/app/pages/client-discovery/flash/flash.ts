@@ -1,0 +1,178 @@
+import { Component, computed, inject, input, signal, untracked } from '@angular/core';
+import { type Params, Router, RouterLink } from '@angular/router';
+import type { Flash } from '../../../../../contract/discovery.ts';
+import { DiscoverApi } from '../../../core/api/discover-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { NotifyAlerts } from '../../../core/notify-alerts.ts';
+import { Reading } from '../../../core/reading.ts';
+import { ScrollService } from '../../../core/scroll.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { deviceTokens } from '../device-tokens.ts';
+import { flashCardModel } from '../../../domain/flash-cards.ts';
+import type { FlashAction } from '../../../domain/flash-status.ts';
+import { currentStyleSlug } from '../../../domain/styles.ts';
+import { Button } from '../../../ui/button.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { FlashCardWidget } from '../../../ui/flash-card.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { StiliSheet } from '../../../ui/stili-sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { styleNameBySlug } from '../../directory/filters.ts';
+import {
+  flashBoardEmpty,
+  flashBriefParams,
+  flashNotifyKind,
+  isTruthyParam,
+  notifyTargetId,
+} from './flash-board.ts';
+import { FlashNotifySheet } from './notify-sheet.ts';
+
+/** The ready designs of all artists. */
+@Component({
+  selector: 'vl-page-client-flash',
+  imports: [
+    Button,
+    Chip,
+    ChipStrip,
+    EmptyState,
+    Failure,
+    FlashCardWidget,
+    FlashNotifySheet,
+    LoadingRow,
+    RouterLink,
+    StiliSheet,
+    Tr,
+    UndoBar,
+  ],
+  providers: [NotifyAlerts],
+  templateUrl: './flash.html',
+  styles: `
+    /* In sight, however far down the design is. */
+    .failure {
+      position: sticky;
+      bottom: 6px;
+      z-index: var(--vl-level-undo);
+      border-radius: var(--vl-round-card);
+      background: var(--vl-ground);
+    }
+  `,
+  host: { class: 'vl-page' },
+})
+export class FlashPage {
+  readonly stile = input<string>();
+  /** The design whose like the client looks for. */
+  readonly simile = input<string>();
+  readonly disponibili = input<string>();
+
+  private readonly api = inject(DiscoverApi);
+  private readonly auth = inject(AuthService);
+  protected readonly back = inject(BackNavigationService);
+  private readonly router = inject(Router);
+  private readonly scroll = inject(ScrollService);
+  protected readonly alerts = inject(NotifyAlerts);
+  private readonly tokens = deviceTokens();
+
+  protected readonly styleSlug = computed(() => currentStyleSlug(this.stile()?.trim()));
+  protected readonly styleName = computed(() => styleNameBySlug(this.styleSlug()));
+  protected readonly onlyAvailable = computed(() => isTruthyParam(this.disponibili()));
+  protected readonly stylesOpen = signal(false);
+  protected readonly notifyFor = signal<Flash | null>(null);
+
+  protected readonly board = new Reading(() => {
+    const style = this.styleSlug() ?? undefined;
+    return untracked(() => this.api.flash({ style, tokens: this.tokens() }));
+  }, '');
+  private readonly list = computed(() => {
+    const alerted = this.alerts.alerted();
+    return (this.board.value() ?? []).map((flash) => ({
+      ...flash,
+      watchedByMe: flash.watchedByMe || alerted.has(notifyTargetId(flash)),
+    }));
+  });
+  protected readonly tiles = computed(() => {
+    const source = this.styleSlug() ? this.simile() : null;
+    return this.list()
+      .filter(({ id, status }) => id !== source && (!this.onlyAvailable() || status === 'AVAILABLE'))
+      .map((flash) => ({ flash, card: flashCardModel(flash), link: ['/artisti', flash.artist.slug] }));
+  });
+  protected readonly empty = computed(() =>
+    flashBoardEmpty(
+      {
+        styleSlug: this.styleSlug(),
+        onlyAvailable: this.onlyAvailable(),
+        isSimilar: Boolean(this.simile()?.trim()),
+      },
+      this.list().length > 0,
+    ),
+  );
+  protected readonly showFilters = computed(
+    () =>
+      this.board.state() !== 'ready' ||
+      this.list().length > 0 ||
+      this.styleSlug() !== null ||
+      this.onlyAvailable(),
+  );
+
+  protected onAction(flash: Flash, action: FlashAction): void {
+    this.alerts.error.set(null);
+    const from = this.back.from();
+    switch (action) {
+      case 'REQUEST':
+        return this.open(['/app/progetti/brief'], flashBriefParams(flash.id, from));
+      case 'WATCHING':
+        return this.open(['/app/avvisi'], from);
+      case 'MINE':
+        return flash.myRequestToken ? this.open(['/app/progetti', flash.myRequestToken], from) : undefined;
+      case 'SIMILAR':
+        return this.similar(flash);
+      default:
+        return this.notify(flash);
+    }
+  }
+
+  protected setStyle(stile: string): void {
+    this.stylesOpen.set(false);
+    this.filter({ stile, simile: null });
+    this.scroll.scrollToTop();
+  }
+
+  protected clearFilter(): void {
+    this.filter({ stile: null, simile: null });
+  }
+
+  protected toggleAvailable(): void {
+    this.filter({ disponibili: this.onlyAvailable() ? null : '1' });
+  }
+
+  protected clearAll(): void {
+    void this.router.navigate(['/app/flash'], { replaceUrl: true });
+  }
+
+  private notify(flash: Flash): void {
+    if (!this.auth.isAuthenticated()) return this.notifyFor.set(flash);
+    const design = flashNotifyKind(flash) === 'flash' ? flash.title : undefined;
+    this.alerts.notify({ id: notifyTargetId(flash), name: flash.artist.displayName, design });
+  }
+
+  private similar({ id, style, artist }: Flash): void {
+    if (!style) return this.open(['/artisti', artist.slug], this.back.from());
+    this.filter({ stile: style.slug, simile: id });
+    this.scroll.scrollToTop();
+  }
+
+  private open(commands: string[], queryParams: Params): void {
+    void this.router.navigate(commands, { queryParams });
+  }
+
+  private filter(queryParams: Params): void {
+    void this.router.navigate(['/app/flash'], {
+      queryParams,
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
+  }
+}

@@ -1,0 +1,32 @@
+import type { DirectoryArtist } from '../../../../../contract/directory.ts';
+import { formatAvailabilityHint } from '../../../domain/availability.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { styleDisplayName } from '../../../domain/style-names.ts';
+
+/** An artist who works near the client. */
+export interface NearbyCard {
+  readonly slug: string;
+  readonly name: string;
+  readonly line1: string;
+  readonly line2: string;
+  readonly photoUrl: string | null;
+  /** They choose the drawing that stands in for a photo. */
+  readonly styles: readonly string[];
+}
+
+const NEARBY_LIMIT = 5;
+
+/** Pages that still wait for their artist are left out. */
+export function nearbyCards(artists: readonly DirectoryArtist[]): NearbyCard[] {
+  return artists
+    .filter(({ claimed }) => claimed)
+    .slice(0, NEARBY_LIMIT)
+    .map(({ slug, displayName, styles, city, next, photoUrl }) => ({
+      slug,
+      photoUrl,
+      name: displayName,
+      line1: joinParts(styles.slice(0, 1).map(styleDisplayName)[0], city),
+      line2: formatAvailabilityHint(next),
+      styles: styles.map(({ name }) => name),
+    }));
+}

@@ -1,0 +1,14 @@
+import { STORAGE_KEYS, type StorageService } from '../../../core/storage.ts';
+
+const MOST_KEPT = 40;
+
+/** The free places that somebody without an account has asked for on this device, newest first. */
+export function askedIds(storage: StorageService): string[] {
+  const stored = storage.getJson<unknown>(STORAGE_KEYS.walkinAsked);
+  return Array.isArray(stored) ? stored.filter((id) => id && typeof id === 'string') : [];
+}
+
+export function rememberAsked(storage: StorageService, id: string): void {
+  const others = askedIds(storage).filter((other) => other !== id);
+  storage.setJson(STORAGE_KEYS.walkinAsked, [id, ...others].slice(0, MOST_KEPT));
+}

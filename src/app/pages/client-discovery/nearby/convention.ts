@@ -1,0 +1,54 @@
+import { Component, computed, inject } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { DiscoverApi } from '../../../core/api/discover-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { LineupRowWidget } from '../../../ui/lineup-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Photo } from '../../../ui/photo.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { OriginService } from '../origin.ts';
+import { conventionCard } from './convention-texts.ts';
+import { OriginLine } from './origin-line.ts';
+
+/** The coming conventions, and the artists one can meet there. */
+@Component({
+  selector: 'vl-page-client-convention',
+  imports: [
+    Button,
+    Card,
+    EmptyState,
+    Failure,
+    LineupRowWidget,
+    LoadingRow,
+    OriginLine,
+    Photo,
+    RouterLink,
+    SectionTitle,
+    Tr,
+  ],
+  templateUrl: './convention.html',
+  styleUrl: './convention.css',
+  host: { class: 'vl-page' },
+})
+export class ConventionPage {
+  private readonly api = inject(DiscoverApi);
+  protected readonly back = inject(BackNavigationService);
+  private readonly origin = inject(OriginService);
+
+  protected readonly board = new Reading(
+    () => this.api.conventions(this.origin.query()),
+    msg('Non riesco a caricare le convention. Controlla la connessione e riprova.'),
+  );
+  protected readonly cards = computed(() => (this.board.value() ?? []).map(conventionCard));
+
+  constructor() {
+    void this.origin.locate();
+  }
+}

@@ -1,0 +1,78 @@
+/** What a guest spot says, and the cities to choose from. */
+import type { GuestSpot } from '../../../../../contract/discovery.ts';
+import { formatDateRange } from '../../../domain/date-ranges.ts';
+import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
+import { midSentenceLabel } from '../../../domain/stored-names.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { distanceTextNoBreak } from './distance-texts.ts';
+
+export const NEAR_ME_LABEL = msg('Vicino a me');
+
+export interface GuestSpotCard {
+  readonly id: string;
+  readonly link: readonly string[];
+  readonly name: string;
+  readonly photoUrl: string | null;
+  readonly when: string;
+  readonly route: string;
+  readonly slots: string;
+  readonly isFull: boolean;
+}
+
+/** `near`: the client looks around, not in a certain city. */
+export function guestSpotCard(spot: GuestSpot, near: boolean): GuestSpotCard {
+  const { id, artist, startsAt, endsAt, distanceKm, slotsFree } = spot;
+  return {
+    id,
+    link: ['/artisti', artist.slug],
+    name: artist.displayName,
+    photoUrl: artist.photoUrl,
+    when: formatDateRange(startsAt, endsAt, undefined, { upper: true, spaced: true }),
+    route: joinParts(guestRoute(spot), near ? distanceTextNoBreak(distanceKm) : ''),
+    slots: guestSlotsLine(spot),
+    isFull: slotsFree !== null && slotsFree <= 0,
+  };
+}
+
+/** "Palermo → Tredici Aghi, Milano" */
+export function guestRoute({ venue, city, artist }: GuestSpot): string {
+  return [artist.city?.trim(), joinWithCommas(venue, city)].filter(Boolean).join(' → ');
+}
+
+export function guestSlotsLine({ slotsFree, waitlistOpen }: GuestSpot): string {
+  if (slotsFree === null) return '';
+  if (slotsFree <= 0)
+    return waitlistOpen ? translate('Tutto pieno · lista d’attesa aperta') : translate('Tutto pieno');
+  return slotsFree === 1
+    ? translate('{n} slot ancora libero', { n: slotsFree })
+    : translate('{n} slot ancora liberi', { n: slotsFree });
+}
+
+export function guestStyleEmptyText(styleName: string, city: string | null): string {
+  const style = midSentenceLabel(styleName);
+  return city
+    ? translate('Nessun tatuatore {style} in guest spot a {city}, per ora.', { style, city })
+    : translate('Nessun tatuatore {style} in guest spot, per ora.', { style });
+}
+
+/** By their start. Around the client, the nearest of those that start together comes first. */
+export function sortGuestSpots(spots: readonly GuestSpot[], near: boolean): GuestSpot[] {
+  const km = ({ distanceKm }: GuestSpot) => (near ? (distanceKm ?? Infinity) : 0);
+  return spots.toSorted(
+    (one, other) =>
+      Date.parse(one.startsAt) - Date.parse(other.startsAt) ||
+      Number(km(one) > km(other)) - Number(km(one) < km(other)),
+  );
+}
+
+const MOST_CITIES = 6;
+
+const isSame = (one: string, other: string | null) => one.toLowerCase() === other?.toLowerCase();
+
+/** The first cities; one that was chosen stays among them. */
+export function guestCityChips(cities: readonly string[], chosen: string | null): string[] {
+  const names = cities.filter((name) => name && name !== NEAR_ME_LABEL).slice(0, MOST_CITIES);
+  return chosen && !names.some((name) => isSame(name, chosen))
+    ? [chosen, ...names.slice(0, MOST_CITIES - 1)]
+    : names;
+}

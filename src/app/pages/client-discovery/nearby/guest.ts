@@ -1,0 +1,115 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { ActivatedRoute, Router, RouterLink } from '@angular/router';
+import { DiscoverApi } from '../../../core/api/discover-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { currentStyleSlug } from '../../../domain/styles.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { StiliSheet } from '../../../ui/stili-sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { styleNameBySlug } from '../../directory/filters.ts';
+import { OriginService } from '../origin.ts';
+import {
+  guestCityChips,
+  guestSpotCard,
+  guestStyleEmptyText,
+  NEAR_ME_LABEL,
+  sortGuestSpots,
+} from './guest-texts.ts';
+import { OriginLine } from './origin-line.ts';
+
+/** The artists who are coming to work near the client, or in a city. */
+@Component({
+  selector: 'vl-page-client-guest',
+  imports: [
+    Avatar,
+    Button,
+    Card,
+    Chip,
+    ChipStrip,
+    EmptyState,
+    Failure,
+    LoadingRow,
+    OriginLine,
+    RouterLink,
+    StiliSheet,
+    Tr,
+  ],
+  templateUrl: './guest.html',
+  styleUrl: './guest.css',
+  host: { class: 'vl-page' },
+})
+export class GuestPage {
+  private readonly api = inject(DiscoverApi);
+  protected readonly back = inject(BackNavigationService);
+  private readonly origin = inject(OriginService);
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
+  private readonly query = this.route.snapshot.queryParamMap;
+
+  protected readonly nearMe = NEAR_ME_LABEL;
+  protected readonly city = signal(this.query.get('citta')?.trim() || null);
+  protected readonly style = signal(currentStyleSlug(this.query.get('stile')?.trim()));
+  protected readonly styleName = computed(() => styleNameBySlug(this.style()));
+  protected readonly stylesOpen = signal(false);
+
+  private readonly cities = new Reading(() => this.api.guestSpotCities(), '');
+  /** All at once, so that the chosen one is scrolled into view where it stays. */
+  protected readonly chips = computed(() => {
+    const cities = (this.cities.value() ?? []).map(({ city }) => city);
+    return this.cities.state() === 'loading' ? [] : guestCityChips(cities, this.city());
+  });
+  protected readonly board = new Reading(
+    () =>
+      this.api.guestSpots({
+        ...this.origin.query(),
+        city: this.city() ?? undefined,
+        style: this.style() ?? undefined,
+      }),
+    msg('Non riesco a caricare i guest spot. Controlla la connessione e riprova.'),
+  );
+  protected readonly cards = computed(() => {
+    const near = this.city() === null;
+    return sortGuestSpots(this.board.value() ?? [], near).map((spot) => guestSpotCard(spot, near));
+  });
+  protected readonly styleEmpty = computed(() => {
+    const name = this.styleName();
+    return name && guestStyleEmptyText(name, this.city());
+  });
+
+  constructor() {
+    void this.origin.locate();
+  }
+
+  protected isCity(name: string): boolean {
+    return this.city()?.toLowerCase() === name.toLowerCase();
+  }
+
+  protected pick(city: string | null): void {
+    this.city.set(city);
+    this.syncUrl();
+  }
+
+  protected pickStyle(slug: string | null): void {
+    this.stylesOpen.set(false);
+    this.style.set(slug);
+    this.syncUrl();
+  }
+
+  private syncUrl(): void {
+    void this.router.navigate([], {
+      relativeTo: this.route,
+      queryParams: { citta: this.city(), stile: this.style() },
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
+  }
+}

@@ -1,0 +1,60 @@
+import { beforeEach, expect, it } from 'vitest';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { openPage } from '../../client-account/page-under-test.ts';
+import { WalkinPage } from './walk-in.ts';
+
+const place = (id: string, displayName: string) => ({
+  ...{
+    id,
+    kind: 'SLOT',
+    startsAt: '2030-03-10T14:00:00.000Z',
+    endsAt: null,
+    durationMin: 60,
+    openNow: false,
+  },
+  ...{ opensAtMin: null, closesAtMin: null, timezone: null, venue: null, studioName: null, city: 'Milano' },
+  ...{ distanceKm: null, claimedByMe: false },
+  artist: { slug: id, displayName, photoUrl: null, studioName: null, city: 'Milano' },
+});
+
+let server: FakeServer;
+
+beforeEach(() => {
+  localStorage.clear();
+  localStorage.setItem('vellora.origin.city', 'Milano');
+  server = new FakeServer()
+    .on('GET /walk-ins', [place('a', 'Nina'), place('b', 'Elio')])
+    .on('POST /walk-ins/a/claim', 409, { queued: false });
+});
+
+it('a guest asks for a place, and the device remembers it', async () => {
+  const page = await openPage(WalkinPage, server);
+  await page.tap('Lo prendo io: Nina');
+  await page.tap('Mandalo');
+  expect(page.text()).toContain('Scrivi nome ed email: il tatuatore ti conferma lì.');
+  await page.fill('Nome', 'Anna');
+  expect(page.text()).toContain('Controlla l’email: il tatuatore ti conferma lì.');
+  await page.fill('Email', ' anna@example.org');
+  await page.fill('Cosa vorresti farti', 'Una rosa');
+  await page.tap('Mandalo');
+  expect(page.text()).toContain('Non siamo riusciti a mandare la richiesta.');
+  await page.tap('Mandalo');
+  expect(server.bodies.at(-1)).toEqual({ name: 'Anna', email: 'anna@example.org', note: 'Una rosa' });
+  expect(page.text()).toContain('Richiesta mandata a Nina. Ti conferma via email.');
+  expect(page.textsOf('li button[vl-button]')).toEqual(['Richiesta mandata', 'Lo prendo io']);
+  expect(localStorage.getItem('vellora.walkin.asked')).toBe('["a"]');
+  page.leave();
+});
+
+it('what another guest asked for on this device is none of an account’s', async () => {
+  localStorage.setItem('vellora.walkin.asked', '["b"]');
+  const user = { name: 'Marta Rossi', email: 'marta@example.org' };
+  const page = await openPage(WalkinPage, server, { user });
+  expect(page.textsOf('li button[vl-button]')).toEqual(['Lo prendo io', 'Lo prendo io']);
+});
+
+it('the device knows what a guest asked for before', async () => {
+  localStorage.setItem('vellora.walkin.asked', '["b"]');
+  const page = await openPage(WalkinPage, server);
+  expect(page.textsOf('li button[vl-button]')).toEqual(['Lo prendo io', 'Richiesta mandata']);
+});

@@ -1,0 +1,94 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { map } from 'rxjs';
+import type { WalkIn } from '../../../../../contract/discovery.ts';
+import { DiscoverApi } from '../../../core/api/discover-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { StorageService } from '../../../core/storage.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { ArtistLineWidget } from '../../../ui/artist-line.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Card } from '../../../ui/card.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { OriginService } from '../origin.ts';
+import { askedIds } from './asked-places.ts';
+import { OriginLine } from './origin-line.ts';
+import { WalkinPrendoSheet } from './prendo-sheet.ts';
+import { walkInCard } from './walk-in-texts.ts';
+
+const WALKIN_DAYS = 7;
+
+/** The free places of the next days near the client. */
+@Component({
+  selector: 'vl-page-client-walkin',
+  imports: [
+    ArtistLineWidget,
+    BadgeLabel,
+    Button,
+    Card,
+    EmptyState,
+    Failure,
+    LoadingRow,
+    OriginLine,
+    RouterLink,
+    Tr,
+    WalkinPrendoSheet,
+  ],
+  templateUrl: './walk-in.html',
+  styleUrl: './walk-in.css',
+  host: { class: 'vl-page' },
+})
+export class WalkinPage {
+  private readonly api = inject(DiscoverApi);
+  private readonly auth = inject(AuthService);
+  protected readonly back = inject(BackNavigationService);
+  private readonly origin = inject(OriginService);
+  private readonly storage = inject(StorageService);
+
+  protected readonly board = new Reading(
+    () =>
+      this.api
+        .walkIns({ ...this.origin.query(), days: WALKIN_DAYS })
+        .pipe(map((rows) => ({ rows: this.withAsked(rows), loadedAt: Date.now() }))),
+    msg('Non riesco a caricare i walk-in. Controlla la connessione e riprova.'),
+  );
+  protected readonly cards = computed(() => {
+    const { rows = [], loadedAt = 0 } = this.board.value() ?? {};
+    return rows.map((row) => walkInCard(row, loadedAt));
+  });
+  protected readonly picked = signal<WalkIn | null>(null);
+  protected readonly announcement = signal('');
+
+  constructor() {
+    void this.origin.locate();
+  }
+
+  protected take(row: WalkIn): void {
+    this.announcement.set('');
+    this.picked.set(row);
+  }
+
+  protected onSent({ id }: { id: string }): void {
+    this.board.update(({ rows, loadedAt }) => ({
+      loadedAt,
+      rows: rows.map((row) => (row.id === id ? { ...row, claimedByMe: true } : row)),
+    }));
+    const name = this.board.value()?.rows.find((row) => row.id === id)?.artist.displayName;
+    this.announcement.set(
+      name ? translate('Richiesta mandata a {name}. Ti conferma via email.', { name }) : '',
+    );
+  }
+
+  /** The server knows what accounts have asked for; of everybody else only the device does. */
+  private withAsked(rows: WalkIn[]): WalkIn[] {
+    if (this.auth.user()) return rows;
+    const asked = askedIds(this.storage);
+    return rows.map((row) => ({ ...row, claimedByMe: row.claimedByMe || asked.includes(row.id) }));
+  }
+}

@@ -1,0 +1,105 @@
+/** What the search for an artist looks for, how that stands in its address, and what its rows and its end say. */
+import type { ParamMap } from '@angular/router';
+import type {
+  DirectoryArtist,
+  DirectoryAvailability,
+  DirectoryQuery,
+} from '../../../../../contract/directory.ts';
+import type { PersonRow } from '../../../domain/artist-rows.ts';
+import { cityByName } from '../../../domain/cities.ts';
+import { joinNames, joinParts } from '../../../domain/short-texts.ts';
+import { midSentenceLabel, styleLabel } from '../../../domain/stored-names.ts';
+import { currentStyleSlug } from '../../../domain/styles.ts';
+import { translate } from '../../../domain/translate.ts';
+import { AVAILABILITY_OPTIONS, DIRECTORY_PAGE_SIZE, styleNameBySlug } from '../../directory/filters.ts';
+
+export const SEARCH_QUERY_MAX = 80;
+const SEARCH_CITY_MAX = 64;
+
+export interface SearchState {
+  readonly q: string;
+  readonly avail: DirectoryAvailability;
+  /** The slug of a style of today's catalogue. */
+  readonly style: string | null;
+  readonly city: string | null;
+}
+
+export const NO_FILTERS: Omit<SearchState, 'q'> = { avail: 'all', style: null, city: null };
+
+export function searchStateFromQuery(query: ParamMap): SearchState {
+  const option = AVAILABILITY_OPTIONS.find(({ slug }) => slug !== null && slug === query.get('filtro'));
+  return {
+    q: (query.get('q') ?? '').slice(0, SEARCH_QUERY_MAX),
+    avail: option?.value ?? 'all',
+    style: currentStyleSlug(query.get('stile')),
+    city: searchCityFromParam(query.get('citta')),
+  };
+}
+
+/** A city that we know is written as we write it. */
+export function searchCityFromParam(typed: string | null): string | null {
+  const city = (typed ?? '').trim().slice(0, SEARCH_CITY_MAX).trim();
+  return cityByName(city)?.name ?? (city || null);
+}
+
+/** Null takes a key out of the address. */
+export function searchUrlParams({ q, avail, style, city }: SearchState): Record<string, string | null> {
+  const option = AVAILABILITY_OPTIONS.find(({ value }) => value === avail);
+  return { q: q.trim() || null, filtro: option?.slug ?? null, stile: style, citta: city?.trim() || null };
+}
+
+export function searchDirectoryQuery({ q, avail, style, city }: SearchState, page: number): DirectoryQuery {
+  return {
+    q: q.trim() || undefined,
+    style: style ?? undefined,
+    city: city?.trim() || undefined,
+    availability: avail,
+    page,
+    pageSize: DIRECTORY_PAGE_SIZE,
+  };
+}
+
+export function searchPersonRow(artist: DirectoryArtist): PersonRow {
+  const { slug, displayName, photoUrl, claimed, booksStatus, city, where } = artist;
+  const styles = artist.styles.slice(0, 2).filter(({ name }) => name);
+  // Nobody has put a city down for some pages that still wait for their artist.
+  const place = city?.trim() || (claimed ? '' : (where ?? '').split('·')[0].trim());
+  return {
+    key: slug,
+    name: displayName,
+    photoUrl,
+    claimed,
+    books: claimed ? booksStatus : null,
+    styles: joinNames(styles),
+    sub: joinParts(place, ...styles.map(styleLabel)),
+  };
+}
+
+interface SearchEmpty {
+  readonly text: string;
+  readonly action: 'filters' | 'query' | null;
+}
+
+/** Filters are the first thing to take back when nobody was found. */
+export function searchEmptyState({ q, avail, style, city }: SearchState): SearchEmpty {
+  const styleName = midSentenceLabel(styleNameBySlug(style) ?? '');
+  if (styleName && city) {
+    const values = { style: styleName, city };
+    return {
+      text: translate('Nessun tatuatore {style} a {city} con questi filtri.', values),
+      action: 'filters',
+    };
+  }
+  if (styleName) {
+    const text = translate('Nessun tatuatore {style} con questi filtri.', { style: styleName });
+    return { text, action: 'filters' };
+  }
+  if (city)
+    return { text: translate('Nessun tatuatore a {city} con questi filtri.', { city }), action: 'filters' };
+  if (avail !== 'all') return { text: translate('Nessun tatuatore con questi filtri.'), action: 'filters' };
+  if (q) {
+    const text = translate('Nessun tatuatore, studio o città per «{q}». Prova con meno lettere.', { q });
+    return { text, action: 'query' };
+  }
+  return { text: translate('Non ci sono ancora tatuatori da mostrare.'), action: null };
+}
