@@ -2,8 +2,8 @@ import { once } from 'node:events';
 import { connect as dial, createServer, type AddressInfo, type Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { sql } from 'drizzle-orm';
-import { afterAll, describe, expect, it, vi } from 'vitest';
-import { connectToServer } from './connect.ts';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { type Connection, connectToServer } from './connect.ts';
 
 const server = process.env['TEST_DATABASE_URL'];
 
@@ -46,17 +46,21 @@ async function openRoad(address: URL) {
   };
 }
 
-describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, async () => {
-  const road = await openRoad(new URL(server ?? 'postgres://none'));
-  const { db, alone, close } = await connectToServer(road.url);
+describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () => {
+  let road: Awaited<ReturnType<typeof openRoad>>;
+  let connection: Connection;
+  beforeAll(async () => {
+    road = await openRoad(new URL(String(server)));
+    connection = await connectToServer(road.url);
+  });
   afterAll(async () => {
-    await close();
+    await connection.close();
     road.cut();
     road.close();
   });
 
-  const ask = () => db.execute(sql`SELECT pg_sleep(0.002)`);
-  const begin = () => db.transaction((tx) => tx.execute(sql`SELECT pg_sleep(0.002)`));
+  const ask = () => connection.db.execute(sql`SELECT pg_sleep(0.002)`);
+  const begin = () => connection.db.transaction((tx) => tx.execute(sql`SELECT pg_sleep(0.002)`));
 
   /** Fifty callers who never stop asking. Answers how many answers failed. */
   async function load(until: Promise<unknown>): Promise<{ good: number; failed: number }> {
@@ -88,9 +92,9 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, async
   });
 
   it('takes no job along', async () => {
-    await expect(alone(async () => road.cut())).rejects.toThrow();
+    await expect(connection.alone(async () => road.cut())).rejects.toThrow();
     let runs = 0;
-    await alone(async () => void runs++);
+    await connection.alone(async () => void runs++);
     expect(runs).toBe(1);
   });
 
