@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Booking, CalendarAppointment, CalendarRange } from '../../../../contract/calendar.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
-import { openPage } from '../client-account/page-under-test.ts';
+import { openPage } from '../../core/fake-page.ts';
 import { ArtistCalendarPage } from './calendar.ts';
 
 const [MONDAY, NEXT] = ['2026-05-04', '2026-05-11'];

@@ -1,11 +1,9 @@
-import { TestBed } from '@angular/core/testing';
-import { provideRouter } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { User } from '../../../../contract/auth.ts';
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import type { AlertRule } from '../../../../contract/discovery.ts';
+import { openPage } from '../../core/fake-page.ts';
 import { FakeServer } from '../../core/fake-server.ts';
-import { AuthService } from '../../core/session/auth.ts';
 import { ArtistPage } from './artist.ts';
 
 const NINA: ClaimedArtist = {
@@ -57,31 +55,15 @@ const rule = (ageMs: number): AlertRule => ({
 
 let server: FakeServer;
 beforeEach(() => {
-  localStorage.clear();
   server = new FakeServer().on('GET /artists/nina', NINA).on('GET /alerts', []);
 });
 afterEach(() => vi.useRealTimers());
 
-async function open(user: Partial<User> | null = { id: 'u', name: 'Marta', email: 'marta@example.org' }) {
-  server.on('GET /auth/session', { user, refreshable: false });
-  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
-  await TestBed.inject(AuthService).restore();
-  const fixture = TestBed.createComponent(ArtistPage);
-  fixture.componentRef.setInput('slug', 'nina');
-  await fixture.whenStable();
-  const element = fixture.nativeElement as HTMLElement;
-  const find = (name: string) =>
-    [...element.querySelectorAll<HTMLElement>('button, a')].find((each) => each.textContent.trim() === name);
-  return {
-    find,
-    text: () => element.textContent,
-    sent: () => server.calls.filter((call) => !call.startsWith('GET')),
-    async tap(name: string) {
-      find(name)?.click();
-      await fixture.whenStable();
-    },
-  };
-}
+const sent = () => server.calls.filter((call) => !call.startsWith('GET'));
+
+const MARTA = { id: 'u', name: 'Marta', email: 'marta@example.org' };
+const open = (user: Partial<User> = MARTA) =>
+  openPage(ArtistPage, server, { inputs: { slug: 'nina' }, user });
 
 it.each([
   ['removes an alert that was made just now', 0, 'DELETE /alerts/r1'],
@@ -92,7 +74,7 @@ it.each([
   await page.tap(SET);
   expect(page.find(IS_SET)).toBeDefined();
   await page.tap('Annulla');
-  expect([page.sent(), page.find(SET) !== undefined]).toEqual([['POST /alerts', call], true]);
+  expect([sent(), page.find(SET) !== undefined]).toEqual([['POST /alerts', call], true]);
 });
 
 it('keeps the alert when taking it back fails, and tries again', async () => {
@@ -112,10 +94,10 @@ it('knows the alert that the visitor already has', async () => {
 });
 
 it('asks somebody without an account for an address first', async () => {
-  const page = await open(null);
+  const page = await openPage(ArtistPage, server, { inputs: { slug: 'nina' } });
   await page.tap(SET);
   await vi.waitFor(() => expect(page.text()).toContain('Ti scrivo una volta sola'));
-  expect([server.calls.includes('GET /alerts'), page.sent()]).toEqual([false, []]);
+  expect([server.calls.includes('GET /alerts'), sent()]).toEqual([false, []]);
 });
 
 it('offers no alert to artists', async () => {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { fakeProfile } from '../fake-profile.ts';
 import { ArtistEditPage } from './editor.ts';
 import { toggleLanguage, withTypedLanguage } from './languages.ts';

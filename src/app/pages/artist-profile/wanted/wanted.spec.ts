@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { fakePost } from './fake-post.ts';
 import { ArtistWantedPage } from './wanted.ts';
 

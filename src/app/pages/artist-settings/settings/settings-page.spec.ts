@@ -5,7 +5,7 @@ import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { LocaleService } from '../../../core/locale.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { LINK, SETTINGS, settingsWith } from '../fake-settings.ts';
 import { ArtistSettingsPage } from './settings-page.ts';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { ArtistWorkPage } from './work.ts';
 
 const design = (id: string, title: string, status: Flash['status'] = 'SOLD') =>

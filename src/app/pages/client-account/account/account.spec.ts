@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { Account } from '../../../../../contract/account.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { AccountPage } from './account.ts';
 
 const account: Account = {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { AvvisiPage } from './avvisi.ts';
 import { fakeRule } from './fake-rule.ts';
 

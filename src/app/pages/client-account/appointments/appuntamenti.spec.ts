@@ -3,7 +3,7 @@ import type { AppointmentList } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { fakePhone } from '../../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
-import { openPage } from '../page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { AppuntamentiPage } from './appuntamenti.ts';
 import { fakeAppointment } from './fake-appointment.ts';
 

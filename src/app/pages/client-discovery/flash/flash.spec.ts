@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { flashBoardEmpty, isTruthyParam } from './flash-board.ts';
 import { FlashPage } from './flash.ts';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { WalkinPage } from './walk-in.ts';
 
 const place = (id: string, displayName: string) => ({

@@ -2,7 +2,7 @@ import { convertToParamMap } from '@angular/router';
 import { expect, it } from 'vitest';
 import type { DirectoryArtist } from '../../../../../contract/directory.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { CercaArtistaPage } from './cerca-artista.ts';
 import {
   NO_FILTERS,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { openPage } from '../../client-account/page-under-test.ts';
+import { openPage } from '../../../core/fake-page.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { fakeRequest } from './fake-request.ts';
 import { StudioRequestPage } from './request.ts';

@@ -1,9 +1,10 @@
 import type { Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import type { User } from '../../../../contract/auth.ts';
-import type { FakeServer } from '../../core/fake-server.ts';
-import { AuthService } from '../../core/session/auth.ts';
+import type { User } from '../../../contract/auth.ts';
+import type { FakeServer } from './fake-server.ts';
+import { AuthService } from './session/auth.ts';
+import { STORAGE_KEYS } from './storage.ts';
 
 interface Visit {
   readonly inputs?: Record<string, string>;
@@ -11,12 +12,14 @@ interface Visit {
   readonly providers?: unknown[];
 }
 
-/** A page of the client's on the server that is given, and what the client can do there. */
+/** A page on the server that is given, as this user or nobody sees it, and what they can do there. */
 export async function openPage<T>(
   page: Type<T>,
   server: FakeServer,
   { inputs = {}, user, providers = [] }: Visit = {},
 ) {
+  if (user) localStorage.setItem(STORAGE_KEYS.greeted, '1');
+  else localStorage.removeItem(STORAGE_KEYS.greeted);
   server.on('GET /auth/session', { user: user ?? null, refreshable: false });
   TestBed.configureTestingModule({
     providers: [server.providers, provideRouter([{ path: '**', children: [] }]), providers],
