@@ -85,8 +85,8 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   ]);
 
   await expect(page.getByText('Puoi inviare lo stesso progetto fino a 3 artisti.')).toBeVisible();
-  await expect(page.getByRole('checkbox')).toHaveCount(2);
   for (const name of names) await page.getByRole('checkbox', { name }).click();
+  await expect(page.getByRole('checkbox', { name: 'Ugo Serra' })).toBeHidden();
   await expectNoBarriers(page);
   await tap(page, 'Invia questo progetto a 2 artisti');
   const sheet = page.getByRole('dialog', { name: 'Invia questo progetto a 2 artisti' });

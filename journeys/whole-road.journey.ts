@@ -85,7 +85,7 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await guest.goto('/accedi?registrati');
     await signUp(guest, GUEST);
     const claim = guest.waitForResponse('**/api/me/projects/claim');
-    await guest.getByRole('link', { name: 'Progetti' }).click();
+    await guest.getByRole('link', { name: 'Progetti', exact: true }).click();
     await claim;
     const elsewhere = await newPage();
     await elsewhere.goto('/accedi?ritorno=/app/progetti');

@@ -1,4 +1,15 @@
-import { Component, DOCUMENT, afterNextRender, computed, effect, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  DOCUMENT,
+  ElementRef,
+  afterNextRender,
+  afterRenderEffect,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+} from '@angular/core';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
 import { PageResponse } from '../../core/page-response.ts';
@@ -19,7 +30,7 @@ import { hasBegunBrief } from './begun-brief.ts';
   selector: 'vl-page-artist',
   imports: [ArtistProfile],
   template: `
-    @defer (on immediate; hydrate on interaction; hydrate when isPersonal()) {
+    @defer (on immediate; hydrate on interaction) {
       <vl-artist-profile [slug]="slug()" [reading]="reading" />
     }
   `,
@@ -59,6 +70,11 @@ export class ArtistPage {
         path: `/artisti/${this.slug()}`,
         noIndex: true,
       });
+    });
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // Woken like this, the page keeps a tap that comes while it wakes. A condition of the block itself would lose it.
+    afterRenderEffect(() => {
+      if (this.isPersonal()) host.firstElementChild?.dispatchEvent(new Event('keydown', { bubbles: true }));
     });
     const storage = inject(StorageService);
     const window = inject(DOCUMENT).defaultView;
