@@ -31,6 +31,10 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
       byName.set(announced.nameKey, [...named, match]);
     }
     match.guests.set(guest.slug, guest);
+    // Not everybody stays from the first day to the last.
+    const { fair } = match;
+    if (!known.includes(fair) && fair.endsAt && announced.endsAt && announced.endsAt > fair.endsAt)
+      match.fair = { ...fair, endsAt: announced.endsAt };
   }
 
   return fairs

@@ -230,6 +230,8 @@ it('conventions are the operator’s and those that artists go to, with their li
     },
     {
       city: 'Bari',
+      startsAt: inDays(50, 11),
+      endsAt: inDays(52, 18),
       onPlatformCount: 2,
       lineupComplete: false,
       artists: [{ slotsFree: null }, { slotsFree: null }],

@@ -1,6 +1,8 @@
+import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it } from 'vitest';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { Outdated } from '../../../core/outdated.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { flashBoardEmpty, isTruthyParam } from './flash-board.ts';
 import { FlashPage } from './flash.ts';
@@ -57,6 +59,18 @@ it('an alert that was there before is only paused, and stays when that fails', a
   await page.tap('Riprova');
   expect(server.bodies.at(-1)).toEqual({ active: false });
   expect(actions(page)[2]).toBe('Avvisami');
+});
+
+it('an alert is taken back also when the board has been read again meanwhile', async () => {
+  const reserved = design('Rosa', 'elio', { status: 'RESERVED' });
+  server.on('GET /flash', [reserved], [{ ...reserved, watchedByMe: true }]);
+  server.on('POST /alerts', rule(0)).on('DELETE /alerts/r', {});
+  const page = await openPage(FlashPage, server, { user });
+  await page.tap('Avvisami Rosa');
+  TestBed.inject(Outdated).next();
+  await page.settle();
+  await page.tap('Annulla');
+  expect(actions(page)).toEqual(['Avvisami']);
 });
 
 it('a guest leaves an address', async () => {

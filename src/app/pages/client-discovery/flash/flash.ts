@@ -134,6 +134,14 @@ export class FlashPage {
     }
   }
 
+  protected undoNotify(targetId: string): void {
+    // The board may have been read again since, and know of the alert.
+    this.board.update((list) =>
+      list.map((flash) => (notifyTargetId(flash) === targetId ? { ...flash, watchedByMe: false } : flash)),
+    );
+    this.alerts.undo();
+  }
+
   protected setStyle(stile: string): void {
     this.stylesOpen.set(false);
     this.filter({ stile, simile: null });
