@@ -15,6 +15,8 @@ test('the staff makes a page for an artist, who claims it and comes in', async (
   mailsTo,
   server: { db },
 }) => {
+  // Those of other journeys would be counted too.
+  await db.delete(profileClaims);
   await register(page.request, STAFF);
   await db.update(users).set({ emailProvenAt: new Date().toISOString() }).where(eq(users.email, STAFF.email));
   await setAdmin(db, STAFF.email, true);

@@ -47,8 +47,8 @@ test('a studio opens, and somebody comes to work there', async ({
   await tap(page, 'Entra nello studio');
   await expect(page.getByRole('heading', { name: 'Oggi', exact: true })).toBeVisible();
   await expect(page.locator('main')).toContainText('Questa settimana non c’è una sedia libera da riempire.');
-  const [studio] = await db.select().from(studios);
-  expect(studio).toMatchObject({ name: 'Ago Nero', city: 'Milano', stationsEnabled: true });
+  const [studio] = await db.select().from(studios).where(eq(studios.name, 'Ago Nero'));
+  expect(studio).toMatchObject({ city: 'Milano', stationsEnabled: true });
 
   await test.step('by the link of the mail', async () => {
     await expect.poll(() => mailedLinks(GUEST.email)).toHaveLength(1);
