@@ -46,7 +46,7 @@ export interface StripDay {
       <button type="button" class="step is-next" [attr.aria-label]="label" (click)="week.emit(1)">›</button>
     }
   `,
-  styleUrl: './week-strip.css',
+  styleUrls: ['./week-strip.css', './turn-buttons.css'],
   host: {
     '(pointerdown)': 'swipe.begin($event)',
     '(pointerup)': 'endSwipe($event)',

@@ -1,47 +1,35 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { RouterLink } from '@angular/router';
 import { AuthService } from '../../core/session/auth.ts';
-import { STYLES } from '../../domain/styles.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Chevron } from '../../ui/chevron.ts';
-import { Chip } from '../../ui/chip.ts';
 import { Logo } from '../../ui/logo.ts';
 import type { Question } from '../../ui/questions.ts';
 import { RowCard } from '../../ui/row-card.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
-import { StiliSheet } from '../../ui/stili-sheet.ts';
 import { Tr } from '../../ui/tr.ts';
-import { DirectoryFilterStore } from '../directory/filter-store.ts';
 import { quickStyles } from '../directory/quick-styles.ts';
 import { DEFAULT_OPEN_FAQ, HOME_HERO_TEXT, HOME_STEPS, homeFaqs } from './home-data.ts';
+import { StyleLinks } from './style-links.ts';
 
 /** Where the phone app begins for somebody who isn't signed in. */
 @Component({
   selector: 'vl-page-app-home',
-  imports: [Button, Chevron, Chip, Logo, RouterLink, RowCard, SectionTitle, StiliSheet, Tr],
+  imports: [Button, Chevron, Logo, RouterLink, RowCard, SectionTitle, StyleLinks, Tr],
   templateUrl: './app-home.html',
   styleUrl: './app-home.css',
 })
 export class AppHomePage {
-  private readonly router = inject(Router);
-  protected readonly directory = inject(DirectoryFilterStore).filters;
   protected readonly signedIn = inject(AuthService).isAuthenticated;
 
   protected readonly hero = computed(() => translate(HOME_HERO_TEXT).split('\n'));
   protected readonly quick = computed(() => quickStyles());
-  protected readonly total = STYLES.length;
   protected readonly steps = HOME_STEPS;
   protected readonly faqs = computed(homeFaqs);
   protected readonly openFaq = signal<Question['id'] | null>(DEFAULT_OPEN_FAQ);
-  protected readonly sheet = signal<'stili' | null>(null);
 
   protected toggleAnswer(id: Question['id']): void {
     this.openFaq.update((open) => (open === id ? null : id));
-  }
-
-  protected openStyle(slug: string): void {
-    this.sheet.set(null);
-    void this.router.navigate(['/stile', slug]);
   }
 }

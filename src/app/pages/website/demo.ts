@@ -1,5 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { RouterLink } from '@angular/router';
 import type { DirectoryArtist } from '../../../../contract/directory.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { Reading } from '../../core/reading.ts';
@@ -7,16 +7,12 @@ import { SeoService, faqJsonLd, webApplicationJsonLd } from '../../core/seo.ts';
 import { artistRowFromDirectory } from '../../domain/artist-rows.ts';
 import { joinNames } from '../../domain/short-texts.ts';
 import { localizeStyles } from '../../domain/style-names.ts';
-import { STYLES } from '../../domain/styles.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { BooksBadge } from '../../ui/books-badge.ts';
 import { Button } from '../../ui/button.ts';
-import { Chip } from '../../ui/chip.ts';
 import { Photo } from '../../ui/photo.ts';
 import { type Question, Questions } from '../../ui/questions.ts';
-import { StiliSheet } from '../../ui/stili-sheet.ts';
 import { Tr } from '../../ui/tr.ts';
-import { DirectoryFilterStore } from '../directory/filter-store.ts';
 import { quickStyles } from '../directory/quick-styles.ts';
 import {
   DEFAULT_OPEN_FAQ,
@@ -28,29 +24,26 @@ import {
   homeNextLine,
 } from './home-data.ts';
 import { Jump } from './jump.ts';
+import { StyleLinks } from './style-links.ts';
 
 const DEMO_ARTIST_COUNT = 4;
 
 /** The website's home for people who want a tattoo. */
 @Component({
   selector: 'vl-page-home',
-  imports: [BooksBadge, Button, Chip, Jump, Photo, Questions, RouterLink, StiliSheet, Tr],
+  imports: [BooksBadge, Button, Jump, Photo, Questions, RouterLink, StyleLinks, Tr],
   templateUrl: './demo.html',
   styleUrls: ['./site.css', './demo.css'],
 })
 export class HomePage {
   private readonly api = inject(PublicApi);
-  private readonly router = inject(Router);
-  protected readonly directory = inject(DirectoryFilterStore).filters;
 
   protected readonly hero = computed(() => translate(HOME_HERO_TEXT).split('\n'));
   protected readonly heroCards = computed(() => heroSampleCards());
   protected readonly styles = computed(() => quickStyles(DEMO_QUICK_STYLE_NAMES));
-  protected readonly total = STYLES.length;
   protected readonly steps = HOME_STEPS;
   protected readonly faqs = computed(homeFaqs);
   protected readonly openFaq = signal<Question['id'] | null>(DEFAULT_OPEN_FAQ);
-  protected readonly sheet = signal<'stili' | null>(null);
 
   private readonly rows = new Reading(
     () => this.api.directory({ availability: 'on_platform', pageSize: DEMO_ARTIST_COUNT }),
@@ -73,11 +66,6 @@ export class HomePage {
       path: '/demo',
       jsonLd: [webApplicationJsonLd(), faqJsonLd(homeFaqs())],
     });
-  }
-
-  protected openStyle(slug: string): void {
-    this.sheet.set(null);
-    void this.router.navigate(['/stile', slug]);
   }
 }
 

@@ -57,7 +57,7 @@ import { monthCells } from './month.ts';
       ›
     </button>
   `,
-  styleUrl: './month-grid.css',
+  styleUrls: ['./month-grid.css', '../../../ui/turn-buttons.css'],
   host: {
     '(pointerdown)': 'swipe.begin($event)',
     '(pointerup)': 'endSwipe($event)',

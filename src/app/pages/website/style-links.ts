@@ -1,0 +1,53 @@
+import { Component, inject, input, signal } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { STYLES } from '../../domain/styles.ts';
+import { Chip } from '../../ui/chip.ts';
+import { StiliSheet } from '../../ui/stili-sheet.ts';
+import { Tr } from '../../ui/tr.ts';
+import { DirectoryFilterStore } from '../directory/filter-store.ts';
+
+/** Some styles that lead to their artists, and the way to all others. */
+@Component({
+  selector: 'vl-style-links',
+  imports: [Chip, RouterLink, StiliSheet, Tr],
+  template: `
+    <ul>
+      @for (style of styles(); track style.slug) {
+        <li>
+          <a vl-chip="static" [routerLink]="['/stile', style.slug]">{{ style.name }}</a>
+        </li>
+      }
+      <li>
+        <button type="button" vl-chip="lime" aria-haspopup="dialog" (click)="choosing.set(true)">
+          {{ 'Tutti e {n}' | tr: { n: total } }} →
+        </button>
+      </li>
+    </ul>
+    <vl-stili-sheet
+      [open]="choosing()"
+      [selected]="directory().style"
+      (pick)="openStyle($event)"
+      (closed)="choosing.set(false)"
+    />
+  `,
+  styles: `
+    ul {
+      display: flex;
+      flex-wrap: wrap;
+      gap: 8px;
+    }
+  `,
+})
+export class StyleLinks {
+  readonly styles = input.required<readonly { readonly slug: string; readonly name: string }[]>();
+
+  private readonly router = inject(Router);
+  protected readonly directory = inject(DirectoryFilterStore).filters;
+  protected readonly total = STYLES.length;
+  protected readonly choosing = signal(false);
+
+  protected openStyle(slug: string): void {
+    this.choosing.set(false);
+    void this.router.navigate(['/stile', slug]);
+  }
+}
