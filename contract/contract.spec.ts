@@ -6,7 +6,6 @@ import { AccountPatch } from './account.ts';
 import { BlockTimeBody, CalendarQuery } from './calendar.ts';
 import { AlertRequest } from './discovery.ts';
 import { DraftPatch } from './projects.ts';
-import { StudioProfilePatch } from './studios.ts';
 
 /** Every schema of the contract, by an address made of its file and name. */
 async function allSchemas(): Promise<Map<string, TSchema>> {
@@ -73,13 +72,6 @@ describe('the contract', () => {
       { kind: 'ARTIST_BOOKS', artistId: 'anna', email: 'a@example.org' },
     ],
     ['refuses an alert without its aim', AlertRequest, { kind: 'ARTIST_BOOKS', flashId: 'x' }, 400],
-    [
-      'reads phone numbers as people write them',
-      StudioProfilePatch,
-      { phone: '+39 (051) 12-34.56' },
-      { phone: '+39 (051) 12-34.56' },
-    ],
-    ['refuses phone numbers without digits', StudioProfilePatch, { phone: '+ ( )' }, 400],
   ])('%s', async (_, schema, value, left) => {
     expect(await pass(schema, value)).toEqual(left);
   });

@@ -66,6 +66,20 @@ export const UNCLAIMED_LIMITS = {
   styles: 6,
 } as const;
 
+// A studio's page
+export const STUDIO_PROFILE_LIMITS = {
+  nameMin: MIN_NAME_LENGTH,
+  nameMax: MAX_NAME_LENGTH,
+  cityMin: 2,
+  cityMax: 80,
+  addressMax: 160,
+  bioMax: 500,
+  websiteMax: 200,
+  phoneMax: 40,
+  instagramMax: 30,
+  photosMax: 24,
+} as const;
+
 // An artist's settings
 /** Kinds of work that an artist looks for, or refuses. */
 export const CHIP_MAX_COUNT = 8;

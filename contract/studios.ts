@@ -1,5 +1,10 @@
 import { Type, type Static } from 'typebox';
-import { MAX_NAME_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
+import {
+  MAX_EMAIL_LENGTH,
+  MAX_NAME_LENGTH,
+  MIN_NAME_LENGTH,
+  STUDIO_PROFILE_LIMITS as LIMITS,
+} from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { AttentionTone, DateKey, HoursRule, Instant, Minute, PictureUrl, Uuid, Weekday } from './shared.ts';
 
@@ -147,16 +152,15 @@ export const JoinedStudio = Type.Object({ studioId: Type.String() });
 export type JoinedStudio = Static<typeof JoinedStudio>;
 
 export const StudioProfilePatch = Patch({
-  name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH),
-  city: Text(2, 80),
-  address: Nullable(Text(0, 160)),
-  bio: Text(0, 500),
+  name: Text(LIMITS.nameMin, LIMITS.nameMax),
+  city: Text(LIMITS.cityMin, LIMITS.cityMax),
+  address: Nullable(Text(0, LIMITS.addressMax)),
+  bio: Text(0, LIMITS.bioMax),
   published: Type.Boolean(),
-  publicEmail: Nullable(Text(0, 160)),
-  /** 6 to 20 digits, written the way people write them. */
-  phone: Nullable(Type.String({ maxLength: 40, pattern: '^(?=(?:\\D*\\d){6,20}\\D*$)\\+?[\\d ()./\\-]+$' })),
-  instagram: Nullable(Type.String({ pattern: '^[a-z0-9._]{1,30}$' })),
-  website: Nullable(Text(0, 200)),
+  publicEmail: Nullable(Text(0, MAX_EMAIL_LENGTH)),
+  phone: Nullable(Text(0, LIMITS.phoneMax)),
+  instagram: Nullable(Type.String({ pattern: `^[a-z0-9._]{1,${LIMITS.instagramMax}}$` })),
+  website: Nullable(Text(0, LIMITS.websiteMax)),
   coverUrl: Nullable(PictureUrl),
   logoUrl: Nullable(PictureUrl),
 });

@@ -35,6 +35,7 @@ import { requestRoutes } from './requests/routes.ts';
 import type { Family, Services } from './services.ts';
 import type { Settings } from './settings.ts';
 import { deskRoutes } from './studios/desk-routes.ts';
+import { studioProfileRoutes } from './studios/profile-routes.ts';
 import { studioRoutes } from './studios/routes.ts';
 import { teamRoutes } from './studios/team-routes.ts';
 import { threadRoutes } from './threads/routes.ts';
@@ -49,6 +50,7 @@ export const FAMILIES: readonly Family[] = [
   appointmentRoutes,
   catalogRoutes,
   studioRoutes,
+  studioProfileRoutes,
   teamRoutes,
   deskRoutes,
   replyRoutes,

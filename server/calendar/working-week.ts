@@ -7,6 +7,7 @@ import type {
   WorkingHoursRule,
 } from '../../contract/calendar.ts';
 import { PERIOD_MAX_DAYS } from '../../contract/limits.ts';
+import type { HoursRule } from '../../contract/shared.ts';
 import { daysBetweenKeys, toDateKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { zonesOf } from '../catalog/values.ts';
@@ -45,7 +46,8 @@ export async function saveWeek(db: Database, personId: string, rules: WorkingHou
   });
 }
 
-function refuseOddWeek(rules: readonly WorkingHoursRule[]): void {
+/** Each day has one stretch of hours, and it ends after it begins. */
+export function refuseOddWeek(rules: readonly HoursRule[]): void {
   const isOdd =
     new Set(rules.map(({ weekday }) => weekday)).size < rules.length ||
     rules.some(({ startMin, endMin }) => endMin <= startMin);

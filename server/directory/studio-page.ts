@@ -1,19 +1,12 @@
 import { and, eq, getTableColumns, gt, inArray, sql } from 'drizzle-orm';
 import type { PublicStudio } from '../../contract/directory.ts';
 import type { ArtistBadge } from '../../contract/discovery.ts';
-import type { HoursRule } from '../../contract/shared.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
+import { readOpeningHours } from '../calendar/opening-hours.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import {
-  stations,
-  studioGuests,
-  studioHours,
-  studioMembers,
-  studioPhotos,
-  studios,
-} from '../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers, studioPhotos, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { isActiveMember, isPublicStudio, tattoosHere } from '../studios/members.ts';
@@ -27,7 +20,7 @@ export async function studioPage(db: Database, slug: string): Promise<PublicStud
   const { id } = studio;
   const [photos, hours, people, stationsCount] = await Promise.all([
     photosOf(db, id),
-    hoursOf(db, id),
+    readOpeningHours(db, id),
     peopleOf(db, id),
     studio.stationsEnabled ? db.$count(stations, and(eq(stations.studioId, id), stations.active)) : null,
   ]);
@@ -50,15 +43,6 @@ async function photosOf(db: Database, studioId: string): Promise<PublicStudio['p
     .where(eq(studioPhotos.studioId, studioId))
     .orderBy(position);
   return rows.map((photo) => ({ url: pictureUrl(photo.url) }));
-}
-
-function hoursOf(db: Database, studioId: string): Promise<HoursRule[]> {
-  const { weekday, startMin, endMin } = studioHours;
-  return db
-    .select({ weekday: sql<HoursRule['weekday']>`${weekday}`, startMin, endMin })
-    .from(studioHours)
-    .where(eq(studioHours.studioId, studioId))
-    .orderBy(weekday);
 }
 
 /** Who tattoos here, and who comes to. */

@@ -10,6 +10,7 @@ import { studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { lockStudio } from './lock.ts';
 import { isActiveMember, isOpenStudio } from './members.ts';
 
 const LIFETIME = 14 * DAY;
@@ -23,7 +24,7 @@ export function invite(
 ): Promise<string> {
   const email = emailAddress(typed);
   return db.transaction(async (tx) => {
-    const [studio] = await tx.select().from(studios).where(eq(studios.id, studioId)).for('no key update');
+    const studio = await lockStudio(tx, studioId);
     const [known] = await tx
       .select({ status: studioMembers.status })
       .from(studioMembers)

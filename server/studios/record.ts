@@ -1,17 +1,10 @@
 import { and, eq, gt, gte, isNull, lte, ne, sql } from 'drizzle-orm';
-import type { Weekday } from '../../contract/shared.ts';
 import type { Studio, StudioCounts } from '../../contract/studios.ts';
 import type { Member } from '../auth/access.ts';
+import { readOpeningHours } from '../calendar/opening-hours.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
-import {
-  stations,
-  studioGuests,
-  studioHours,
-  studioMembers,
-  studioPhotos,
-  studios,
-} from '../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers, studioPhotos, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { isActiveMember, isOpenStudio, tattoosHere } from './members.ts';
@@ -29,13 +22,9 @@ export async function studioRecord(
     .from(studios)
     .where(and(eq(studios.id, studioId), isOpenStudio));
   if (!studio) throw new Refusal('NOT_FOUND');
-  const [photoCount, days, counts] = await Promise.all([
+  const [photoCount, hours, counts] = await Promise.all([
     db.$count(studioPhotos, eq(studioPhotos.studioId, studioId)),
-    db
-      .select({ weekday: sql<Weekday>`${studioHours.weekday}` })
-      .from(studioHours)
-      .where(eq(studioHours.studioId, studioId))
-      .orderBy(studioHours.weekday),
+    readOpeningHours(db, studioId),
     countsOf(db, studio),
   ]);
   const { publicEmail, phone, instagram, website } = studio;
@@ -44,7 +33,7 @@ export async function studioRecord(
     coverUrl: pictureUrl(studio.coverUrl),
     logoUrl: pictureUrl(studio.logoUrl),
     photoCount,
-    openingDays: days.map(({ weekday }) => weekday),
+    openingDays: hours.map(({ weekday }) => weekday),
     contactsCount: [publicEmail, phone, instagram, website].filter(Boolean).length,
     role,
     memberId,

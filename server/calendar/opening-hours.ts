@@ -1,0 +1,31 @@
+import { eq, sql } from 'drizzle-orm';
+import type { HoursRule, Weekday } from '../../contract/shared.ts';
+import type { Database } from '../database/connect.ts';
+import { studioHours } from '../database/schema/studios.ts';
+import { lockStudio } from '../studios/lock.ts';
+import { refuseOddWeek } from './working-week.ts';
+
+/** When a studio is open. Without any rule it never said so, and no day counts as closed. */
+export function readOpeningHours(db: Database, studioId: string): Promise<HoursRule[]> {
+  const { weekday, startMin, endMin } = studioHours;
+  return db
+    .select({ weekday: sql<Weekday>`${weekday}`, startMin, endMin })
+    .from(studioHours)
+    .where(eq(studioHours.studioId, studioId))
+    .orderBy(weekday);
+}
+
+/** The new week takes the place of the old one. Appointments stay where they are. */
+export async function saveOpeningHours(
+  db: Database,
+  studioId: string,
+  rules: readonly HoursRule[],
+): Promise<void> {
+  refuseOddWeek(rules);
+  await db.transaction(async (tx) => {
+    await lockStudio(tx, studioId);
+    await tx.delete(studioHours).where(eq(studioHours.studioId, studioId));
+    const rows = rules.map(({ weekday, startMin, endMin }) => ({ studioId, weekday, startMin, endMin }));
+    if (rows.length) await tx.insert(studioHours).values(rows);
+  });
+}

@@ -1,0 +1,41 @@
+import { eq } from 'drizzle-orm';
+import type { StudioProfilePatch } from '../../contract/studios.ts';
+import { isValidPhone, isValidWebsite } from '../../src/app/domain/typed-contacts.ts';
+import { cityColumns } from '../artists/derived-columns.ts';
+import type { Database } from '../database/connect.ts';
+import { studios } from '../database/schema/studios.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { acceptPicture } from '../media/pictures.ts';
+
+/** Several of these run at once, each for another part of the page: only what was sent is written. */
+export async function changeProfile(
+  db: Database,
+  studioId: string,
+  { city, coverUrl, logoUrl, ...patch }: StudioProfilePatch,
+): Promise<void> {
+  refuseOddContacts(patch);
+  const changes = {
+    ...emptiedAsNull(patch),
+    ...(city && placeOf(city)),
+    ...(coverUrl !== undefined && { coverUrl: await acceptPicture(db, coverUrl) }),
+    ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
+  };
+  if (Object.keys(changes).length) await db.update(studios).set(changes).where(eq(studios.id, studioId));
+}
+
+function refuseOddContacts({ publicEmail, phone, website }: StudioProfilePatch): void {
+  if (publicEmail) emailAddress(publicEmail);
+  if (phone && !isValidPhone(phone)) throw new Refusal('INVALID');
+  if (website && !isValidWebsite(website)) throw new Refusal('INVALID');
+}
+
+function emptiedAsNull<T extends object>(patch: T): T {
+  const entries = Object.entries(patch).map(([key, value]) => [key, value === '' ? null : value]);
+  return Object.fromEntries(entries) as T;
+}
+
+function placeOf(typed: string) {
+  const { city, citySlug } = cityColumns(typed);
+  return { city: city ?? typed, citySlug };
+}
