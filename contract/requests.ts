@@ -90,6 +90,8 @@ export const ArtistRequest = Type.Object({
     Type.Object({
       byClient: Type.Boolean(),
       passedTo: Nullable(Type.String()),
+      /** To the studio that had given it: this artist can't take it up again. */
+      returned: Type.Boolean(),
       reason: Nullable(DeclineReason),
       note: Nullable(Type.String()),
       at: Instant,

@@ -51,6 +51,8 @@ export const ThreadItemData = Type.Object({
   /** `PASSED`: the colleague on the other side. */
   fromName: Type.Optional(Type.String()),
   toName: Type.Optional(Type.String()),
+  /** To the studio that had given it. */
+  returned: Type.Optional(Type.Boolean()),
 });
 export type ThreadItemData = Static<typeof ThreadItemData>;
 

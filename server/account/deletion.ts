@@ -14,6 +14,7 @@ import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
 
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
@@ -56,13 +57,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   const memberIds = mine.map(({ memberId }) => memberId);
   await tx
     .update(studioRequests)
-    .set({
-      state: 'UNASSIGNED',
-      assigneeId: null,
-      assignedAt: null,
-      assignedByName: null,
-      submissionId: null,
-    })
+    .set(WITH_NOBODY)
     .where(and(inArray(studioRequests.assigneeId, memberIds), eq(studioRequests.state, 'ASSIGNED')));
 }
 

@@ -7,7 +7,7 @@ import { projects, submissions, threadItems } from '../database/schema/projects.
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
-import { moveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
+import { moveDeskRequest, refuseOfFormerStudio, reopenDeskRequest } from './desk-requests.ts';
 import {
   forClient,
   lockExchange,
@@ -128,7 +128,9 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
   return db.transaction(async (tx) => {
     await lockProjectOf(tx, id);
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
-    if (READINGS[exchange.stage].closed) await reopen(tx, exchange);
+    if (!READINGS[exchange.stage].closed) return;
+    await refuseOfFormerStudio(tx, exchange);
+    await reopen(tx, exchange);
   });
 }
 

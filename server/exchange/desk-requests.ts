@@ -1,8 +1,10 @@
-import { and, eq, ne, sql } from 'drizzle-orm';
+import { and, eq, ne, notExists, sql } from 'drizzle-orm';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import type { Exchange } from './exchange.ts';
 
 /** Closes the record that a studio's desk keeps of a request, when there is one. */
 export async function archiveDeskRequest(tx: Database, submissionId: string, reason: string): Promise<void> {
@@ -37,4 +39,14 @@ export async function moveDeskRequest(
         eq(studioMembers.userId, userId),
       ),
     );
+}
+
+/** What came through a studio stays there when its artist has left. */
+export async function refuseOfFormerStudio(tx: Database, { project, artist }: Exchange): Promise<void> {
+  const membership = tx
+    .select()
+    .from(studioMembers)
+    .where(and(eq(studioMembers.studioId, studioRequests.studioId), eq(studioMembers.userId, artist.userId)));
+  const elsewhere = and(eq(studioRequests.projectId, project.id), notExists(membership));
+  if (await tx.$count(studioRequests, elsewhere)) throw new Refusal('FORBIDDEN');
 }

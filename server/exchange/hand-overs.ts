@@ -2,9 +2,10 @@ import { and, eq, inArray } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { threadItems } from '../database/schema/projects.ts';
 
-interface HandOver {
+export interface HandOver {
   readonly fromName?: string;
   readonly toName?: string;
+  readonly returned?: boolean;
 }
 
 /** From whom requests came, and to whom they went. Their own conversations know it, also when the other one is gone. */

@@ -1,8 +1,9 @@
 import type { Database } from '../database/connect.ts';
 import { close, openAgain, tellOfHandOver } from './closing.ts';
-import type { Exchange } from './exchange.ts';
+import { forClient, tellClient, type Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 import { checkMove, isOpenStage, READINGS } from './stages.ts';
+import { addToThread } from './thread-items.ts';
 import type { ProjectRow } from '../projects/access.ts';
 
 interface NewHands {
@@ -39,4 +40,14 @@ export async function reassign(
   }
   if (left) await tellOfHandOver(tx, left, name, opened);
   return opened;
+}
+
+/** Takes a request from an artist who leaves the studio that gave it. Needs the lock of the request. */
+export async function returnToStudio(tx: Database, exchange: Exchange, studio: string): Promise<void> {
+  await close(tx, exchange, 'PASSED');
+  const { id } = exchange.submission;
+  const item = { side: 'ARTIST', kind: 'PASSED', text: null } as const;
+  await addToThread(tx, id, { ...item, data: { toName: studio, returned: true } });
+  const data = { ...forClient(exchange), studio };
+  await tellClient(tx, exchange, { template: 'returned', data });
 }

@@ -202,6 +202,16 @@ export const EXCHANGE_TEMPLATES = {
     action: openProject(data),
   })),
 
+  returned: template((data: ToClient & { studio: string }) => ({
+    subject: translate('{studio} cerca un altro artista per il tuo progetto', { studio: data.studio }),
+    lines: [
+      translate('{artist} non può più seguirlo. Ti avvisiamo appena qualcuno risponde.', {
+        artist: data.artist,
+      }),
+    ],
+    action: openProject(data),
+  })),
+
   booked: appointmentTemplate((data: AppointmentData & { confirmed: boolean }) => ({
     subject: data.confirmed
       ? translate('Appuntamento confermato con {artist}', { artist: data.artist })

@@ -59,7 +59,8 @@ export const TEMPLATES = {
   ),
 
   invitation: template(({ token, studio, inviter }: { token: string; studio: string; inviter: string }) => ({
-    subject: translate('{studio} ti invita nel suo team', { studio }),
+    // Its reader may never have heard of us: no subject with words that somebody else chose.
+    subject: translate('Un invito nel team di uno studio'),
     lines: [
       translate('{inviter} ti invita a lavorare con {studio} su Vellora.', { inviter, studio }),
       translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),

@@ -8,7 +8,7 @@ import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { requestOf } from '../exchange/exchange.ts';
-import { readHandOvers } from '../exchange/hand-overs.ts';
+import { readHandOvers, type HandOver } from '../exchange/hand-overs.ts';
 import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
 import { isOpenStage, READINGS } from '../exchange/stages.ts';
@@ -48,12 +48,12 @@ export async function readRequests(
   return readings.map((reading) => {
     // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
     const fit = readWish(reading.project).requestFit(own, isOpenStage(reading.stage) ? from : undefined);
-    const record = toRequest(reading, fit.fit, handOvers.get(reading.submission.id)?.toName ?? null);
+    const record = toRequest(reading, fit.fit, handOvers.get(reading.submission.id));
     return { reading, record, fit };
   });
 }
 
-function toRequest(reading: ExchangeReading, fit: number, passedTo: string | null): ArtistRequest {
+function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): ArtistRequest {
   const { submission, stage, project, contact, artist, bookings } = reading;
   const { request: state, tab, micro, closed } = READINGS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
@@ -84,7 +84,8 @@ function toRequest(reading: ExchangeReading, fit: number, passedTo: string | nul
     decline: closed
       ? {
           byClient: stage === 'withdrawn',
-          passedTo,
+          passedTo: handOver?.toName ?? null,
+          returned: handOver?.returned ?? false,
           reason: submission.declineReason,
           note: submission.declineNote,
           at: submission.closedAt ?? submission.receivedAt,

@@ -18,6 +18,7 @@ for (const role of ROLES) people.push([role, (await joinStudio(app, db, studio.i
 const LEADERS = ['OWNER', 'MANAGER'];
 const DESK = [...LEADERS, 'RECEPTION'];
 const ONE = `/requests/${randomUUID()}`;
+const SOMEBODY = `/team/${randomUUID()}`;
 
 /** Below `/studios/:studioId`. Whoever may call gets an answer, be it only that there is no such record. */
 it.each<[InjectOptions['method'], string, readonly string[], object?]>([
@@ -32,6 +33,9 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['PUT', '/hours', ['OWNER'], { rules: [] }],
   ['GET', '/team', LEADERS],
   ['POST', '/team', LEADERS],
+  ['GET', SOMEBODY, LEADERS],
+  ['PATCH', SOMEBODY, LEADERS],
+  ['DELETE', SOMEBODY, ROLES],
   ['GET', '/requests', [...DESK, 'ARTIST']],
   ['GET', '/requests/counts', [...DESK, 'ARTIST']],
   ['GET', ONE, [...DESK, 'ARTIST']],

@@ -1,5 +1,5 @@
 /** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
-import { and, eq, sql, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import type { Member } from '../auth/access.ts';
 import { fromNow } from '../clock.ts';
@@ -10,7 +10,7 @@ import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { decline, reopen } from '../exchange/closing.ts';
 import { clientOf, lockExchanges, type Exchange } from '../exchange/exchange.ts';
-import { reassign } from '../exchange/reassigning.ts';
+import { reassign, returnToStudio } from '../exchange/reassigning.ts';
 import { isOpenStage, READINGS } from '../exchange/stages.ts';
 import { undoable } from '../exchange/undo.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
@@ -19,6 +19,15 @@ import { isActiveMember, memberName, tattoosHere } from './members.ts';
 import { wantsNotice } from './notices.ts';
 
 export type DeskRow = typeof studioRequests.$inferSelect;
+
+/** A request that nobody has waits at the desk. */
+export const WITH_NOBODY = {
+  state: 'UNASSIGNED',
+  assigneeId: null,
+  assignedAt: null,
+  assignedByName: null,
+  submissionId: null,
+} as const;
 
 /** The requests that a member may see: of the whole studio, or only the own ones. */
 export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
@@ -36,8 +45,12 @@ interface Held {
   readonly current: Exchange | null;
 }
 
-/** Locks in the order in which the two sides of the exchange do: project, requests, and last the desk's record. */
+/**
+ * Locks in the order in which the two sides of the exchange do: project, requests, and last the desk's record.
+ * Before them the studio, so that nobody leaves it meanwhile.
+ */
 async function lockRequest(tx: Database, member: Member, id: string): Promise<Held> {
+  await tx.select({ id: studios.id }).from(studios).where(eq(studios.id, member.studioId)).for('share');
   const own = and(eq(studioRequests.id, id), seenBy(member));
   const [found] = await tx
     .select({ project: projects, studioName: studios.name })
@@ -105,6 +118,36 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
   return found;
 }
 
+/**
+ * Takes back what somebody who leaves the studio was still to answer. Where a date is chosen, it stays with them.
+ * Needs the lock of the studio.
+ */
+export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<void> {
+  const assigned = await tx
+    .select({ id: studioRequests.id, submissionId: studioRequests.submissionId })
+    .from(projects)
+    .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
+    .where(and(eq(studioRequests.assigneeId, memberId), eq(studioRequests.state, 'ASSIGNED')))
+    .orderBy(projects.id)
+    .for('no key update', { of: projects });
+  const held = assigned.flatMap(({ submissionId }) => submissionId ?? []);
+  const exchanges = await lockExchanges(tx, inArray(submissions.id, held));
+  const open = exchanges.filter(({ stage }) => isOpenStage(stage));
+  for (const exchange of open) await returnToStudio(tx, exchange, studioName);
+
+  const openIds = open.map(({ submission }) => submission.id);
+  const returned = assigned.filter(({ submissionId: id }) => id === null || openIds.includes(id));
+  await tx
+    .update(studioRequests)
+    .set(WITH_NOBODY)
+    .where(
+      inArray(
+        studioRequests.id,
+        returned.map(({ id }) => id),
+      ),
+    );
+}
+
 /** Closes the request. The client hears of it a little later, so that it can be taken back. */
 export function archiveRequest(db: Database, member: Member, id: string): Promise<void> {
   return db.transaction(async (tx) => {
@@ -139,15 +182,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       .set({
         archivedAt: null,
         archiveReason: null,
-        ...(assignee
-          ? { state: 'ASSIGNED' }
-          : {
-              state: 'UNASSIGNED',
-              assigneeId: null,
-              assignedAt: null,
-              assignedByName: null,
-              submissionId: null,
-            }),
+        ...(assignee ? { state: 'ASSIGNED' } : WITH_NOBODY),
       })
       .where(eq(studioRequests.id, id));
     // What the artist had declined before stays declined.

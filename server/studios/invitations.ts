@@ -1,5 +1,7 @@
 import { and, eq, gt, or, sql } from 'drizzle-orm';
 import type { InviteBody } from '../../contract/studio-team.ts';
+import { isInCharge } from '../../src/app/domain/team-rules.ts';
+import type { Member } from '../auth/access.ts';
 import { provenNow } from '../auth/accounts.ts';
 import type { Person } from '../auth/person.ts';
 import { linkHash, linkToken } from '../auth/tokens.ts';
@@ -11,32 +13,29 @@ import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { lockStudio } from './lock.ts';
-import { isActiveMember, isOpenStudio } from './members.ts';
+import { isOpenStudio } from './members.ts';
 
 const LIFETIME = 14 * DAY;
 
 /** Invites somebody by mail and answers the member's id. Invited again, only the newest link is good. */
 export function invite(
   db: Database,
-  studioId: string,
+  { studioId, role: rank }: Member,
   inviter: Pick<Person, 'name' | 'locale'>,
   { name, role, email: typed }: InviteBody,
 ): Promise<string> {
   const email = emailAddress(typed);
   return db.transaction(async (tx) => {
     const studio = await lockStudio(tx, studioId);
-    const [known] = await tx
-      .select({ status: studioMembers.status })
+    const known = await tx
+      .select({ status: studioMembers.status, role: studioMembers.role })
       .from(studioMembers)
       .leftJoin(users, eq(users.id, studioMembers.userId))
       .where(
-        and(
-          eq(studioMembers.studioId, studioId),
-          isActiveMember,
-          or(eq(studioMembers.email, email), eq(users.email, email)),
-        ),
+        and(eq(studioMembers.studioId, studioId), or(eq(studioMembers.email, email), eq(users.email, email))),
       );
-    if (known) throw new Refusal('ALREADY_MEMBER');
+    if (known.some(({ status }) => status === 'ACTIVE')) throw new Refusal('ALREADY_MEMBER');
+    if (!known.every((pending) => isInCharge(rank, pending))) throw new Refusal('FORBIDDEN');
 
     const { token, hash } = linkToken();
     const invitation = {
@@ -46,17 +45,23 @@ export function invite(
       invitedAt: fromNow(),
       inviteExpiresAt: fromNow(LIFETIME),
     };
-    const [{ id }] = await tx
+    const [invited] = await tx
       .insert(studioMembers)
       .values({ ...invitation, studioId, email, status: 'INVITED' })
-      .onConflictDoUpdate({ target: [studioMembers.studioId, studioMembers.email], set: invitation })
+      .onConflictDoUpdate({
+        target: [studioMembers.studioId, studioMembers.email],
+        set: invitation,
+        // They may have joined a moment ago.
+        setWhere: eq(studioMembers.status, 'INVITED'),
+      })
       .returning({ id: studioMembers.id });
+    if (!invited) throw new Refusal('ALREADY_MEMBER');
     await enqueueMail(tx, {
       template: 'invitation',
       to: { email, locale: await languageOf(tx, email, inviter) },
       data: { token, studio: studio.name, inviter: inviter.name },
     });
-    return id;
+    return invited.id;
   });
 }
 

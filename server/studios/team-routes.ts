@@ -1,32 +1,59 @@
 import { eq } from 'drizzle-orm';
 import { Type } from 'typebox';
-import { InviteBody, TeamMember } from '../../contract/studio-team.ts';
+import {
+  InviteBody,
+  MemberParams,
+  MemberPatch,
+  TeamMember,
+  TeamMemberDetail,
+} from '../../contract/studio-team.ts';
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioMembers } from '../database/schema/studios.ts';
-import type { Family } from '../services.ts';
+import { NOTHING, type Family } from '../services.ts';
 import { invite } from './invitations.ts';
+import { memberRecord } from './member-record.ts';
+import { changeMember, removeMember } from './team-changes.ts';
 import { readTeam } from './team.ts';
 
 /** The people of a studio, as those who lead it see them. */
 export const teamRoutes: Family = async (app, { db, countCall }) => {
-  app.addHook('onRequest', allow.member('team'));
+  const onRequest = allow.member('team');
 
   app.get(
     '/studios/:studioId/team',
-    { schema: { params: StudioParams, response: { 200: Type.Array(TeamMember) } } },
+    { onRequest, schema: { params: StudioParams, response: { 200: Type.Array(TeamMember) } } },
     async ({ member }) => readTeam(db, member.studioId),
   );
 
   app.post(
     '/studios/:studioId/team',
-    { schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } } },
+    { onRequest, schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } } },
     async (request) => {
       const { user, member, body } = request;
       await countCall('mailToStranger', request);
-      const id = await invite(db, member.studioId, user, body);
+      const id = await invite(db, member, user, body);
       const [invited] = await readTeam(db, member.studioId, eq(studioMembers.id, id));
       return invited;
     },
+  );
+
+  app.get(
+    '/studios/:studioId/team/:memberId',
+    { onRequest, schema: { params: MemberParams, response: { 200: TeamMemberDetail } } },
+    async ({ member, params }) => memberRecord(db, member, params.memberId),
+  );
+
+  app.patch(
+    '/studios/:studioId/team/:memberId',
+    { onRequest, schema: { params: MemberParams, body: MemberPatch, response: NOTHING } },
+    async ({ member, params, body }) => changeMember(db, member, params.memberId, body),
+  );
+
+  // Everybody may leave.
+  app.delete(
+    '/studios/:studioId/team/:memberId',
+    { onRequest: allow.member(), schema: { params: MemberParams, response: NOTHING } },
+    async ({ member, params }) => removeMember(db, member, params.memberId),
   );
 };

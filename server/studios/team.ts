@@ -7,6 +7,14 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { pictureUrl } from '../media/pictures.ts';
 
+/** Whom the studio can't do without; null when it has several owners. */
+export function lastOwnerOf<Person extends Pick<TeamMember, 'role' | 'status'>>(
+  team: readonly Person[],
+): Person | null {
+  const owners = team.filter(({ role, status }) => role === 'OWNER' && status === 'ACTIVE');
+  return owners.length === 1 ? owners[0] : null;
+}
+
 /** The people of a studio in the order in which they came, invited ones included. */
 export async function readTeam(db: Database, studioId: string, which?: SQL): Promise<TeamMember[]> {
   const rows = await db
@@ -27,7 +35,8 @@ export async function readTeam(db: Database, studioId: string, which?: SQL): Pro
     city: artist?.city ?? null,
     photoUrl: pictureUrl(artist?.logoUrl ?? null),
     avatarUrl: null,
-    artistSlug: artist?.slug ?? null,
+    // A hidden page can't be opened.
+    artistSlug: artist?.published ? artist.slug : null,
     booksStatus: books && booksStatus(books),
   }));
 }

@@ -373,12 +373,12 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/team',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/team/pages.ts').then((m) => m.StudioTeamPage),
     data: studioRouteData('s-team', 'Team', 'Studio', { gate: 'team', back: STUDIO_HUB_PATH }),
   },
   {
     path: ':id/team/:memberId',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/team/pages.ts').then((m) => m.StudioMemberPage),
     data: studioRouteData('s-membro', 'Scheda membro', 'Studio', { gate: 'team', back: '/studio/:id/team' }),
   },
   {

@@ -39,6 +39,7 @@ it.each<[ThreadItem, string | undefined]>([
     'ARRIVA DA UN COLLEGA: Te l’ha passata Ada, dello stesso studio',
   ],
   [item('PASSED', { data: { toName: 'Ada' } }), 'PASSATA A UN COLLEGA: L’hai passata a Ada'],
+  [item('PASSED', { data: { toName: 'Ago Nero', returned: true } }), 'TORNATA ALLO STUDIO: Ago Nero'],
   [item('PASSED'), 'PASSATA A UN COLLEGA: L’hai passata a un collega dello studio'],
 ])('%o', (record, line) => {
   const told = buildArtistTimeline([record], context).map((entry) =>
@@ -61,6 +62,8 @@ it('names the client and says why the conversation is closed', () => {
   expect(artistThreadHeader({ ...thread, client: undefined }).name).toBe('Cliente');
   expect(artistClosedText(thread)).toContain('riapri la richiesta');
   expect(artistClosedText({ ...thread, state: 'WITHDRAWN' })).toContain('Il cliente ha ritirato');
+  const items = [item('PASSED', { data: { returned: true } })];
+  expect(artistClosedText({ ...thread, items })).not.toContain('riapri');
   expect(artistClosedText({ ...thread, closed: false })).toBeNull();
 });
 

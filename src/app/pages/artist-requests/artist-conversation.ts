@@ -46,6 +46,7 @@ function passedWords({ text, data }: ThreadEvent): [title: string, text: string]
     return [translate('ARRIVA DA UN COLLEGA'), joinParts(passed, text && `«${text}»`)];
   }
   const to = data.toName?.trim();
+  if (data.returned) return [translate('TORNATA ALLO STUDIO'), to ?? ''];
   return [
     translate('PASSATA A UN COLLEGA'),
     to
@@ -64,8 +65,9 @@ export function artistThreadHeader({ client, project }: Thread): ThreadHeader {
 }
 
 /** Why nobody can write any more; null while the conversation is open. */
-export function artistClosedText({ closed, state }: Thread): string | null {
+export function artistClosedText({ closed, state, items }: Thread): string | null {
   if (!closed) return null;
+  if (items.some(({ data }) => data?.returned)) return translate('Questa conversazione è chiusa.');
   return state === 'WITHDRAWN'
     ? translate('Il cliente ha ritirato la richiesta: la conversazione è chiusa.')
     : translate('Questa conversazione è chiusa. Per scrivere di nuovo, riapri la richiesta.');

@@ -65,6 +65,7 @@ export const PROPOSAL: SentProposal = {
 export const DECLINE: NonNullable<ArtistRequest['decline']> = {
   byClient: false,
   passedTo: null,
+  returned: false,
   reason: 'BOOKS_FULL',
   note: null,
   at: '2026-05-04T10:00:00.000Z',

@@ -60,6 +60,11 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'L’hai passata a Nadia ieri. Il cliente vede il passaggio, non un rifiuto.',
   ],
   [
+    { tab: 'declinate', decline: { ...DECLINE, passedTo: 'Ago Nero', returned: true } },
+    'PASSATA',
+    'È tornata a Ago Nero ieri.',
+  ],
+  [
     { tab: 'declinate', decline: { ...DECLINE, byClient: true } },
     'RITIRATA',
     'Il cliente l’ha ritirata ieri.',
@@ -69,13 +74,14 @@ it.each<[Partial<ArtistRequest>, string, string]>([
 });
 
 it('offers what the state allows', () => {
-  const offered = (state: ArtistRequestState, byClient = false) => {
-    const actions = requestActions(fakeRequest({ state, decline: { ...DECLINE, byClient } }));
+  const offered = (state: ArtistRequestState, changes = {}) => {
+    const actions = requestActions(fakeRequest({ state, decline: { ...DECLINE, ...changes } }));
     return Object.entries(actions).flatMap(([name, on]) => (on ? [name] : []));
   };
   expect(offered('NEW')).toEqual(['propose', 'ask', 'decline']);
   expect(offered('QUOTED')).toEqual(['propose', 'decline']);
   expect(offered('ACCEPTED')).toEqual(['calendar']);
   expect(offered('PASSED')).toEqual(['reopen']);
-  expect(offered('DECLINED', true)).toEqual([]);
+  expect(offered('PASSED', { returned: true })).toEqual([]);
+  expect(offered('DECLINED', { byClient: true })).toEqual([]);
 });

@@ -126,6 +126,13 @@ function closedPanel({ decline, respondedAt }: ArtistRequest, ago: Ago): Request
     const text = translate('Il cliente l’ha ritirata {ago}.', { ago: ago(decline.at) });
     return { tag: translate('RITIRATA'), tone: 'grey', text };
   }
+  if (decline?.returned) {
+    const text = translate('È tornata a {name} {ago}.', {
+      name: decline.passedTo ?? '',
+      ago: ago(decline.at),
+    });
+    return { tag: translate('PASSATA'), tone: 'grey', text };
+  }
   if (decline?.passedTo) {
     const text = translate('L’hai passata a {name} {ago}. Il cliente vede il passaggio, non un rifiuto.', {
       name: decline.passedTo,
@@ -173,7 +180,7 @@ export function requestActions({ state, decline }: ArtistRequest): RequestAction
       return { ...NO_ACTIONS, calendar: true };
     case 'DECLINED':
     case 'PASSED':
-      return { ...NO_ACTIONS, reopen: !decline?.byClient };
+      return { ...NO_ACTIONS, reopen: !decline?.byClient && !decline?.returned };
     default:
       return NO_ACTIONS;
   }

@@ -1,4 +1,5 @@
 /** Whom a studio can invite to its team, and as what. */
+import { MIN_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../contract/studios.ts';
 import { msg } from '../../domain/translate.ts';
@@ -24,7 +25,9 @@ export function invitePayload(name: string, email: string, role: StudioRole): In
   };
 }
 
-/** A name of two letters, and an address with a dot in its second half. */
+/** Something with a dot in its second half. */
+export const isAddress = (email: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email);
+
 export function isInvitable({ name, email }: Pick<InviteBody, 'name' | 'email'>): boolean {
-  return name.length >= 2 && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email);
+  return name.length >= MIN_NAME_LENGTH && isAddress(email);
 }

@@ -31,10 +31,10 @@ import { type ToggleChange, ToggleListCard } from '../../../ui/toggle-list-card.
 import { Tr } from '../../../ui/tr.ts';
 import { WizardFrame } from '../../../ui/wizard-frame.ts';
 import { STUDIO_CREATION_STEPS, nextWizardStep, wizardStepAt } from '../../../ui/wizard-steps.ts';
+import { InviteSheet } from '../invite-sheet.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPath } from '../page-context.ts';
 import { StudioStore } from '../studio-store.ts';
-import { InviteSheet } from './invite-sheet.ts';
 
 const DRAWINGS = ['studio-vetrina', 'sleeve-red-black', 'studio-tavolo', 'studio-sofa'];
 

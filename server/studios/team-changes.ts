@@ -1,0 +1,76 @@
+/** What those who lead a studio do with its people, and how somebody leaves it. */
+import { eq } from 'drizzle-orm';
+import type { MemberPatch } from '../../contract/studio-team.ts';
+import { canEditMember, isInCharge, roleChoices } from '../../src/app/domain/team-rules.ts';
+import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
+import type { Member } from '../auth/access.ts';
+import type { Database } from '../database/connect.ts';
+import { studioMembers } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { returnRequests } from './desk.ts';
+import { lockStudio } from './lock.ts';
+import { lastOwnerOf } from './team.ts';
+
+export function changeMember(
+  db: Database,
+  member: Member,
+  memberId: string,
+  { role, splitKind, splitValue }: MemberPatch,
+): Promise<void> {
+  refuseOddSplit({ splitKind, splitValue });
+  return db.transaction(async (tx) => {
+    const { viewer, target } = await lockTeam(tx, member, memberId);
+    if (!target) throw new Refusal('NOT_FOUND');
+    if (!canEditMember(viewer, target)) throw new Refusal('FORBIDDEN');
+    if (role && role !== target.role) {
+      if (target.lastOwner) throw new Refusal('LAST_OWNER');
+      if (!roleChoices(viewer, target).includes(role)) throw new Refusal('FORBIDDEN');
+    }
+    await tx
+      .update(studioMembers)
+      .set({ role: role ?? target.role, splitKind, splitValue })
+      .where(eq(studioMembers.id, memberId));
+  });
+}
+
+function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind' | 'splitValue'>): void {
+  if (splitKind === undefined && splitValue === undefined) return;
+  if (!splitKind || !WORK_SPLIT_KINDS[splitKind].steps.some((step) => step === splitValue)) {
+    throw new Refusal('INVALID');
+  }
+}
+
+/**
+ * Ends a membership, or takes an invitation back. What the person was still to answer waits at the desk again;
+ * their appointments go on.
+ */
+export function removeMember(db: Database, member: Member, memberId: string): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { studio, viewer, target } = await lockTeam(tx, member, memberId);
+    // Gone already, which is what was asked for.
+    if (!target) return;
+    if (!target.isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
+    if (target.lastOwner) throw new Refusal('LAST_OWNER');
+    await returnRequests(tx, memberId, studio.name);
+    await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
+  });
+}
+
+/** From now on nobody else changes who is in the studio, and as what. */
+async function lockTeam(tx: Database, { id, studioId }: Member, memberId: string) {
+  const studio = await lockStudio(tx, studioId);
+  const team = await tx.select().from(studioMembers).where(eq(studioMembers.studioId, studioId));
+  // The caller may have been changed, too, while this waited.
+  const viewer = team.find((each) => each.id === id);
+  if (!viewer) throw new Refusal('NOT_FOUND');
+  const target = team.find((each) => each.id === memberId);
+  return {
+    studio,
+    viewer: viewer.role,
+    target: target && {
+      role: target.role,
+      isSelf: target === viewer,
+      lastOwner: target === lastOwnerOf(team),
+    },
+  };
+}

@@ -1,0 +1,161 @@
+import { and, eq } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { StudioRequest } from '../../contract/studio-requests.ts';
+import type { TeamMember, TeamMemberDetail } from '../../contract/studio-team.ts';
+import type { StudioRole } from '../../contract/studios.ts';
+import { DAY, fromNow } from '../clock.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { studioRequests, submissions } from '../database/schema/projects.ts';
+import { stations, studioMembers } from '../database/schema/studios.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, newProject, workEveryDay } from '../testing/exchange.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+
+const { app, db } = await openTestApp();
+const studio = await newStudio(db);
+const join = (role: StudioRole, person?: Parameters<typeof joinStudio>[4]) =>
+  joinStudio(app, db, studio.id, role, person);
+const owner = await join('OWNER');
+const manager = await join('MANAGER');
+type Member = typeof owner;
+
+const at = ({ id }: Pick<Member, 'id'>) => `/studios/${studio.id}/team/${id}`;
+const read = async (target: Pick<Member, 'id'>, by = owner) =>
+  (await by.browser.get(at(target))).json<TeamMemberDetail>();
+const change = async (by: Member, target: Pick<Member, 'id'>, body: object) => {
+  const answer = await by.browser.call('PATCH', at(target), body);
+  return answer.statusCode === 204 ? 'done' : answer.json<{ code: string }>().code;
+};
+const remove = async (by: Member, target: Pick<Member, 'id'>) => {
+  const answer = await by.browser.call('DELETE', at(target));
+  return answer.statusCode === 204 ? 'done' : answer.json<{ code: string }>().code;
+};
+
+it('lets owners decide about everybody, and managers about those below them', async () => {
+  const artist = await join('ARTIST');
+  const cases: [Member, Member, StudioRole, string][] = [
+    [manager, artist, 'MANAGER', 'done'],
+    [manager, artist, 'OWNER', 'FORBIDDEN'],
+    [manager, manager, 'ARTIST', 'FORBIDDEN'],
+    [manager, owner, 'ARTIST', 'FORBIDDEN'],
+    [owner, owner, 'ARTIST', 'LAST_OWNER'],
+    [owner, artist, 'OWNER', 'done'],
+    [manager, artist, 'GUEST', 'FORBIDDEN'],
+    [owner, artist, 'RECEPTION', 'done'],
+  ];
+  for (const [by, target, role, outcome] of cases) {
+    expect(await change(by, target, { role }), `${role}`).toBe(outcome);
+  }
+  expect(await read(artist)).toMatchObject({ role: 'RECEPTION', isSelf: false, lastOwner: false });
+  expect(await read(owner)).toMatchObject({ isSelf: true, lastOwner: true });
+
+  expect(await remove(manager, owner)).toBe('FORBIDDEN');
+  expect(await remove(owner, owner)).toBe('LAST_OWNER');
+  expect(await remove(artist, manager)).toBe('FORBIDDEN');
+  expect(await remove(artist, artist)).toBe('done');
+  expect((await artist.browser.get(`/studios/${studio.id}`)).statusCode).toBe(404);
+  expect(await remove(owner, artist)).toBe('done');
+});
+
+it('leaves a studio one of two owners who take the role from each other at once', async () => {
+  const other = await join('OWNER');
+  const outcomes = await Promise.all([
+    change(owner, other, { role: 'ARTIST' }),
+    change(other, owner, { role: 'ARTIST' }),
+  ]);
+  expect(outcomes.toSorted()).toEqual(['FORBIDDEN', 'done']);
+  const owners = await db
+    .select()
+    .from(studioMembers)
+    .where(and(eq(studioMembers.studioId, studio.id), eq(studioMembers.role, 'OWNER')));
+  expect(owners).toHaveLength(1);
+  await db.update(studioMembers).set({ role: 'OWNER' }).where(eq(studioMembers.id, owner.id));
+  await db.delete(studioMembers).where(eq(studioMembers.id, other.id));
+});
+
+it('keeps how the work is split, in the steps that there are', async () => {
+  const artist = await join('ARTIST');
+  expect(await read(artist)).toMatchObject({ split: null });
+  const cases: [object, string][] = [
+    [{ splitKind: 'CHAIR_RENT', splitValue: 160 }, 'done'],
+    [{ splitKind: 'PERCENT', splitValue: 160 }, 'INVALID'],
+    [{ splitValue: 40 }, 'INVALID'],
+    [{ role: 'MANAGER' }, 'done'],
+  ];
+  for (const [body, outcome] of cases) expect(await change(owner, artist, body)).toBe(outcome);
+  expect(await read(artist)).toMatchObject({ split: { kind: 'CHAIR_RENT', value: 160 }, role: 'MANAGER' });
+});
+
+it('takes an invitation back', async () => {
+  const person = { name: 'Gaia Riva', email: 'gaia.team@example.org', role: 'ARTIST' };
+  const invite = async (by: Member) =>
+    (await by.browser.post(`/studios/${studio.id}/team`, person)).json<TeamMember & { code?: string }>();
+  const invited = await invite(manager);
+  expect(await read(invited)).toMatchObject({ status: 'INVITED', hours: [], upcomingBookings: 0 });
+  expect(await change(owner, invited, { role: 'OWNER' })).toBe('done');
+  expect((await invite(manager)).code).toBe('FORBIDDEN');
+  expect(await remove(owner, invited)).toBe('done');
+  expect((await owner.browser.get(at(invited))).statusCode).toBe(404);
+});
+
+it('gives back what somebody who leaves had to answer, and leaves them their appointments', async () => {
+  const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST' });
+  await workEveryDay(db, nina.user.id);
+  const give = async () => {
+    const project = await newProject(db);
+    const [{ id }] = await db
+      .insert(studioRequests)
+      .values({ studioId: studio.id, projectId: project.id, source: 'STUDIO' })
+      .returning();
+    await owner.browser.post(`/studios/${studio.id}/requests/${id}/assign`, { memberId: nina.id });
+    const [{ submissionId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
+    return { id, own: `/studio/requests/${submissionId}`, submissionId };
+  };
+  const [open, declined, booked] = [await give(), await give(), await give()];
+  await nina.browser.post(`${declined.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  const [chair] = await db
+    .insert(stations)
+    .values({ studioId: studio.id, name: 'Vetrina', position: 0 })
+    .returning();
+  const session = {
+    personId: nina.user.id,
+    studioId: studio.id,
+    stationId: chair.id,
+    kind: 'BOOKING',
+  } as const;
+  await db.insert(calendarEntries).values([
+    { ...session, startsAt: fromNow(-DAY), endsAt: fromNow(-DAY / 2), status: 'COMPLETED' },
+    { ...session, startsAt: inDays(3, 10), endsAt: inDays(3, 12), submissionId: booked.submissionId },
+  ]);
+  await db
+    .update(submissions)
+    .set({ state: 'ACCEPTED' })
+    .where(eq(submissions.id, booked.submissionId ?? ''));
+
+  expect(await read(nina)).toMatchObject({
+    name: 'Nina Ferri',
+    defaultStation: { name: 'Vetrina' },
+    assignedRequests: 3,
+    upcomingBookings: 1,
+    hours: expect.arrayContaining([{ weekday: 1, startMin: 600, endMin: 1200 }]),
+  });
+  expect(await remove(owner, nina)).toBe('done');
+
+  const deskList = async (stato: string) =>
+    (await owner.browser.get(`/studios/${studio.id}/requests?stato=${stato}`)).json<StudioRequest[]>();
+  expect((await deskList('UNASSIGNED')).map(({ id }) => id)).toEqual([open.id]);
+  expect(new Set((await deskList('ASSIGNED')).map(({ id }) => id))).toEqual(
+    new Set([declined.id, booked.id]),
+  );
+  expect((await nina.browser.get(open.own)).json()).toMatchObject({
+    state: 'PASSED',
+    decline: { passedTo: 'Ago Nero', returned: true },
+  });
+  for (const { own } of [open, declined]) {
+    expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);
+  }
+  expect((await nina.browser.get(booked.own)).json()).toMatchObject({ state: 'ACCEPTED' });
+  const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
+  expect(told).toHaveLength(1);
+});

@@ -1,0 +1,28 @@
+/** Who may change whom in a studio's team: the server keeps these rules, the app offers nothing else. */
+import type { TeamMemberDetail } from '../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../contract/studios.ts';
+
+type Target = Pick<TeamMemberDetail, 'role' | 'isSelf' | 'lastOwner'>;
+type Viewer = StudioRole | null;
+
+const STUDIO_ROLES: readonly StudioRole[] = ['OWNER', 'MANAGER', 'RECEPTION', 'ARTIST', 'GUEST'];
+
+/** Only owners have a say about owners. */
+export function isInCharge(viewer: Viewer, target: Pick<Target, 'role'>): boolean {
+  return viewer === 'OWNER' || (viewer === 'MANAGER' && target.role !== 'OWNER');
+}
+
+/** Managers don't decide about themselves. */
+export function canEditMember(viewer: Viewer, target: Pick<Target, 'role' | 'isSelf'>): boolean {
+  return isInCharge(viewer, target) && (viewer === 'OWNER' || !target.isSelf);
+}
+
+export function canRemoveMember(viewer: Viewer, target: Pick<Target, 'role' | 'lastOwner'>): boolean {
+  return !target.lastOwner && isInCharge(viewer, target);
+}
+
+/** The roles that the member can have from now on, the current one among them. */
+export function roleChoices(viewer: Viewer, target: Target): readonly StudioRole[] {
+  if (target.lastOwner || !canEditMember(viewer, target)) return [target.role];
+  return STUDIO_ROLES.filter((role) => role !== 'OWNER' || viewer === 'OWNER');
+}

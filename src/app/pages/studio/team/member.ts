@@ -1,0 +1,218 @@
+import { Component, ErrorHandler, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { from, switchMap } from 'rxjs';
+import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../../../contract/studios.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { wordedFailure } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { Wishes } from '../../../core/wishes.ts';
+import { ROLE_LABELS } from '../../../domain/studio-options.ts';
+import { canEditMember, canRemoveMember, roleChoices } from '../../../domain/team-rules.ts';
+import { msg } from '../../../domain/translate.ts';
+import {
+  type SplitForm,
+  WORK_SPLIT_KINDS,
+  shownSplitValue,
+  splitBody,
+  splitValueLabel,
+} from '../../../domain/work-splits.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
+import { Chevron } from '../../../ui/chevron.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { ROLE_DESCRIPTIONS } from '../inviting.ts';
+import { studioPageContext } from '../page-context.ts';
+import { memberFacts } from './member-facts.ts';
+import { memberStyleLine } from './members.ts';
+import { MemberRemoveSheet } from './remove-sheet.ts';
+
+const SPLIT_KINDS = Object.keys(WORK_SPLIT_KINDS) as SplitForm['kind'][];
+
+/** What a studio and one of its people have agreed on. */
+@Component({
+  selector: 'vl-page-studio-membro',
+  imports: [
+    Avatar,
+    Callout,
+    Card,
+    Chevron,
+    Chip,
+    ChipStrip,
+    Failure,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    MemberRemoveSheet,
+    RouterLink,
+    SectionTitle,
+    Tr,
+  ],
+  templateUrl: './member.html',
+  styleUrl: './member.css',
+  host: { class: 'vl-page' },
+})
+export class StudioMemberPage {
+  readonly id = input.required<string>();
+  readonly memberId = input.required<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  private readonly faults = inject(ErrorHandler);
+  private readonly context = studioPageContext(this.id);
+  private readonly store = this.context.store;
+
+  protected readonly record = new Reading<TeamMemberDetail>(
+    () => this.api.member(this.id(), this.memberId()),
+    msg('Non riusciamo a caricare la scheda. Controlla la connessione e riprova.'),
+  );
+  protected readonly member = this.record.value;
+  protected readonly about = computed(() => {
+    const member = this.member();
+    return member && (memberStyleLine(member) || member.title?.trim());
+  });
+  protected readonly facts = computed(() => {
+    const member = this.member();
+    const hasStations = this.context.studio()?.preferences.stationsEnabled !== false;
+    return member ? memberFacts(member, this.context.tz(), hasStations) : [];
+  });
+  /** The query with which the public page leads back here. */
+  protected readonly origin = computed(() => this.back.from());
+
+  private readonly viewer = computed(
+    () => this.context.studio()?.role ?? this.auth.membership(this.id())?.role ?? null,
+  );
+  protected readonly roles = computed(() => {
+    const member = this.member();
+    return member ? roleChoices(this.viewer(), member) : [];
+  });
+  protected readonly mayEdit = computed(() => {
+    const member = this.member();
+    return member !== null && canEditMember(this.viewer(), member);
+  });
+  protected readonly mayRemove = computed(() => {
+    const member = this.member();
+    return member !== null && canRemoveMember(this.viewer(), member);
+  });
+
+  protected readonly roleLabels = ROLE_LABELS;
+  protected readonly roleDescriptions = ROLE_DESCRIPTIONS;
+  protected readonly saving = new Sending<StudioRole>();
+  /** The new one shows at once. */
+  protected readonly role = computed(() => {
+    const wish = this.saving.what();
+    return wish === null || wish === true ? (this.member()?.role ?? 'ARTIST') : wish;
+  });
+
+  protected readonly splitKinds = SPLIT_KINDS.map((kind) => ({ kind, ...WORK_SPLIT_KINDS[kind] }));
+  private readonly splits = new Wishes<SplitForm>();
+  private readonly form = computed<SplitForm>(
+    () => this.splits.of(this.memberId()) ?? this.member()?.split ?? { kind: 'PERCENT', value: null },
+  );
+  protected readonly split = computed(() => {
+    const { kind } = this.form();
+    const value = shownSplitValue(this.form());
+    const steps = WORK_SPLIT_KINDS[kind].steps.map((step) => ({
+      value: step,
+      label: splitValueLabel(kind, step),
+    }));
+    return { ...WORK_SPLIT_KINDS[kind], kind, value, steps, amount: splitValueLabel(kind, value) };
+  });
+  protected readonly splitError = signal<(() => string) | null>(null);
+
+  protected readonly isRemoving = signal(false);
+  protected readonly removal = new Sending();
+
+  constructor() {
+    effect(() => {
+      this.id();
+      this.memberId();
+      untracked(() => {
+        this.saving.reset();
+        this.splitError.set(null);
+        this.isRemoving.set(false);
+        this.removal.reset();
+      });
+    });
+  }
+
+  protected chooseRole(role: StudioRole): void {
+    const member = this.member();
+    if (!member || role === this.role()) return;
+    this.saving.send(this.api.updateMember(this.id(), member.id, { role }), {
+      what: role,
+      fallback: msg('Il ruolo non è cambiato. Controlla la connessione e riprova.'),
+      stored: () => {
+        this.refreshStudio();
+        // Their own pages change with it.
+        if (member.isSelf) void this.reloadStudios();
+      },
+      done: () => this.record.update((record) => ({ ...record, role })),
+    });
+  }
+
+  /** An amount that the new kind knows too is kept. */
+  protected chooseSplitKind(kind: SplitForm['kind']): void {
+    if (kind !== this.form().kind) this.saveSplit({ kind, value: this.form().value });
+  }
+
+  protected chooseSplitValue(value: number): void {
+    if (value !== this.form().value) this.saveSplit({ kind: this.form().kind, value });
+  }
+
+  private saveSplit(form: SplitForm): void {
+    const memberId = this.memberId();
+    if (!this.mayEdit()) return;
+    this.splitError.set(null);
+    this.splits.send(memberId, form, this.api.updateMember(this.id(), memberId, splitBody(form)), {
+      stored: () => {
+        const split = { kind: form.kind, value: form.value ?? shownSplitValue(form) };
+        this.record.update((record) => (record.id === memberId ? { ...record, split } : record));
+      },
+      failed: (error) => {
+        const fallback = msg('Non salvato. Controlla la connessione e riprova.');
+        this.splitError.set(wordedFailure(error, fallback, this.faults));
+      },
+    });
+  }
+
+  protected openRemoval(): void {
+    this.removal.forgive();
+    this.isRemoving.set(true);
+  }
+
+  protected remove({ id, isSelf }: TeamMemberDetail): void {
+    const removed = this.api.removeMember(this.id(), id);
+    // Whoever leaves goes on to the studios that they still have.
+    this.removal.send(isSelf ? removed.pipe(switchMap(() => from(this.reloadStudios()))) : removed, {
+      fallback: msg('Non siamo riusciti a rimuoverlo. Controlla la connessione e riprova.'),
+      stored: () => {
+        if (!isSelf) this.refreshStudio();
+      },
+      done: () => {
+        this.isRemoving.set(false);
+        if (isSelf) void this.back.jump('/studio', { replaceUrl: true });
+        else this.back.back();
+      },
+    });
+  }
+
+  private reloadStudios(): Promise<unknown> {
+    return Promise.allSettled([this.store.loadMemberships(true), this.auth.loadStudios(true)]);
+  }
+
+  private refreshStudio(): void {
+    this.store.refresh().catch(() => undefined);
+  }
+}

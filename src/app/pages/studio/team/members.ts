@@ -1,0 +1,73 @@
+/** How the people of a studio are listed. */
+import type { TeamMember } from '../../../../../contract/studio-team.ts';
+import type { StudioRole } from '../../../../../contract/studios.ts';
+import { type Badge, roleBadge } from '../../../domain/badges.ts';
+import { joinNames, joinParts } from '../../../domain/short-texts.ts';
+import { styleLabel } from '../../../domain/stored-names.ts';
+import { translate } from '../../../domain/translate.ts';
+
+const TEAM_ROLE_ORDER: readonly StudioRole[] = ['OWNER', 'MANAGER', 'ARTIST', 'RECEPTION', 'GUEST'];
+
+/** Those of one role stay in the order in which they came. */
+export function sortTeam(members: readonly TeamMember[]): TeamMember[] {
+  return TEAM_ROLE_ORDER.flatMap((role) => members.filter((member) => member.role === role));
+}
+
+const SHOWN_STYLES = 2;
+
+export function memberStyleLine({ styles }: Pick<TeamMember, 'styles'>): string {
+  return joinNames(styles.map(styleLabel), SHOWN_STYLES);
+}
+
+function isArtisticMember({ role, artistSlug, styles }: TeamMember): boolean {
+  return role === 'ARTIST' || role === 'GUEST' || artistSlug !== null || styles.length > 0;
+}
+
+/** What they do or, as long as nothing is known of them, where their invitation went. */
+export function memberSubtitle(member: TeamMember): string {
+  const { role, status, title, city, email } = member;
+  const from = role === 'GUEST' && city ? translate('da {city}', { city }) : '';
+  const known = joinParts(memberStyleLine(member), from) || (title?.trim() ?? '');
+  if (known || status !== 'INVITED') return known;
+  return email ? translate('Invito inviato a {email}', { email }) : translate('Invito inviato');
+}
+
+export interface MemberAvatar {
+  readonly mode: 'photo' | 'initials';
+  readonly src: string | null;
+  /** Choose the drawing of an artist without a picture. */
+  readonly styles: string;
+}
+
+export function memberAvatar(member: TeamMember): MemberAvatar {
+  const src = member.photoUrl ?? member.avatarUrl;
+  const isArtistic = isArtisticMember(member);
+  return {
+    mode: isArtistic || src ? 'photo' : 'initials',
+    src,
+    styles: isArtistic ? joinNames(member.styles, SHOWN_STYLES) : '',
+  };
+}
+
+export interface TeamRow {
+  readonly id: string;
+  readonly name: string;
+  readonly sub: string;
+  readonly avatar: MemberAvatar;
+  readonly badge: Badge;
+  /** Whoever stands before them has another role. */
+  readonly startsRole: boolean;
+  readonly isInvited: boolean;
+}
+
+export function teamRows(members: readonly TeamMember[]): TeamRow[] {
+  return sortTeam(members).map((member, index, sorted) => ({
+    id: member.id,
+    name: member.name,
+    sub: memberSubtitle(member),
+    avatar: memberAvatar(member),
+    badge: roleBadge(member.role),
+    startsRole: index > 0 && member.role !== sorted[index - 1].role,
+    isInvited: member.status === 'INVITED',
+  }));
+}

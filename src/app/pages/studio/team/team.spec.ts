@@ -1,0 +1,172 @@
+import { Router } from '@angular/router';
+import { TestBed } from '@angular/core/testing';
+import { expect, it } from 'vitest';
+import type { TeamMember, TeamMemberDetail } from '../../../../../contract/studio-team.ts';
+import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { fakeStudio } from '../fake-studio.ts';
+import { openingHoursSummary } from './member-facts.ts';
+import { StudioMemberPage } from './member.ts';
+import { memberSubtitle } from './members.ts';
+import { StudioTeamPage } from './team.ts';
+
+const person = (changes: Partial<TeamMember> = {}): TeamMember => ({
+  id: 'm2',
+  name: 'Nina Ferri',
+  role: 'ARTIST',
+  status: 'ACTIVE',
+  email: 'nina@example.org',
+  title: null,
+  styles: [],
+  city: null,
+  photoUrl: null,
+  avatarUrl: null,
+  artistSlug: null,
+  booksStatus: null,
+  ...changes,
+});
+const detail = (changes: Partial<TeamMemberDetail> = {}): TeamMemberDetail => ({
+  ...person(),
+  split: null,
+  isSelf: false,
+  lastOwner: false,
+  defaultStation: null,
+  hours: [],
+  assignedRequests: 0,
+  upcomingBookings: 0,
+  guest: null,
+  ...changes,
+});
+const STYLES = ['Blackwork', 'Fineline', 'Lettering'].map((name) => ({ name, slug: name.toLowerCase() }));
+
+it.each([
+  [person({ role: 'GUEST', styles: STYLES, city: 'Torino' }), 'Blackwork · Fineline · da Torino'],
+  [person({ role: 'RECEPTION', title: ' Bancone ', city: 'Torino' }), 'Bancone'],
+  [person({ status: 'INVITED' }), 'Invito inviato a nina@example.org'],
+  [person(), ''],
+])('says in one line what somebody does', (member, line) => {
+  expect(memberSubtitle(member)).toBe(line);
+});
+
+it.each([
+  [[1, 2, 3, 4, 5], 'Lun–Ven 10–19, Sab 10–13'],
+  [[3, 1], 'Lun 10–19, Mer 10–19, Sab 10–13'],
+])('sums up a week', (weekdays, line) => {
+  const rules = weekdays.map((weekday) => ({ weekday, startMin: 600, endMin: 1140 }));
+  const saturday = { weekday: 6, startMin: 600, endMin: 780 };
+  expect(openingHoursSummary([saturday, ...rules] as TeamMemberDetail['hours'])).toBe(line);
+});
+
+it('lists the team by roles, and whom it has just invited', async () => {
+  const manager = { role: 'MANAGER', id: 'm3', name: 'Gaia Riva', status: 'INVITED' } as const;
+  const team = [person(), person({ id: 'm1', role: 'OWNER', name: 'Nadia Sorrenti' })];
+  const server = new FakeServer()
+    .on('GET /studios/s1/team', 500, team)
+    .on('POST /studios/s1/team', 500, person(manager));
+  const page = await openPage(StudioTeamPage, server, { inputs: { id: 's1' } });
+  expect(page.text()).toContain('Team non caricato');
+  await page.tap('Riprova');
+
+  await page.tap('Invita qualcuno');
+  await page.fill('Nome', 'Gaia Riva');
+  await page.fill('Email', 'gaia@example');
+  expect(page.find('Manda l’invito')?.ariaDisabled).toBe('true');
+  await page.fill('Email', ' Gaia@Example.org ');
+  await page.tap('Manager');
+  await page.tap('Manda l’invito');
+  expect(page.text()).toContain('Invito non inviato');
+  await page.submit();
+  expect(server.bodies.at(-1)).toEqual({ name: 'Gaia Riva', email: 'gaia@example.org', role: 'MANAGER' });
+  expect(page.textsOf('li .heading')).toEqual(['Nadia Sorrenti', 'Gaia Riva', 'Nina Ferri']);
+
+  await page.tap('Invita qualcuno');
+  expect(page.all('input').map((field) => (field as HTMLInputElement).value)).toEqual(['', '']);
+  expect(page.text()).not.toContain('Invito non inviato');
+});
+
+const openMember = (member: TeamMemberDetail, server: FakeServer, role: 'OWNER' | 'MANAGER' = 'OWNER') =>
+  openPage(
+    StudioMemberPage,
+    server.on('GET /studios/s1', fakeStudio({ role })).on('GET /studios/s1/team/m2', member),
+    { inputs: { id: 's1', memberId: 'm2' } },
+  );
+const chosen = (page: Awaited<ReturnType<typeof openMember>>) =>
+  page.textsOf('[role="radio"][aria-checked="true"]');
+
+it('shows a new role at once, and the old one again when it wasn’t stored', async () => {
+  const refused = Promise.withResolvers<unknown>();
+  const server = new FakeServer().on('PATCH /studios/s1/team/m2', refused.promise, null);
+  const page = await openMember(detail(), server);
+  expect(chosen(page)).toEqual(['Artist', 'Percentuale', '50%']);
+  await page.press('Manager');
+  expect(page.text()).toContain('Richieste, calendario, team, postazioni, guest.');
+  refused.resolve(500);
+  await page.settle();
+  expect(page.text()).toContain('Ruolo non cambiato');
+  expect(chosen(page)[0]).toBe('Artist');
+  await page.tap('Manager');
+  expect(chosen(page)[0]).toBe('Manager');
+});
+
+it('takes an owner’s chips away from whoever is no longer one', async () => {
+  const server = new FakeServer()
+    .on('PATCH /studios/s1/team/m2', null)
+    .on('GET /studios/mine', { studios: [], invitations: [] });
+  const page = await openMember(detail({ role: 'OWNER', isSelf: true }), server);
+  server.on('GET /studios/s1', fakeStudio({ role: 'MANAGER' }));
+  await page.tap('Manager');
+  expect(page.textsOf('[aria-label="Ruolo"] button')).toEqual(['Manager']);
+  expect(server.calls).toContain('GET /studios/mine');
+});
+
+it('shows the split that was stored last, whatever became of those before', async () => {
+  const first = Promise.withResolvers<unknown>();
+  const server = new FakeServer().on('PATCH /studios/s1/team/m2', first.promise, null, null, null, 500);
+  const page = await openMember(detail(), server);
+  await page.press('40%');
+  await page.press('60%');
+  first.resolve(500);
+  await page.settle();
+  expect(chosen(page)[2]).toBe('60%');
+  expect(page.text()).not.toContain('Non salvato');
+
+  await page.tap('40%');
+  await page.tap('Fisso a seduta');
+  expect(server.bodies.at(-1)).toEqual({ splitKind: 'FLAT_PER_SESSION', splitValue: 40 });
+  await page.tap('Affitto poltrona');
+  expect(page.text()).toContain('Non salvato');
+  expect(chosen(page).slice(1)).toEqual(['Fisso a seduta', '40 €']);
+});
+
+it('offers managers nothing about themselves but to leave', async () => {
+  const server = new FakeServer()
+    .on('DELETE /studios/s1/team/m2', 500, null)
+    .on('GET /studios/mine', { studios: [], invitations: [] });
+  const page = await openMember(detail({ role: 'MANAGER', isSelf: true }), server, 'MANAGER');
+  expect(page.textsOf('[aria-label="Ruolo"] button')).toEqual(['Manager']);
+  await page.tap('40%');
+  expect(server.calls.some((call) => call.startsWith('PATCH'))).toBe(false);
+
+  await page.tap('Esci dal team');
+  const confirm = () => page.all('[role="dialog"] button')[0].click();
+  confirm();
+  await page.settle();
+  expect(page.text()).toContain('Sei ancora nel team');
+  confirm();
+  await page.settle();
+  expect(TestBed.inject(Router).url).toBe('/studio');
+  expect(server.calls.at(-1)).toBe('GET /studios/mine');
+});
+
+it('keeps the last owner, and says when somebody has gone', async () => {
+  const owner = detail({ role: 'OWNER', isSelf: true, lastOwner: true });
+  const page = await openMember(owner, new FakeServer());
+  expect(page.textsOf('[aria-label="Ruolo"] button')).toEqual(['Owner']);
+  expect(page.find('Esci dal team')).toBeUndefined();
+  TestBed.resetTestingModule();
+
+  const server = new FakeServer().on('GET /studios/s1', fakeStudio());
+  const gone = await openPage(StudioMemberPage, server, { inputs: { id: 's1', memberId: 'm9' } });
+  expect(gone.text()).toContain('Questa persona non fa più parte del team.');
+  expect(gone.find('Riprova')).toBeUndefined();
+});

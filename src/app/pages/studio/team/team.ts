@@ -1,0 +1,57 @@
+import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import type { TeamMember } from '../../../../../contract/studio-team.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Avatar } from '../../../ui/avatar.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { PersonRowWidget } from '../../../ui/person-row.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { InviteSheet } from '../invite-sheet.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { teamRows } from './members.ts';
+
+/** Everybody who works in a studio or was asked to. */
+@Component({
+  selector: 'vl-page-studio-team',
+  imports: [
+    Avatar,
+    BadgeLabel,
+    Button,
+    InviteSheet,
+    LoadingRow,
+    PersonRowWidget,
+    RouterLink,
+    StudioLoadError,
+    Tr,
+  ],
+  templateUrl: './team.html',
+  styleUrl: './team.css',
+  host: { class: 'vl-page' },
+})
+export class StudioTeamPage {
+  readonly id = input.required<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly back = inject(BackNavigationService);
+  protected readonly team = new Reading<TeamMember[]>(
+    () => this.api.team(this.id()),
+    msg('Non riusciamo a caricare il team. Controlla la connessione e riprova.'),
+  );
+  protected readonly rows = computed(() => {
+    const members = this.team.value();
+    return members && teamRows(members);
+  });
+  /** The query with which a member leads back here. */
+  protected readonly origin = computed(() => this.back.from());
+  protected readonly isInviting = linkedSignal({ source: this.id, computation: () => false });
+
+  protected onInvited(member: TeamMember): void {
+    this.isInviting.set(false);
+    this.team.set([...(this.team.value() ?? []).filter(({ id }) => id !== member.id), member]);
+  }
+}
