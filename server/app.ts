@@ -34,6 +34,7 @@ import { projectRoutes } from './projects/routes.ts';
 import { requestRoutes } from './requests/routes.ts';
 import type { Family, Services } from './services.ts';
 import type { Settings } from './settings.ts';
+import { agendaRoutes } from './studios/agenda-routes.ts';
 import { deskRoutes } from './studios/desk-routes.ts';
 import { studioProfileRoutes } from './studios/profile-routes.ts';
 import { studioRoutes } from './studios/routes.ts';
@@ -53,6 +54,7 @@ export const FAMILIES: readonly Family[] = [
   studioProfileRoutes,
   teamRoutes,
   deskRoutes,
+  agendaRoutes,
   replyRoutes,
   threadRoutes,
   requestRoutes,

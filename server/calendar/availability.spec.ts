@@ -104,7 +104,7 @@ describe('a studio', () => {
     const slug = `studio-${guest.id}`;
     const [{ studioId }] = await db
       .insert(studios)
-      .values({ slug, name: 'Bottega' })
+      .values({ slug, name: 'Bottega', stationsEnabled: true })
       .returning({ studioId: studios.id });
     const week = [1, 2, 3, 4, 5, 6, 7];
     await db
@@ -144,7 +144,11 @@ describe('a studio', () => {
         return [rule, otherName ?? workFrom ?? guestFrom].join(' ');
       });
     expect(await rules(inDays(5, 18), inDays(5, 20))).toEqual([]);
-    expect(await rules(inDays(5, 16), inDays(5, 18))).toEqual(['STATION_DOUBLE Leo', 'ARTIST_DOUBLE Marta']);
+    expect(await rules(inDays(5, 16), inDays(5, 18))).toEqual([
+      'STATION_DOUBLE Nina Ferri',
+      // Whom a guest tattoos elsewhere isn't told.
+      'ARTIST_DOUBLE ',
+    ]);
     expect(await rules(inDays(6, 12), inDays(6, 15))).toEqual(['OUTSIDE_STUDIO_HOURS 14:00']);
     expect(await rules(inDays(6, 19), inDays(6, 21))).toEqual(['OUTSIDE_AVAILABILITY 10:00']);
     expect(await rules(inDays(7, 15), inDays(7, 16))).toEqual([`GUEST_OUTSIDE ${dayOf(inDays(5, 0))}`]);

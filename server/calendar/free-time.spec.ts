@@ -74,6 +74,7 @@ const taken = (kind: Taken['kind'], start: string, end: string, more: Partial<Ta
   entryId: `${kind} ${start}`,
   kind,
   who: null,
+  studioId: null,
   live: kind === 'APPOINTMENT',
   start: rome(start),
   end: rome(end),

@@ -6,6 +6,8 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
+import { studioMembers } from '../database/schema/studios.ts';
+import { memberName } from '../studios/members.ts';
 import { openHours, type Day } from './days.ts';
 import { takesTime } from './entries.ts';
 import { widen, without, type Span } from './spans.ts';
@@ -20,6 +22,8 @@ export interface Taken extends Span {
   readonly live: boolean;
   /** The client, or what the time is kept for. */
   readonly who: string | null;
+  /** Where an appointment takes place. */
+  readonly studioId: string | null;
 }
 
 /** What a person's free time depends on. */
@@ -84,16 +88,16 @@ async function readTaken(db: Database, personIds: readonly string[], { start, en
       CASE ${kind} WHEN 'BOOKING' THEN 'APPOINTMENT' ELSE 'BLOCKED' END AS kind,
       ${kind} = 'BOOKING' AND ${status} <> 'COMPLETED' AS live,
       CASE ${kind} WHEN 'BOOKING' THEN ${calendarEntries.clientName} ELSE ${calendarEntries.notes} END AS who,
-      ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
+      ${calendarEntries.studioId} AS "studioId", ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
     FROM ${calendarEntries}
     WHERE ${personId} ${among} AND ${calendarEntries.span} && tstzrange(${from}, ${to}) AND ${takesTime}
     UNION ALL
-    SELECT ${busyTimes.personId}, NULL, 'BUSY', false, ${busyTimes.title},
+    SELECT ${busyTimes.personId}, NULL, 'BUSY', false, ${busyTimes.title}, NULL,
       ${ms(busyTimes.startsAt)}, ${ms(busyTimes.endsAt)}
     FROM ${busyTimes}
     WHERE ${busyTimes.personId} ${among} AND ${busyTimes.startsAt} < ${to} AND ${busyTimes.endsAt} > ${from}
     UNION ALL
-    SELECT ${unavailablePeriods.personId}, NULL, 'UNAVAILABLE', false, ${unavailablePeriods.note},
+    SELECT ${unavailablePeriods.personId}, NULL, 'UNAVAILABLE', false, ${unavailablePeriods.note}, NULL,
       ${ms(firstDay)}, ${ms(lastDay)}
     FROM ${unavailablePeriods} LEFT JOIN ${artists} ON ${artists.userId} = ${unavailablePeriods.personId}
     WHERE ${unavailablePeriods.personId} ${among}
@@ -101,28 +105,31 @@ async function readTaken(db: Database, personIds: readonly string[], { start, en
   return rows;
 }
 
-/** Somebody's client in a chair of a studio. */
+/** A chair of a studio that is taken. */
 export interface Seated extends Span {
   readonly stationId: string | null;
   readonly entryId: string;
+  /** Who tattoos there. */
   readonly who: string | null;
 }
 
-/** Who sits at one station, or at any of a studio, during the span. */
+/** Who works at one station, or at any of a studio, during the span. */
 export function readSeated(
   db: Database,
   where: { stationId: string } | { studioId: string },
   { start, end }: Span,
 ): Promise<Seated[]> {
-  const { id, span, stationId, studioId, startsAt, endsAt, clientName } = calendarEntries;
+  const { id, span, stationId, studioId, personId, startsAt, endsAt } = calendarEntries;
   const time = sql`tstzrange(${instantOf(start)}::timestamptz, ${instantOf(end)}::timestamptz)`;
   const there =
     'stationId' in where
       ? eq(stationId, where.stationId)
       : and(eq(studioId, where.studioId), isNotNull(stationId));
   return db
-    .select({ stationId, entryId: id, start: ms(startsAt), end: ms(endsAt), who: clientName })
+    .select({ stationId, entryId: id, start: ms(startsAt), end: ms(endsAt), who: memberName })
     .from(calendarEntries)
+    .leftJoin(studioMembers, and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, personId)))
+    .leftJoin(artists, eq(artists.userId, personId))
     .where(and(there, sql`${span} && ${time}`, takesTime))
     .orderBy(startsAt);
 }

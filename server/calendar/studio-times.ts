@@ -23,7 +23,9 @@ interface Stay {
 }
 
 interface StudioTimes {
+  readonly id: string;
   readonly zone: string;
+  readonly hasStations: boolean;
   readonly hours: readonly HoursRule[];
   /** The days on which its guests are there, by their accounts. Everybody else has no such days. */
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
@@ -44,7 +46,9 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
   const [studio] = await db
     .select({
+      id: studios.id,
       zone: studios.timezone,
+      hasStations: studios.stationsEnabled,
       hours: sql<HoursRule[]>`${hours}`,
       stays: sql<Record<string, Stay[]>>`${stays}`,
     })
@@ -70,7 +74,7 @@ export function openingOf(
 }
 
 /** All that decides during a span whether appointments fit into a studio. */
-interface StudioCalendar {
+export interface StudioCalendar {
   readonly studio: StudioTimes;
   readonly people: ReadonlyMap<string, PersonCalendar>;
   readonly seated: readonly Seated[];
@@ -93,7 +97,7 @@ export async function readStudioCalendar(
   return {
     studio,
     people: await readCalendars(db, personIds, span),
-    seated: await readSeated(db, { studioId }, span),
+    seated: studio.hasStations ? await readSeated(db, { studioId }, span) : [],
     stationNames: new Map(places.map(({ id, name }) => [id, name])),
   };
 }
@@ -158,6 +162,8 @@ export function studioConflicts(
     ...outside('OUTSIDE_STUDIO_HOURS', studio),
     ...obstacles
       .filter(({ kind }) => kind !== 'UNAVAILABLE')
+      // What somebody does elsewhere is nobody's business here.
+      .map((other) => ({ ...other, who: other.studioId === studio.id ? other.who : null }))
       .map((other) => conflict('ARTIST_DOUBLE', takenBy(other))),
     ...guestOutside(studio, personId, span).map((stay) => conflict('GUEST_OUTSIDE', stay)),
     ...(isAway ? [conflict('OUTSIDE_AVAILABILITY')] : outside('OUTSIDE_AVAILABILITY', person)),
@@ -172,6 +178,11 @@ export async function studioClashes(
 ): Promise<BookingConflict[]> {
   const calendar = await readStudioCalendar(tx, studioId, [planned.personId], spanOf(planned));
   return calendar ? studioConflicts(calendar, planned) : [];
+}
+
+/** Whether somebody is a guest who isn't there at that time. */
+export function isGuestAway(studio: StudioTimes, personId: string, span: Span): boolean {
+  return guestOutside(studio, personId, span).length > 0;
 }
 
 /** Says when a guest is there who isn't at that time: the next stay, else the last one. */

@@ -19,11 +19,7 @@ import { closeTakenSlots } from './open-slots.ts';
  * From now on nobody else writes into this person's calendar, or puts somebody into this chair. A request that
  * the time is for is locked before.
  */
-export async function lockCalendar(
-  tx: Database,
-  personId: string,
-  stationId: string | null = null,
-): Promise<void> {
+export async function lockCalendar(tx: Database, personId: string, stationId?: string | null): Promise<void> {
   await tx.select({ id: users.id }).from(users).where(eq(users.id, personId)).for('no key update');
   if (!stationId) return;
   await tx.select({ id: stations.id }).from(stations).where(eq(stations.id, stationId)).for('no key update');

@@ -1,4 +1,5 @@
 import { translate } from '../../src/app/domain/translate.ts';
+import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
 import { EXCHANGE_TEMPLATES } from './exchange-templates.ts';
 import { template } from './template.ts';
@@ -81,6 +82,7 @@ export const TEMPLATES = {
 
   alert: ALERT_TEMPLATE,
   ...EXCHANGE_TEMPLATES,
+  ...AGENDA_TEMPLATES,
 };
 
 export type TemplateName = keyof typeof TEMPLATES;

@@ -17,6 +17,7 @@ for (const role of ROLES) people.push([role, (await joinStudio(app, db, studio.i
 
 const LEADERS = ['OWNER', 'MANAGER'];
 const DESK = [...LEADERS, 'RECEPTION'];
+const SESSION = { memberId: randomUUID(), startsAt: '2020-05-04T08:00:00.000Z', durationMin: 60 };
 const ONE = `/requests/${randomUUID()}`;
 const SOMEBODY = `/team/${randomUUID()}`;
 
@@ -42,6 +43,15 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['POST', `${ONE}/assign`, DESK, { memberId: randomUUID() }],
   ['POST', `${ONE}/archive`, [...DESK, 'ARTIST']],
   ['POST', `${ONE}/reopen`, [...DESK, 'ARTIST']],
+  ['GET', '/calendar?view=week&from=2026-05-04', ROLES],
+  // Guests book only for themselves.
+  ['POST', '/calendar/bookings/check', [...DESK, 'ARTIST'], SESSION],
+  [
+    'POST',
+    '/calendar/bookings',
+    [...DESK, 'ARTIST'],
+    { ...SESSION, stationId: null, clientName: 'Marta', status: 'CONFIRMED' },
+  ],
 ])('%s %s is for %s', async (method, path, allowed, body = {}) => {
   for (const [who, browser] of people) {
     const payload = method === 'GET' ? undefined : body;

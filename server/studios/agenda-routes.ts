@@ -1,0 +1,42 @@
+import {
+  AgendaEntry,
+  BookingCheck,
+  BookingCheckBody,
+  StudioBookingBody,
+  StudioCalendar,
+  StudioCalendarQuery,
+} from '../../contract/studio-agenda.ts';
+import { StudioParams } from '../../contract/studios.ts';
+import { allow } from '../auth/access.ts';
+import { emailAddress } from '../email-address.ts';
+import type { Family } from '../services.ts';
+import { readAgenda } from './agenda.ts';
+import { bookAppointment, checkBooking } from './booking.ts';
+
+/** Everybody's appointments in one calendar, which the desk and the counter write into. */
+export const agendaRoutes: Family = async (app, { db, countCall }) => {
+  app.addHook('onRequest', allow.member('calendar', 'banco'));
+
+  app.get(
+    '/studios/:studioId/calendar',
+    { schema: { params: StudioParams, querystring: StudioCalendarQuery, response: { 200: StudioCalendar } } },
+    async ({ member, query }) => readAgenda(db, member, query),
+  );
+
+  app.post(
+    '/studios/:studioId/calendar/bookings/check',
+    { schema: { params: StudioParams, body: BookingCheckBody, response: { 200: BookingCheck } } },
+    async ({ member, body }) => ({ conflicts: await checkBooking(db, member, body) }),
+  );
+
+  app.post(
+    '/studios/:studioId/calendar/bookings',
+    { schema: { params: StudioParams, body: StudioBookingBody, response: { 200: AgendaEntry } } },
+    async (request) => {
+      const { member, body } = request;
+      const clientEmail = body.clientEmail ? emailAddress(body.clientEmail) : null;
+      if (clientEmail) await countCall('mailToStranger', request);
+      return bookAppointment(db, member, { ...body, clientEmail });
+    },
+  );
+};

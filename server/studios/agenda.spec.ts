@@ -1,0 +1,197 @@
+import { eq } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { CalendarRange } from '../../contract/calendar.ts';
+import type { ApiError } from '../../contract/shared.ts';
+import type {
+  AgendaEntry,
+  BookingCheck,
+  StudioBookingBody,
+  StudioCalendar,
+} from '../../contract/studio-agenda.ts';
+import { toDateKey } from '../../src/app/domain/day-keys.ts';
+import { endOf } from '../clock.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays } from '../testing/exchange.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+
+const { app, db } = await openTestApp();
+
+/** A studio that is open every day from 10 to 20, with two chairs and two artists. */
+async function openStudio(preferences: Partial<typeof studios.$inferInsert> = {}) {
+  const studio = await newStudio(db, { stationsEnabled: true, ...preferences });
+  const week = [1, 2, 3, 4, 5, 6, 7];
+  await db
+    .insert(studioHours)
+    .values(week.map((weekday) => ({ studioId: studio.id, weekday, startMin: 600, endMin: 1200 })));
+  const [window, mirror] = await db
+    .insert(stations)
+    .values(['Vetrina', 'Specchio'].map((name, position) => ({ studioId: studio.id, name, position })))
+    .returning();
+  const join = (name: string, role: Parameters<typeof joinStudio>[3]) =>
+    joinStudio(app, db, studio.id, role, { name, intent: role === 'RECEPTION' ? 'CLIENT' : 'ARTIST' });
+  const desk = await join('Paola Remondini', 'RECEPTION');
+  const nina = await join('Nina Ferri', 'ARTIST');
+  const bruno = await join('Bruno Sala', 'ARTIST');
+  return { studio, window, mirror, desk, nina, bruno, join, at: `/studios/${studio.id}/calendar` };
+}
+type Place = Awaited<ReturnType<typeof openStudio>>;
+
+const session = (
+  { id: memberId }: { id: string },
+  { id: stationId }: { id: string },
+  more: Partial<StudioBookingBody> = {},
+): StudioBookingBody => ({
+  memberId,
+  stationId,
+  clientName: 'Marta Rossi',
+  startsAt: inDays(2, 14),
+  durationMin: 180,
+  status: 'CONFIRMED',
+  ...more,
+});
+const book = async ({ desk, at }: Place, body: StudioBookingBody, by = desk) => {
+  const answer = await by.browser.post(`${at}/bookings`, body);
+  return { ...answer.json<AgendaEntry & ApiError>(), statusCode: answer.statusCode };
+};
+const dayIn = (days: number) => toDateKey('Europe/Rome', inDays(days, 12));
+const read = async ({ at, desk }: Place, more = '', { browser } = desk) =>
+  (await browser.get(`${at}?view=day&from=${dayIn(2)}&groupBy=station${more}`)).json<StudioCalendar>();
+
+it('shows one appointment in the studio’s agenda and in its artist’s calendar', async () => {
+  const place = await openStudio();
+  const { nina, bruno, window } = place;
+  const entry = await book(place, session(nina, window));
+  expect(entry).toMatchObject({
+    kind: 'BOOKING',
+    startsAt: inDays(2, 14),
+    endsAt: inDays(2, 17),
+    artistName: 'Nina Ferri',
+    stationName: 'Vetrina',
+    conflict: false,
+  });
+  expect(await db.$count(consents, eq(consents.entryId, entry.id))).toBe(1);
+  const own = await nina.browser.get(`/studio/calendar?view=week&from=${dayIn(2)}`);
+  expect(own.json<CalendarRange>().days[0].appointments).toMatchObject([
+    { id: entry.id, clientName: 'Marta Rossi' },
+  ]);
+
+  await db.insert(calendarEntries).values({
+    personId: bruno.user.id,
+    kind: 'BLOCK',
+    notes: 'Dentista',
+    startsAt: inDays(2, 10),
+    endsAt: inDays(2, 11),
+  });
+  const agenda = await read(place);
+  expect(agenda.columns.map(({ name, bookable, entries }) => [name, bookable, entries.length])).toEqual([
+    ['Bruno Sala', true, 1],
+    ['Nina Ferri', true, 1],
+    ['Paola Remondini', false, 0],
+  ]);
+  expect(
+    agenda.stationColumns.map(({ station, entries }) => [station.name, entries.map(({ id }) => id)]),
+  ).toEqual([
+    ['Vetrina', [entry.id]],
+    ['Specchio', []],
+  ]);
+  expect(JSON.stringify(agenda)).not.toContain('Dentista');
+  expect((await read(place, `&memberId=${bruno.id}`)).columns).toMatchObject([{ memberId: bruno.id }]);
+});
+
+it('lets colleagues see when somebody works, and only if the studio shares that', async () => {
+  const place = await openStudio();
+  const { nina, bruno, window, mirror, studio, join } = place;
+  await book(place, session(nina, window));
+  await book(place, session(bruno, mirror, { clientName: 'Leo Bianchi' }));
+  const seen = async (by: typeof nina) => {
+    const { columns, stationColumns } = await read(place, '', by);
+    const inChairs = stationColumns.flatMap(({ entries }) => entries);
+    return [columns.flatMap(({ entries }) => entries.map(({ clientName }) => clientName)), inChairs.length];
+  };
+  expect(await seen(nina)).toEqual([[null, 'Marta Rossi'], 2]);
+  const check = { memberId: bruno.id, startsAt: inDays(2, 15), durationMin: 60 };
+  const answer = await nina.browser.post(`${place.at}/bookings/check`, check);
+  expect(answer.json<BookingCheck>().conflicts).toMatchObject([{ rule: 'ARTIST_DOUBLE', otherName: null }]);
+
+  const guest = await join('Yuki Mori', 'GUEST');
+  expect(await seen(guest)).toEqual([[], 0]);
+  await db.update(studios).set({ sharedCalendar: false }).where(eq(studios.id, studio.id));
+  expect(await seen(nina)).toEqual([['Marta Rossi'], 1]);
+});
+
+it('gives one chair, and one artist, to one of two desks', async () => {
+  const place = await openStudio();
+  const { nina, bruno, window, mirror } = place;
+  const race = async (...bodies: StudioBookingBody[]) => {
+    const answers = await Promise.all(bodies.map((body) => book(place, body)));
+    return answers.sort((one, other) => one.statusCode - other.statusCode);
+  };
+  const [booked, refused] = await race(session(nina, window), session(bruno, window));
+  expect([booked.statusCode, refused.statusCode, refused.code]).toEqual([200, 409, 'BOOKING_CONFLICT']);
+  expect(refused.conflicts).toMatchObject([
+    { rule: 'STATION_DOUBLE', stationName: 'Vetrina', otherName: booked.artistName, startsAt: inDays(2, 14) },
+  ]);
+  const later = { startsAt: inDays(2, 17) };
+  const [, twice] = await race(session(nina, window, later), session(nina, mirror, later));
+  expect(twice.conflicts).toMatchObject([{ rule: 'ARTIST_DOUBLE', otherName: 'Marta Rossi' }]);
+  expect(await db.$count(calendarEntries, eq(calendarEntries.studioId, place.studio.id))).toBe(2);
+});
+
+it('stores a clash where the studio allows it, marks both sides, and tells the desk', async () => {
+  const place = await openStudio({ preventConflicts: false });
+  const { nina, bruno, window, mirror, desk, join, studio } = place;
+  const [first, second] = [
+    await book(place, session(nina, window)),
+    await book(place, session(bruno, window, { startsAt: inDays(2, 16) })),
+  ];
+  expect([first.conflict, second.conflict]).toEqual([false, true]);
+  const late = await book(place, session(nina, mirror, { startsAt: inDays(2, 20) }));
+  const marked = async () =>
+    (await read(place)).columns
+      .flatMap(({ entries }) => entries)
+      .filter(({ conflict }) => conflict)
+      .map(({ id }) => id);
+  expect(new Set(await marked())).toEqual(new Set([first.id, second.id, late.id]));
+  const told = await db.select().from(outbox).where(eq(outbox.userId, desk.user.id));
+  const mails = told.filter(({ channel }) => channel === 'MAIL').map(({ template }) => template);
+  expect(mails).toEqual(['station-conflict', 'studio-conflict']);
+
+  // Moved away, the other one stands as it should.
+  await db
+    .update(calendarEntries)
+    .set({ startsAt: inDays(3, 10), endsAt: endOf(inDays(3, 10), 60) })
+    .where(eq(calendarEntries.id, second.id));
+  expect(await marked()).toEqual([late.id]);
+
+  const guest = await join('Yuki Mori', 'GUEST');
+  const stay = { studioId: studio.id, memberId: guest.id, name: 'Yuki Mori' };
+  await db.insert(studioGuests).values({ ...stay, startsAt: inDays(2, 0), endsAt: inDays(3, 0) });
+  await book(place, session(guest, window, { startsAt: inDays(2, 10) }));
+  expect(await marked()).toEqual([late.id]);
+  await db.delete(studioGuests);
+  expect(await marked()).toHaveLength(2);
+});
+
+it('books only what is the studio’s, and writes to no client who is there already', async () => {
+  const place = await openStudio({ preventConflicts: false });
+  const other = await openStudio();
+  const { nina, desk, window } = place;
+  const refusals = [
+    session(other.nina, window),
+    session(nina, other.window),
+    session(desk, window),
+    session(nina, window, { startsAt: inDays(-1, 14) }),
+    session(nina, window, { clientEmail: 'marta@' }),
+  ];
+  const codes = [];
+  for (const body of refusals) codes.push((await book(place, body)).code);
+  expect(codes).toEqual(['NOT_FOUND', 'NOT_FOUND', 'NOT_FOUND', 'IN_THE_PAST', 'EMAIL_INVALID']);
+
+  const writtenTo = async (email: string) => db.$count(outbox, eq(outbox.toEmail, email));
+  await book(place, session(nina, window, { clientEmail: 'today@example.org', startsAt: inDays(0, 23.5) }));
+  await book(place, session(nina, window, { clientEmail: 'later@example.org' }));
+  expect([await writtenTo('today@example.org'), await writtenTo('later@example.org')]).toEqual([0, 1]);
+});
