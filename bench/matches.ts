@@ -8,30 +8,21 @@
 import { randomUUID } from 'node:crypto';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { performance } from 'node:perf_hooks';
 import { sql } from 'drizzle-orm';
 import { drizzle } from 'drizzle-orm/node-postgres';
 import type { FastifyInstance } from 'fastify';
 import pg from 'pg';
 import { buildApp } from '../server/app.ts';
-import { Sessions } from '../server/auth/sessions.ts';
 import { connectToServer, type Connection, type Database } from '../server/database/connect.ts';
-import { readSettings, type Settings } from '../server/settings.ts';
+import { readSettings } from '../server/settings.ts';
 import { BODY_ZONES } from '../src/app/domain/body-map.ts';
 import { CITIES } from '../src/app/domain/cities.ts';
 import { STYLES } from '../src/app/domain/styles.ts';
+import { fillStudio, measureStudio } from './studio.ts';
+import { get, signIn, time, type Measured } from './timing.ts';
 
 const ARTISTS = 50_000;
 const ROUNDS = 60;
-
-/** So many milliseconds at the median, the longest tenth left aside, and beside it what can't be avoided. */
-interface Measured {
-  readonly name: string;
-  readonly median: number;
-  readonly slow: number;
-  readonly bareQuery: number;
-  readonly limit: number;
-}
 
 export async function measureMatches(server: string): Promise<Measured[]> {
   const name = `vellora_bench_${randomUUID().replaceAll('-', '')}`;
@@ -117,6 +108,7 @@ async function fill(db: Database): Promise<void> {
         SELECT date_trunc('day', now()) + make_interval(days => day, hours => hour) AS begin
         FROM generate_series(-1095, 30) day, unnest(ARRAY[16, 19]) hour) AS sessions
       WHERE n = 7`);
+    await fillStudio(tx);
   });
   // What a server in use does by itself.
   await db.execute(sql`VACUUM ANALYZE`);
@@ -131,7 +123,7 @@ async function measure({ db }: Connection): Promise<Measured[]> {
   const app = await buildApp({ settings, db });
   try {
     const tokens = await makeProjects(app);
-    const artist = await signIn(db, settings);
+    const artist = await signIn(db, settings, 'artist7@example.org');
     return [
       {
         name: 'GET /projects/{token}/matches',
@@ -153,6 +145,7 @@ async function measure({ db }: Connection): Promise<Measured[]> {
         bareQuery: (await time(tokens, () => db.execute(nextAppointments))).median,
         limit: 15,
       },
+      ...(await measureStudio(app, db, settings)),
     ];
   } finally {
     await app.close();
@@ -229,33 +222,6 @@ async function makeProjects(app: FastifyInstance): Promise<string[]> {
     tokens.push(publicToken);
   }
   return tokens;
-}
-
-async function signIn(db: Database, settings: Settings): Promise<string> {
-  const { rows } = await db.execute<{ id: string }>(
-    sql`SELECT id FROM users WHERE email = 'artist7@example.org'`,
-  );
-  const device = { native: true, userAgent: null, ip: '127.0.0.1' };
-  return (await new Sessions(db, settings).start(db, rows[0].id, device)).access;
-}
-
-async function get(app: FastifyInstance, path: string, access?: string): Promise<void> {
-  const headers = access ? { authorization: `Bearer ${access}` } : {};
-  const answer = await app.inject({ url: `/api${path}`, headers });
-  if (answer.statusCode !== 200) throw new Error(`${path} answered ${answer.statusCode}: ${answer.body}`);
-}
-
-async function time(tokens: string[], work: (token: string) => Promise<unknown>) {
-  const times: number[] = [];
-  // The first round warms up what a running server has warm.
-  for (const token of [...tokens, ...tokens]) {
-    const start = performance.now();
-    await work(token);
-    times.push(performance.now() - start);
-  }
-  const sorted = times.slice(tokens.length).sort((one, other) => one - other);
-  const at = (share: number) => Math.round(sorted[Math.floor(sorted.length * share)] * 10) / 10;
-  return { median: at(0.5), slow: at(0.9) };
 }
 
 /** The artists of the project's style in its own city: whatever the ranking does, it must read these. */

@@ -363,7 +363,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/agenda',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/agenda/agenda.ts').then((m) => m.StudioAgendaPage),
     data: studioRouteData('s-agenda', 'Agenda condivisa', 'Agenda', { gate: 'calendar' }),
   },
   {

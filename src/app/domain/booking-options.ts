@@ -9,7 +9,7 @@ import {
 } from './booking-draft.ts';
 import { isDateKey, noonOfKey } from './calendar-days.ts';
 import { weekdayShortName } from './calendar-names.ts';
-import { SNAP_MIN, isPastSlot } from './calendar-slots.ts';
+import { type CalendarSlot, SNAP_MIN, isPastSlot } from './calendar-slots.ts';
 import { formatDayMonth } from './dates.ts';
 import { type DateKey, addDaysToKey, daysBetweenKeys, parseDateKey, weekdayOfKey } from './day-keys.ts';
 import { formatMinutes } from './times.ts';
@@ -70,7 +70,7 @@ export const CALENDAR_FORM_OPTIONS = {
 
 export function bookingFormOptions(
   today: DateKey,
-  draft: BookingDraft | null,
+  draft: CalendarSlot | null,
   settings: BookingFormSettings = {},
 ): BookingFormOptions {
   const { durations = BOOKING_DURATIONS, kinds, days: dayCount = 7, nowMin, pickDay } = settings;

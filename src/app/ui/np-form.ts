@@ -20,6 +20,7 @@ import { translate } from '../domain/translate.ts';
 import { Callout } from './callout.ts';
 import { Card } from './card.ts';
 import { Chip } from './chip.ts';
+import { ChipChoice } from './chip-choice.ts';
 import { ChipStrip } from './chip-strip.ts';
 import { OptionButton, Options } from './option.ts';
 import { SectionTitle } from './section-title.ts';
@@ -32,9 +33,9 @@ const FEW_LENGTHS = 6;
 /** What is written into a calendar by hand. All its rules come with its options and its clash. */
 @Component({
   selector: 'vl-np-form',
-  imports: [Callout, Card, Chip, ChipStrip, OptionButton, Options, SectionTitle, TextInput, Tr],
+  imports: [Callout, Card, Chip, ChipChoice, ChipStrip, OptionButton, Options, SectionTitle, TextInput, Tr],
   templateUrl: './np-form.html',
-  styleUrl: './np-form.css',
+  styleUrls: ['./chip-choice.css', './np-form.css'],
 })
 export class NpForm {
   readonly draft = model.required<BookingDraft>();

@@ -1,0 +1,42 @@
+/** How long the calls of the API take, one after the other. */
+import { performance } from 'node:perf_hooks';
+import { sql } from 'drizzle-orm';
+import type { FastifyInstance } from 'fastify';
+import { Sessions } from '../server/auth/sessions.ts';
+import type { Database } from '../server/database/connect.ts';
+import type { Settings } from '../server/settings.ts';
+
+/** So many milliseconds at the median, the longest tenth left aside, and beside it what can't be avoided. */
+export interface Measured {
+  readonly name: string;
+  readonly median: number;
+  readonly slow: number;
+  readonly bareQuery: number;
+  readonly limit: number;
+}
+
+/** Opens a session of the account with this address. */
+export async function signIn(db: Database, settings: Settings, email: string): Promise<string> {
+  const { rows } = await db.execute<{ id: string }>(sql`SELECT id FROM users WHERE email = ${email}`);
+  const device = { native: true, userAgent: null, ip: '127.0.0.1' };
+  return (await new Sessions(db, settings).start(db, rows[0].id, device)).access;
+}
+
+export async function get(app: FastifyInstance, path: string, access?: string): Promise<void> {
+  const headers = access ? { authorization: `Bearer ${access}` } : {};
+  const answer = await app.inject({ url: `/api${path}`, headers });
+  if (answer.statusCode !== 200) throw new Error(`${path} answered ${answer.statusCode}: ${answer.body}`);
+}
+
+export async function time(tokens: readonly string[], work: (token: string) => Promise<unknown>) {
+  const times: number[] = [];
+  // The first round warms up what a running server has warm.
+  for (const token of [...tokens, ...tokens]) {
+    const start = performance.now();
+    await work(token);
+    times.push(performance.now() - start);
+  }
+  const sorted = times.slice(tokens.length).sort((one, other) => one - other);
+  const at = (share: number) => Math.round(sorted[Math.floor(sorted.length * share)] * 10) / 10;
+  return { median: at(0.5), slow: at(0.9) };
+}

@@ -1,0 +1,263 @@
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { type Params, Router } from '@angular/router';
+import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { weekOf } from '../../../domain/calendar-days.ts';
+import { type DateKey, addDaysToKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { dateKeyUpperLabel } from '../../../domain/studio-texts.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Glyph } from '../../../ui/glyph.ts';
+import { Legend } from '../../../ui/legend.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { OptionButton, Options } from '../../../ui/option.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { WeekStrip } from '../../../ui/week-strip.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPageContext } from '../page-context.ts';
+import { StudioBookingSheet } from './booking-sheet.ts';
+import { AgendaDaySheet } from './day-sheet.ts';
+import {
+  type AgendaView,
+  agendaDay,
+  dayQueryValue,
+  isOnToday,
+  mondayOf,
+  openingHoursOf,
+  viewStep,
+  weekRangeLabel,
+} from './days.ts';
+import {
+  agendaArtists,
+  agendaFilters,
+  bookableStations,
+  filterLabel,
+  isFiltered,
+  stationOptions,
+} from './filters.ts';
+import { agendaColumns, agendaGrid, unplacedText } from './grid.ts';
+import { agendaBookings, agendaDayMarks, agendaStrip, agendaWeekList } from './week.ts';
+
+/** Who works when in the studio, and at which station: one day as a table or a week as a list. */
+@Component({
+  selector: 'vl-page-studio-agenda',
+  imports: [
+    AgendaDaySheet,
+    BadgeLabel,
+    Button,
+    Chip,
+    ChipStrip,
+    EmptyState,
+    Glyph,
+    Legend,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    OptionButton,
+    Options,
+    StudioBookingSheet,
+    StudioLoadError,
+    Tr,
+    WeekStrip,
+  ],
+  templateUrl: './agenda.html',
+  styleUrl: './agenda.css',
+  host: { class: 'vl-page' },
+})
+export class StudioAgendaPage {
+  readonly id = input.required<string>();
+  readonly giorno = input<string>();
+  readonly vista = input<string>();
+  readonly artista = input<string>();
+  readonly postazione = input<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly router = inject(Router);
+  private readonly context = studioPageContext(this.id);
+  protected readonly tz = this.context.tz;
+  protected readonly today = this.context.today;
+
+  protected readonly day = computed(() => agendaDay(this.giorno(), this.today()));
+  protected readonly view = computed<AgendaView>(() =>
+    this.vista() === 'settimana' ? 'settimana' : 'giorno',
+  );
+  private readonly monday = computed(() => mondayOf(this.day()));
+  private readonly week = computed(() => weekOf(this.monday()));
+
+  private readonly agenda = new Reading(
+    () => this.api.agenda(this.id(), { view: 'week', from: this.monday(), groupBy: 'station' }),
+    msg('Controlla la connessione e riprova.'),
+  );
+  private readonly hoursList = new Reading(
+    () => this.api.openingHours(this.id()),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly calendar = this.agenda.value;
+  protected readonly failed = computed(() => this.agenda.error() !== null);
+  /** Null while they are on their way; a studio whose hours can't be read seems to have none. */
+  protected readonly rules = computed(
+    () => this.hoursList.value() ?? (this.hoursList.error() === null ? null : []),
+  );
+  private readonly hours = computed(() => openingHoursOf(this.rules(), weekdayOfKey(this.day())));
+  protected readonly closedDay = computed(() => Boolean(this.rules()?.length) && !this.hours());
+  protected readonly preventConflicts = computed(
+    () => this.context.studio()?.preferences.preventConflicts !== false,
+  );
+
+  // Filters
+  protected readonly artists = computed(() => agendaArtists(this.calendar()));
+  protected readonly stationOptions = computed(() => stationOptions(this.calendar()));
+  protected readonly filters = computed(() =>
+    agendaFilters(this.calendar(), this.artista(), this.postazione()),
+  );
+  protected readonly filtered = computed(() => isFiltered(this.filters()));
+  protected readonly filterLabel = computed(() =>
+    filterLabel(this.filters(), this.artists(), this.stationOptions()),
+  );
+  /** One for each key of the address, if there is a choice. */
+  protected readonly filterGroups = computed(() => {
+    const [{ memberId, stationId }, artists, stations] = [
+      this.filters(),
+      this.artists(),
+      this.stationOptions(),
+    ];
+    return [
+      {
+        key: 'artista',
+        label: translate('ARTISTA'),
+        chosen: memberId,
+        options: [{ id: null, label: translate('Tutti') }, ...artists],
+      },
+      {
+        key: 'postazione',
+        label: translate('POSTAZIONE'),
+        chosen: stationId,
+        options: [{ id: null, label: translate('Tutte') }, ...stations],
+      },
+    ].filter(({ options }) => options.length > 2);
+  });
+  protected readonly canFilter = computed(() => this.filterGroups().length > 0);
+  protected readonly filtersOpen = signal(false);
+
+  // What is shown
+  private readonly bookings = computed(() => agendaBookings(this.calendar(), this.filters()));
+  protected readonly strip = computed(() =>
+    agendaStrip(
+      this.day(),
+      this.view(),
+      this.today(),
+      agendaDayMarks(this.bookings(), this.week(), this.tz()),
+    ),
+  );
+  protected readonly grid = computed(() => {
+    const calendar = this.calendar();
+    return (
+      calendar && agendaGrid(agendaColumns(calendar, this.filters()), this.day(), this.tz(), this.hours())
+    );
+  });
+  protected readonly emptyText = computed(() =>
+    this.calendar()?.stationsEnabled
+      ? translate('Nessuna postazione attiva: aggiungile da Studio › Postazioni.')
+      : translate('Nel team non c’è ancora nessuno da prenotare: invita un artista da Studio › Team.'),
+  );
+  protected readonly unplaced = computed(() => {
+    const calendar = this.calendar();
+    return calendar?.stationColumns.length
+      ? unplacedText(calendar, this.filters(), this.day(), this.tz())
+      : '';
+  });
+  protected readonly weekList = computed(
+    () =>
+      this.calendar() && agendaWeekList(this.bookings(), this.week(), this.today(), this.tz(), this.rules()),
+  );
+  protected readonly legend = computed(() => [
+    { color: 'var(--vl-lime)', label: translate('Prenotato') },
+    { color: 'var(--vl-lime-edge)', label: translate('Libero') },
+    { color: 'var(--vl-danger-edge)', label: translate('Conflitto') },
+  ]);
+
+  // The bar
+  protected readonly toolbarLabel = computed(() =>
+    this.view() === 'settimana' ? weekRangeLabel(this.monday()) : dateKeyUpperLabel(this.day()),
+  );
+  protected readonly onToday = computed(() => isOnToday(this.view(), this.day(), this.today()));
+
+  // Sheets
+  protected readonly members = computed(() =>
+    this.artists().map(({ id: memberId, label: name }) => ({ memberId, name })),
+  );
+  protected readonly bookableStations = computed(() => bookableStations(this.calendar()));
+  /** Another studio's sheet has no business here. */
+  protected readonly sheet = linkedSignal<string, 'prenota' | 'giorno' | null>({
+    source: this.id,
+    computation: () => null,
+  });
+
+  protected reload(): void {
+    this.agenda.load();
+  }
+
+  /** Null takes a value out of the address. */
+  private go(queryParams: Params): void {
+    void this.router.navigate(['/studio', this.id(), 'agenda'], {
+      queryParams,
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
+  }
+
+  protected goDay(day: DateKey, more: Params = {}): void {
+    this.go({ giorno: dayQueryValue(day, this.today()), ...more });
+  }
+
+  protected shift(steps: number): void {
+    this.goDay(addDaysToKey(this.day(), steps * viewStep(this.view())));
+  }
+
+  protected shiftWeek(weeks: number): void {
+    this.goDay(addDaysToKey(this.day(), weeks * 7));
+  }
+
+  protected goToday(): void {
+    this.go({ giorno: null });
+  }
+
+  protected setView(view: AgendaView): void {
+    this.go({ vista: view === 'settimana' ? view : null });
+  }
+
+  protected setFilter(key: string, id: string | null): void {
+    this.go({ [key]: id });
+  }
+
+  protected openDay(day: DateKey): void {
+    this.goDay(day, { vista: null });
+  }
+
+  protected onPickDay(day: DateKey): void {
+    this.sheet.set(null);
+    this.goDay(day);
+  }
+
+  /** Shows the new appointment, whatever the agenda showed before. */
+  protected onBooked({ startsAt, artistName, stationId }: AgendaEntry): void {
+    this.sheet.set(null);
+    const { memberId, stationId: shownStation } = this.filters();
+    const artist = this.artists().find(({ id }) => id === memberId);
+    const dropped = {
+      ...(artist && artist.label !== artistName && { artista: null }),
+      ...(shownStation && shownStation !== stationId && { postazione: null }),
+    };
+    const day = toDateKey(this.tz(), startsAt);
+    const isInWeek = mondayOf(day) === this.monday();
+    if (isInWeek) this.agenda.refresh();
+    if (this.view() === 'settimana' ? !isInWeek : day !== this.day()) this.goDay(day, dropped);
+    else if (Object.keys(dropped).length) this.go(dropped);
+  }
+}

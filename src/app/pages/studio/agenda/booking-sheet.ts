@@ -1,0 +1,223 @@
+import {
+  Component,
+  type ElementRef,
+  Injector,
+  afterNextRender,
+  afterRenderEffect,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { catchError, of, switchMap, timer } from 'rxjs';
+import { MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
+import type { BookingConflict, HoursRule } from '../../../../../contract/shared.ts';
+import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { studioConflictsError } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
+import { type CalendarSlot, isPastSlot, slotInstant } from '../../../domain/calendar-slots.ts';
+import { DEFAULT_TIME_ZONE, type DateKey, minutesOfDay } from '../../../domain/day-keys.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { ChipChoice } from '../../../ui/chip-choice.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { conflictCards, isHardConflict } from './clashes.ts';
+import { isAgendaDay } from './days.ts';
+import { initialSlot, slotChoices, slotDayLabel, slotText } from './slots.ts';
+
+const CHECK_AFTER_MS = 250;
+const SHORTEST_NAME = 2;
+
+/** Books a client with somebody of the studio, and says beforehand what is in the way. */
+@Component({
+  selector: 'vl-studio-booking-sheet',
+  imports: [
+    Button,
+    Callout,
+    ChipChoice,
+    SectionTitle,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    StickyBar,
+    TextInput,
+    Tr,
+  ],
+  templateUrl: './booking-sheet.html',
+  styleUrl: './booking-sheet.css',
+})
+export class StudioBookingSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly studioId = input.required<string>();
+  /** The day that the agenda shows. */
+  readonly day = input.required<DateKey>();
+  readonly today = input.required<DateKey>();
+  readonly tz = input(DEFAULT_TIME_ZONE);
+  readonly members = input<readonly { readonly memberId: string; readonly name: string }[]>([]);
+  readonly stations = input<readonly { readonly id: string; readonly name: string }[]>([]);
+  readonly rules = input<readonly HoursRule[] | null>(null);
+  /** Whatever is in the way forbids the appointment. */
+  readonly preventConflicts = input(true);
+  readonly preferMember = input<string | null>(null);
+  readonly preferStation = input<string | null>(null);
+  readonly booked = output<AgendaEntry>();
+  readonly closed = output();
+
+  private readonly api = inject(StudiosApi);
+  private readonly injector = inject(Injector);
+  private readonly slotField = viewChild<ElementRef<HTMLElement>>('slotField');
+  private readonly clashes = viewChild<ElementRef<HTMLElement>>('clashes');
+
+  protected readonly longestName = MAX_NAME_LENGTH;
+  protected readonly pickerId = uniqueId('bk-picker');
+  protected readonly name = signal('');
+  protected readonly memberId = signal<string | null>(null);
+  protected readonly stationId = signal<string | null>(null);
+  protected readonly slot = signal<CalendarSlot>({ day: '', startMin: 0, durationMin: 0 });
+  /** As it is typed: the slot keeps the last day that can be booked. */
+  protected readonly dayText = signal('');
+  protected readonly pickerOpen = signal(false);
+  private readonly conflicts = signal<readonly BookingConflict[]>([]);
+  protected readonly saving = new Sending();
+
+  /** The time stands still while the sheet is open. */
+  private readonly nowMin = signal(0);
+  private readonly now = computed(() => ({ today: this.today(), nowMin: this.nowMin() }));
+  protected readonly choices = computed(() => slotChoices(this.slot(), this.now(), this.rules()));
+  protected readonly memberChoices = computed(() =>
+    this.members().map(({ memberId: value, name: label }) => ({ value, label })),
+  );
+  protected readonly stationChoices = computed(() =>
+    this.stations().map(({ id: value, name: label }) => ({ value, label })),
+  );
+  protected readonly dayInvalid = computed(() => !this.isBookable(this.dayText()));
+  protected readonly past = computed(() => isPastSlot(this.slot(), this.today(), this.nowMin()));
+  private readonly artistName = computed(
+    () => this.members().find(({ memberId }) => memberId === this.memberId())?.name ?? '',
+  );
+  protected readonly slotLabel = computed(() => {
+    const [slot, today] = [this.slot(), this.today()];
+    const station = this.stations().find(({ id }) => id === this.stationId());
+    return slotText(
+      station?.name ?? null,
+      slot,
+      slot.day === this.day() ? null : slotDayLabel(slot.day, today),
+    );
+  });
+  protected readonly cards = computed(() =>
+    conflictCards(this.conflicts(), this.artistName(), this.slot().day, this.tz()),
+  );
+  private readonly isClashing = computed(() => this.conflicts().length > 0);
+  protected readonly slotInvalid = computed(() => this.past() || this.conflicts().some(isHardConflict));
+  protected readonly canBook = computed(
+    () =>
+      !this.saving.busy() &&
+      this.memberId() !== null &&
+      this.name().trim().length >= SHORTEST_NAME &&
+      !this.dayInvalid() &&
+      !this.past() &&
+      (!this.isClashing() || !this.preventConflicts()),
+  );
+
+  /** What the server is asked about. */
+  private readonly planned = computed(() => {
+    const [memberId, stationId, slot] = [this.memberId(), this.stationId(), this.slot()];
+    if (!this.open() || !memberId || this.past()) return null;
+    const time = { startsAt: slotInstant(slot, this.tz()), durationMin: slot.durationMin };
+    return { memberId, ...time, ...(stationId && { stationId }) };
+  });
+
+  constructor() {
+    effect(() => {
+      if (this.open()) untracked(() => this.reset());
+    });
+    effect((onCleanup) => {
+      const planned = this.planned();
+      if (!planned) {
+        this.conflicts.set([]);
+        return;
+      }
+      // Booking asks again: a check that fails forbids nothing.
+      const check = timer(CHECK_AFTER_MS)
+        .pipe(
+          switchMap(() => this.api.checkBooking(untracked(this.studioId), planned)),
+          catchError(() => of({ conflicts: [] })),
+        )
+        .subscribe(({ conflicts }) => this.conflicts.set(conflicts));
+      onCleanup(() => check.unsubscribe());
+    });
+    // The button may cover it. As long as every other time clashes too, the person stays where they choose.
+    afterRenderEffect(() => {
+      if (this.isClashing()) this.clashes()?.nativeElement.scrollIntoView({ block: 'nearest' });
+    });
+  }
+
+  private reset(): void {
+    const [members, stations] = [this.members(), this.stations()];
+    const member = members.find(({ memberId }) => memberId === this.preferMember()) ?? members.at(0);
+    const station = stations.find(({ id }) => id === this.preferStation()) ?? stations.at(0);
+    this.nowMin.set(minutesOfDay(this.tz(), Date.now()));
+    this.name.set('');
+    this.memberId.set(member?.memberId ?? null);
+    this.stationId.set(station?.id ?? null);
+    this.slot.set(initialSlot(this.day(), this.now(), this.rules()));
+    this.dayText.set(this.slot().day);
+    this.pickerOpen.set(false);
+    this.conflicts.set([]);
+    this.saving.reset();
+  }
+
+  private isBookable(day: string): boolean {
+    return isAgendaDay(day) && day >= this.today();
+  }
+
+  protected typeDay(text: string): void {
+    this.dayText.set(text);
+    if (this.isBookable(text)) this.pick({ day: text });
+  }
+
+  protected pick(change: Partial<CalendarSlot>): void {
+    this.slot.update((slot) => ({ ...slot, ...change }));
+  }
+
+  protected otherSlot(): void {
+    this.pickerOpen.set(true);
+    afterNextRender(() => this.slotField()?.nativeElement.focus(), { injector: this.injector });
+  }
+
+  protected book(): void {
+    const memberId = this.memberId();
+    if (!this.canBook() || !memberId) return;
+    const slot = this.slot();
+    const body = {
+      memberId,
+      clientName: this.name().trim(),
+      startsAt: slotInstant(slot, this.tz()),
+      durationMin: slot.durationMin,
+      stationId: this.stationId(),
+      status: 'CONFIRMED' as const,
+    };
+    this.saving.send(this.api.createBooking(this.studioId(), body), {
+      fallback: msg('Controlla la connessione e riprova: quello che hai scritto resta qui.'),
+      done: (entry) => this.booked.emit(entry),
+      failed: (error) => {
+        const refused = studioConflictsError(error);
+        if (!refused) return;
+        this.conflicts.set(refused.conflicts);
+        this.saving.forgive();
+      },
+    });
+  }
+}

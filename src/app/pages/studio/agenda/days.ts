@@ -1,0 +1,62 @@
+/** The days that the agenda can show, and how it moves among them. */
+import type { HoursRule } from '../../../../../contract/shared.ts';
+import { dayNumberText, isDateKey, noonOfKey, weekOf } from '../../../domain/calendar-days.ts';
+import { formatDayMonth } from '../../../domain/dates.ts';
+import {
+  type DateKey,
+  type Instant,
+  addDaysToKey,
+  daysBetweenKeys,
+  minutesOfDay,
+  parseDateKey,
+  toDateKey,
+} from '../../../domain/day-keys.ts';
+
+export type AgendaView = 'giorno' | 'settimana';
+
+export function isAgendaDay(text: string | null | undefined): text is DateKey {
+  return typeof text === 'string' && isDateKey(text) && text >= '2000' && text < '2101';
+}
+
+/** The day that the address asks for. */
+export function agendaDay(query: string | undefined, today: DateKey): DateKey {
+  return isAgendaDay(query) ? query : today;
+}
+
+/** Today needs no word in the address. */
+export function dayQueryValue(day: DateKey, today: DateKey): DateKey | null {
+  return day === today ? null : day;
+}
+
+export const mondayOf = (day: DateKey): DateKey => weekOf(day)[0];
+
+export const viewStep = (view: AgendaView): number => (view === 'settimana' ? 7 : 1);
+
+export function isOnToday(view: AgendaView, day: DateKey, today: DateKey): boolean {
+  return view === 'settimana' ? mondayOf(day) === mondayOf(today) : day === today;
+}
+
+/** "21 – 27 DIC", "28 DIC – 3 GEN" */
+export function weekRangeLabel(monday: DateKey): string {
+  const sunday = addDaysToKey(monday, 6);
+  const label = (day: DateKey) => formatDayMonth(noonOfKey(day), 'UTC', true);
+  const isOneMonth = monday.slice(0, 7) === sunday.slice(0, 7);
+  const first = isOneMonth ? dayNumberText(parseDateKey(monday).day) : label(monday);
+  return `${first} – ${label(sunday)}`;
+}
+
+interface DayHours {
+  readonly openMin: number;
+  readonly closeMin: number;
+}
+
+/** Null on a day on which the studio is closed. */
+export function openingHoursOf(rules: readonly HoursRule[] | null, weekday: number): DayHours | null {
+  const rule = rules?.find((each) => each.weekday === weekday);
+  return rule && rule.endMin > rule.startMin ? { openMin: rule.startMin, closeMin: rule.endMin } : null;
+}
+
+/** From the day's midnight, by the clock: negative on the days before, 1440 or more on those after. */
+export function minuteOffsetInDay(instant: Instant, day: DateKey, zone: string): number {
+  return daysBetweenKeys(day, toDateKey(zone, instant)) * 1440 + minutesOfDay(zone, instant);
+}

@@ -1,0 +1,195 @@
+/** One day of the studio as a table: rows of two hours, and a column for each station or artist. */
+import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
+import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN } from '../../../domain/booking-draft.ts';
+import { DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/day-keys.ts';
+import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
+import { stationShortName } from '../../../domain/studio-texts.ts';
+import { formatMinutes, formatTimeRange } from '../../../domain/times.ts';
+import { translate } from '../../../domain/translate.ts';
+import { minuteOffsetInDay } from './days.ts';
+import type { AgendaFilters } from './filters.ts';
+
+const ROW_MIN = 120;
+const DAY_MIN = 1440;
+
+export interface AgendaGridColumn {
+  readonly key: string;
+  readonly head: string;
+  readonly entries: readonly (Pick<AgendaEntry, 'id' | 'startsAt' | 'endsAt' | 'conflict'> & {
+    readonly label: string;
+  })[];
+}
+
+export interface AgendaCell {
+  readonly state: 'free' | 'booked' | 'conflict';
+  readonly label: string;
+}
+
+export interface AgendaGrid {
+  readonly heads: readonly { readonly key: string; readonly label: string }[];
+  readonly rows: readonly {
+    readonly startMin: number;
+    readonly time: string;
+    readonly cells: readonly AgendaCell[];
+  }[];
+}
+
+/** What is taken, in minutes from the day's midnight. */
+interface Interval {
+  readonly start: number;
+  readonly end: number;
+  readonly label: string;
+  readonly conflict: boolean;
+}
+
+// Columns
+
+const isBooking = ({ kind }: AgendaEntry) => kind === 'BOOKING';
+
+/** A guest may be listed as "Guest · Yuki". */
+export const withoutGuestPrefix = (name: string): string => name.replace(/^Guest\s*·\s*/, '').trim();
+
+/** The ids of a member's appointments. */
+function bookingIdsOf(calendar: StudioCalendar, memberId: string): Set<string> {
+  const column = calendar.columns.find((each) => each.memberId === memberId);
+  return new Set(column?.entries.filter(isBooking).map(({ id }) => id));
+}
+
+export function agendaColumns(
+  calendar: StudioCalendar | null,
+  { memberId, stationId }: AgendaFilters,
+): AgendaGridColumn[] {
+  if (!calendar) return [];
+  if (!calendar.stationsEnabled)
+    return artistColumns(calendar).filter(({ key }) => (memberId ?? key) === key);
+  const own = memberId && bookingIdsOf(calendar, memberId);
+  return calendar.stationColumns
+    .filter(({ station }) => (stationId ?? station.id) === station.id)
+    .map(({ station, entries }) => ({
+      key: station.id,
+      head: stationShortName(station.name).toLocaleUpperCase('it'),
+      entries: entries
+        .filter((entry) => isBooking(entry) && (!own || own.has(entry.id)))
+        .map((entry) => ({ ...entry, label: firstWord(withoutGuestPrefix(entry.artistName)) || '—' })),
+    }));
+}
+
+function artistColumns({ columns }: StudioCalendar): AgendaGridColumn[] {
+  const bookable = columns.filter((column) => column.bookable);
+  const heads = artistHeads(bookable.map(({ name }) => name));
+  return bookable.map(({ memberId, entries }, place) => ({
+    key: memberId,
+    head: heads[place],
+    entries: entries.filter(isBooking).map((entry) => ({
+      ...entry,
+      label: firstWord(entry.clientName ?? entry.title) || translate('Occupato'),
+    })),
+  }));
+}
+
+/** First names; two who share one are told apart by their last names' initials. */
+export function artistHeads(names: readonly string[]): string[] {
+  const firstNames = names.map((name) => firstWord(name).toLocaleLowerCase('it'));
+  return names.map((name, place) => {
+    const [firstName, ...others] = name.trim().split(/\s+/);
+    const isShared = firstNames.some((other, index) => index !== place && other === firstNames[place]);
+    const lastInitial = isShared ? others.at(-1) : null;
+    return formatShortName({ firstName, lastInitial }).toLocaleUpperCase('it');
+  });
+}
+
+// Rows and cells
+
+/** Every two hours from the opening, and again from the closing on. What lies outside adds rows of its own. */
+export function agendaRowStarts(
+  openMin: number,
+  closeMin: number,
+  intervals: readonly Pick<Interval, 'start' | 'end'>[],
+  length = ROW_MIN,
+): number[] {
+  const low = Math.max(0, Math.min(openMin, closeMin));
+  const high = Math.min(DAY_MIN, Math.max(openMin, closeMin));
+  let [first, last] = [low, high];
+  for (const interval of intervals) {
+    const [start, end] = [Math.max(0, interval.start), Math.min(DAY_MIN, interval.end)];
+    if (end <= start) continue;
+    while (first > start) first -= length;
+    while (last + length < end) last += length;
+  }
+  const starts: number[] = [];
+  for (let start = Math.max(0, first); start < high; start += length) starts.push(start);
+  for (let start = high; start <= last && start < DAY_MIN; start += length) starts.push(start);
+  return starts;
+}
+
+export function agendaCell(
+  intervals: readonly Interval[],
+  start: number,
+  length = ROW_MIN,
+  end = start + length,
+): AgendaCell {
+  const until = Math.max(end, start + 1);
+  const inCell = intervals.filter((interval) => interval.start < until && interval.end > start);
+  if (!inCell.length) return { state: 'free', label: '' };
+  const overlaps = inCell.some((one, place) =>
+    inCell.slice(place + 1).some((other) => one.start < other.end && other.start < one.end),
+  );
+  if (overlaps || inCell.some(({ conflict }) => conflict)) {
+    return { state: 'conflict', label: translate('CONFLITTO') };
+  }
+  const covered = (interval: Interval) => Math.min(interval.end, until) - Math.max(interval.start, start);
+  const longest = inCell.reduce((best, each) => (covered(each) > covered(best) ? each : best));
+  return { state: 'booked', label: longest.label };
+}
+
+export function agendaGrid(
+  columns: readonly AgendaGridColumn[],
+  day: DateKey,
+  zone = DEFAULT_TIME_ZONE,
+  hours: { readonly openMin: number; readonly closeMin: number } | null = null,
+  length = ROW_MIN,
+): AgendaGrid {
+  const taken = columns.map(({ entries }) =>
+    entries
+      .map(({ startsAt, endsAt, label, conflict }) => ({
+        start: minuteOffsetInDay(startsAt, day, zone),
+        end: minuteOffsetInDay(endsAt, day, zone),
+        label,
+        conflict,
+      }))
+      .filter(({ start, end }) => end > 0 && start < DAY_MIN && end > start),
+  );
+  const { openMin, closeMin } = hours ?? { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
+  const starts = agendaRowStarts(openMin, closeMin, taken.flat(), length);
+  return {
+    heads: columns.map(({ key, head }) => ({ key, label: head })),
+    rows: starts.map((startMin, place) => ({
+      startMin,
+      time: formatMinutes(startMin),
+      cells: taken.map((intervals) => agendaCell(intervals, startMin, length, starts[place + 1])),
+    })),
+  };
+}
+
+/** "Nadia 12:30 – 13:30 · Bruno 15:00 – 16:00": appointments that no column shows. */
+export function unplacedText(
+  calendar: StudioCalendar,
+  { memberId, stationId }: AgendaFilters,
+  day: DateKey,
+  zone: string,
+): string {
+  if (stationId) return '';
+  const own = memberId && bookingIdsOf(calendar, memberId);
+  return joinParts(
+    ...calendar.noStation
+      .filter((entry) => isBooking(entry) && (!own || own.has(entry.id)))
+      .filter(
+        ({ startsAt, endsAt }) =>
+          minuteOffsetInDay(startsAt, day, zone) < DAY_MIN && minuteOffsetInDay(endsAt, day, zone) > 0,
+      )
+      .map(
+        ({ artistName, startsAt, endsAt }) =>
+          `${firstWord(artistName)} ${formatTimeRange(startsAt, endsAt, zone)}`,
+      ),
+  );
+}

@@ -1,0 +1,130 @@
+/** The week of the agenda: its strip of days, and its list of appointments. */
+import type { HoursRule } from '../../../../../contract/shared.ts';
+import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
+import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/calendar-days.ts';
+import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { dateKeyUpperLabel, stationShortName } from '../../../domain/studio-texts.ts';
+import { formatTimeRange } from '../../../domain/times.ts';
+import { currentLocale, translate } from '../../../domain/translate.ts';
+import type { StripDay } from '../../../ui/week-strip.ts';
+import { type AgendaView, openingHoursOf } from './days.ts';
+import type { AgendaFilters } from './filters.ts';
+import { withoutGuestPrefix } from './grid.ts';
+
+export interface AgendaWeekDay {
+  readonly key: DateKey;
+  readonly label: string;
+  readonly today: boolean;
+  readonly status: string;
+  readonly aria: string;
+  readonly rows: readonly {
+    readonly id: string;
+    readonly name: string;
+    readonly sub: string;
+    readonly time: string;
+    readonly conflict: boolean;
+  }[];
+}
+
+type DayMark = NonNullable<StripDay['mark']>;
+
+/** The appointments that pass the filters, in the order in which they begin. */
+export function agendaBookings(
+  calendar: StudioCalendar | null,
+  { memberId, stationId }: AgendaFilters,
+): AgendaEntry[] {
+  const entries = (calendar?.columns ?? [])
+    .filter((column) => (memberId ?? column.memberId) === column.memberId)
+    .flatMap((column) => column.entries)
+    .filter((entry) => entry.kind === 'BOOKING' && (!stationId || entry.stationId === stationId));
+  const locale = currentLocale();
+  return [...new Map(entries.map((entry) => [entry.id, entry])).values()].sort((one, other) =>
+    one.startsAt === other.startsAt
+      ? one.artistName.localeCompare(other.artistName, locale)
+      : one.startsAt < other.startsAt
+        ? -1
+        : 1,
+  );
+}
+
+/** What each day holds. An appointment that goes on past midnight counts for both days. */
+export function agendaDayMarks(
+  bookings: readonly AgendaEntry[],
+  week: readonly DateKey[],
+  zone: string,
+): Map<DateKey, DayMark> {
+  const marks = new Map<DateKey, DayMark>();
+  for (const { startsAt, endsAt, conflict } of bookings) {
+    const [first, last] = [toDateKey(zone, startsAt), toDateKey(zone, Date.parse(endsAt) - 1)];
+    for (const day of week) {
+      if (day < first || day > last || marks.get(day) === 'conflict') continue;
+      marks.set(day, conflict ? 'conflict' : 'busy');
+    }
+  }
+  return marks;
+}
+
+export function agendaStrip(
+  day: DateKey,
+  view: AgendaView,
+  today: DateKey,
+  marks: ReadonlyMap<DateKey, DayMark>,
+): StripDay[] {
+  return weekOf(day).map((key) => {
+    const mark = marks.get(key) ?? null;
+    return {
+      key,
+      dow: weekdayLabel(weekdayOfKey(key)),
+      n: parseDateKey(key).day,
+      selected: key === day,
+      inWindow: view === 'settimana' || key === day,
+      today: key === today,
+      mark,
+      aria: markedDayLabel(dayAriaLabel(key), mark),
+    };
+  });
+}
+
+function markedDayLabel(day: string, mark: DayMark | null): string {
+  if (mark === 'conflict') return translate('{day}: c’è un conflitto', { day });
+  return mark ? translate('{day}: ci sono prenotazioni', { day }) : day;
+}
+
+export function agendaWeekList(
+  bookings: readonly AgendaEntry[],
+  week: readonly DateKey[],
+  today: DateKey,
+  zone: string,
+  rules: readonly HoursRule[] | null,
+): AgendaWeekDay[] {
+  const byDay = Map.groupBy(bookings, ({ startsAt }) => toDateKey(zone, startsAt));
+  return week.map((key) => {
+    const ofDay = byDay.get(key) ?? [];
+    const isClosed = Boolean(rules?.length) && !openingHoursOf(rules, weekdayOfKey(key));
+    const status = statusText(ofDay.length, isClosed);
+    return {
+      key,
+      label: dateKeyUpperLabel(key),
+      today: key === today,
+      status,
+      aria: translate('{day}, {status}: apri il giorno', { day: dayAriaLabel(key), status }),
+      rows: ofDay.map(({ id, artistName, clientName, title, stationName, startsAt, endsAt, conflict }) => ({
+        id,
+        name: withoutGuestPrefix(artistName) || '—',
+        sub: joinParts(clientName?.trim() || title?.trim(), stationShortName(stationName)),
+        time: formatTimeRange(startsAt, endsAt, zone),
+        conflict,
+      })),
+    };
+  });
+}
+
+function statusText(count: number, isClosed: boolean): string {
+  if (count) {
+    return count === 1
+      ? translate('{n} prenotazione', { n: count })
+      : translate('{n} prenotazioni', { n: count });
+  }
+  return isClosed ? translate('Chiuso') : translate('Libero');
+}
