@@ -218,7 +218,7 @@ export const Project = Type.Object({
   publicToken: Type.String(),
   status: OneOf('DRAFT', 'SENT'),
   /** Whom a direct, wanted or flash project goes to. */
-  target: Nullable(ArtistCard),
+  target: Nullable(Type.Object({ ...ArtistCard.properties, acceptsCoverUp: Type.Boolean() })),
   targetStudio: Nullable(Named),
   /** The member of the studio that the client wants; null: its desk chooses. */
   targetMemberId: Nullable(Uuid),

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, test } from './journey.ts';
@@ -104,4 +106,24 @@ test('every widget fits the smallest phone and can be heard', async ({ page }) =
   // The app keeps its scale, so that no phone zooms in on a field that is tapped.
   const { violations } = await new AxeBuilder({ page }).disableRules('meta-viewport').analyze();
   expect(violations.map(({ id, nodes }) => [id, nodes.map((node) => node.html)])).toEqual([]);
+});
+
+test('no widget is missing', async ({ page }) => {
+  const folder = join(import.meta.dirname, '../src/app/ui');
+  const files = readdirSync(folder).filter((name) => /^[^.]+\.ts$/.test(name));
+  const selectors = files.flatMap((name) =>
+    Array.from(
+      readFileSync(join(folder, name), 'utf8').matchAll(/^  selector: '(.*vl-.+)',$/gm),
+      ([, it]) => it,
+    ),
+  );
+  expect(selectors.length).toBeGreaterThan(90);
+  // The title of a sheet is there while the sheet is open.
+  await page.goto('/_ui#sheet-lista');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  const missing = await page.evaluate(
+    (all) => all.filter((selector) => !document.querySelector(selector)),
+    selectors,
+  );
+  expect(missing).toEqual([]);
 });

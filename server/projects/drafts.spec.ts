@@ -133,10 +133,10 @@ describe('pictures', () => {
 
 describe('a target', () => {
   it('fills in what it knows, and another entry takes its place', async () => {
-    const artist = await newArtist(db);
+    const artist = await newArtist(db, { acceptsCoverUp: false });
     const post = await create({ entryMode: 'WANTED', sourceWantedId: await postOf(artist.id) });
     expect(post).toMatchObject({
-      target: { slug: artist.slug, booksStatus: 'OPEN' },
+      target: { slug: artist.slug, booksStatus: 'OPEN', acceptsCoverUp: false },
       source: { kind: 'WANTED', title: 'Serpenti', sizeMaxCm: 25, holdUntil: null },
       styles: [{ slug: 'giapponese' }],
       moods: [{ slug: 'dark' }],

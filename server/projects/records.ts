@@ -66,7 +66,7 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
   const ids = projects.map(({ id }) => id);
   const referencesIn = await referencesOf(db, ids);
   const recipients = await recipientsOf(db, ids);
-  const targets = await cardsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
+  const targets = await targetsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
   const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
   const holds = await holdsOf(db, ids);
 
@@ -105,14 +105,20 @@ async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<str
   return recipients;
 }
 
-async function cardsById(db: Database, ids: readonly string[]): Promise<Map<string, ArtistCard>> {
+async function targetsById(
+  db: Database,
+  ids: readonly string[],
+): Promise<Map<string, NonNullable<Project['target']>>> {
   if (!ids.length) return new Map();
+  const { acceptsCoverUp } = artistSettings;
   const rows = await db
-    .select(CARD)
+    .select({ ...CARD, acceptsCoverUp })
     .from(artists)
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(inArray(artists.id, [...ids]));
-  return new Map(rows.map((row) => [row.id, artistCard(row)]));
+  return new Map(
+    rows.map(({ acceptsCoverUp, ...card }) => [card.id, { ...artistCard(card), acceptsCoverUp }]),
+  );
 }
 
 async function studiosById(db: Database, ids: readonly string[]): Promise<Map<string, Named>> {

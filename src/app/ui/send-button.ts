@@ -13,7 +13,7 @@ import { Spinner } from './spinner.ts';
     }
     <button type="button" vl-button block [attr.aria-busy]="busy() || null" (click)="send.emit()">
       @if (busy()) {
-        <vl-spinner />
+        <vl-spinner />&ngsp;
       }
       <ng-content />
     </button>

@@ -39,6 +39,15 @@ describe('the frame of a wizard', () => {
     expect(events).toHaveLength(4);
   });
 
+  it('has buttons for each step, so that the second half of a double tap hits none', async () => {
+    const { host, set } = await render();
+    const [next, skip] = host.querySelectorAll('vl-sticky-bar button');
+    await set({ title: 'Chi sei tu' });
+    expect([next.isConnected, skip.isConnected]).toEqual([true, true]);
+    await set({ step: 1 });
+    expect([next.isConnected, skip.isConnected]).toEqual([false, false]);
+  });
+
   it('names the error so that fields can point at it', async () => {
     const { host, set } = await render({ errorTitle: 'Manca qualcosa', errorId: 'fault' });
     expect(host.querySelector('#fault')).toBeNull();

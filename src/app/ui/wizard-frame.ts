@@ -45,21 +45,24 @@ import { clampStep } from './wizard-steps.ts';
           {{ error() }}
         </vl-callout>
       }
-      <button
-        type="button"
-        vl-button="primary"
-        block
-        disabledLook="d3"
-        [disabled]="held()"
-        [attr.aria-busy]="busy() || null"
-        (click)="goOn()"
-      >
-        {{ ctaLabel() }}
-      </button>
-      @if (skippable()) {
-        <button type="button" vl-button="text" block [disabled]="busy()" (click)="skip.emit()">
-          {{ skipLabel() ?? ('Salta per ora' | tr) }}
+      <!-- Buttons for each step: the second tap of a double tap finds its own gone, and is ignored. -->
+      @for (asked of [{ step: index() }]; track asked.step) {
+        <button
+          type="button"
+          vl-button="primary"
+          block
+          disabledLook="d3"
+          [disabled]="held()"
+          [attr.aria-busy]="busy() || null"
+          (click)="goOn()"
+        >
+          {{ ctaLabel() }}
         </button>
+        @if (skippable()) {
+          <button type="button" vl-button="text" block [disabled]="busy()" (click)="skip.emit()">
+            {{ skipLabel() ?? ('Salta per ora' | tr) }}
+          </button>
+        }
       }
     </vl-sticky-bar>
   `,

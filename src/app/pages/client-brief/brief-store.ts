@@ -42,13 +42,13 @@ import { stepStrip } from './step-strip.ts';
 import { briefSummaryRows } from './summary-rows.ts';
 import {
   budgetNote,
-  closedBooksWarning,
   conceptNote,
   findLabel,
   findNote,
   sourceLabel,
   sourceSpec,
   targetLine,
+  targetWarnings,
   titlePlaceholder,
 } from './wizard-texts.ts';
 
@@ -150,9 +150,9 @@ export class BriefStore {
   readonly findNote = computed(() => findNote(this.mode(), this.targetName()));
   readonly budgetNote = computed(() => budgetNote(this.mode(), this.targetName()));
   readonly conceptNote = computed(() => conceptNote(this.mode(), this.targetName()));
-  readonly closedWarning = computed(() => {
-    const isClosed = this.mode() !== 'discovery' && this.target()?.booksStatus === 'CLOSED';
-    return isClosed && this.isSummary() ? closedBooksWarning(this.targetName()) : '';
+  readonly targetWarnings = computed(() => {
+    const target = this.mode() === 'discovery' ? null : this.target();
+    return target && this.isSummary() ? targetWarnings(target, this.answers()) : [];
   });
   readonly namePlaceholder = computed(() => titlePlaceholder(this.mode(), this.answers(), this.source()));
 

@@ -17,6 +17,8 @@ export interface TargetArtist {
   readonly name: string;
   readonly photoUrl: string | null;
   readonly booksStatus: BooksStatus | null;
+  /** Known once the brief is saved. */
+  readonly acceptsCoverUp?: boolean;
 }
 
 export type TargetStudio = Readonly<Named>;
@@ -27,7 +29,8 @@ export type BriefSource = Readonly<Omit<StoredSource, 'holdUntil'>>;
 /** Why a brief can't go where the client wanted to send it. */
 export type ContextError = 'UNAVAILABLE' | 'CLOSED' | 'NOT_FOUND' | 'NETWORK';
 
-type ArtistRecord = Pick<ArtistCard, 'slug' | 'displayName'> & Partial<ArtistCard>;
+type ArtistRecord = Pick<ArtistCard, 'slug' | 'displayName'> &
+  Partial<ArtistCard & Pick<TargetArtist, 'acceptsCoverUp'>>;
 
 export function targetArtistOf(artist: ArtistRecord): TargetArtist {
   return {
@@ -36,6 +39,7 @@ export function targetArtistOf(artist: ArtistRecord): TargetArtist {
     name: artist.displayName,
     photoUrl: artist.photoUrl ?? null,
     booksStatus: artist.booksStatus ?? null,
+    acceptsCoverUp: artist.acceptsCoverUp,
   };
 }
 

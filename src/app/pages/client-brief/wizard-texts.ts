@@ -5,7 +5,7 @@ import { flashSpecLine, wantedSpecLine } from '../../domain/spec-lines.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import type { BriefAnswers } from './brief-answers.ts';
 import { type BriefMode, ENTRY_MODE_OF } from './brief-steps.ts';
-import type { BriefSource, ContextError } from './brief-target.ts';
+import type { BriefSource, ContextError, TargetArtist } from './brief-target.ts';
 import { projectCardTitle } from './project-card-title.ts';
 
 export const SAVE_OFFLINE_TEXT = msg(
@@ -63,10 +63,17 @@ export function conceptNote(mode: BriefMode, name: string): string {
     : translate('Raccontalo a parole.');
 }
 
-export function closedBooksWarning(name: string): string {
-  return translate('{name} ha i books chiusi: la richiesta resta in coda e ti risponde alla riapertura.', {
-    name,
-  });
+/** What speaks against this artist, as far as the artist's own settings tell. */
+export function targetWarnings(
+  { name, booksStatus, acceptsCoverUp }: TargetArtist,
+  { hasExistingTattoo }: BriefAnswers,
+): string[] {
+  const closed = msg('{name} ha i books chiusi: la richiesta resta in coda e ti risponde alla riapertura.');
+  const coverUp = msg('{name} non fa cover-up, e nella zona hai già un tatuaggio: può dirti di no.');
+  return [
+    ...(booksStatus === 'CLOSED' ? [closed] : []),
+    ...(hasExistingTattoo && acceptsCoverUp === false ? [coverUp] : []),
+  ].map((text) => translate(text, { name }));
 }
 
 /** What the project is called while its client gives it no name. */

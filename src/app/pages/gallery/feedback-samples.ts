@@ -2,13 +2,15 @@ import { Component } from '@angular/core';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
+import { SendButton } from '../../ui/send-button.ts';
+import { Spinner } from '../../ui/spinner.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { CLIENT } from './sample-names.ts';
 
 /** Loading, nothing there, and a way back. */
 @Component({
   selector: 'ui-feedback-samples',
-  imports: [Button, EmptyState, LoadingRow, UndoBar],
+  imports: [Button, EmptyState, LoadingRow, SendButton, Spinner, UndoBar],
   templateUrl: './feedback-samples.html',
   styleUrl: './gallery.css',
 })

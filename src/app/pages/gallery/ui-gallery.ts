@@ -7,6 +7,7 @@ import { FeedbackSamples } from './feedback-samples.ts';
 import { FieldSamples } from './field-samples.ts';
 import { LayoutSamples } from './layout-samples.ts';
 import { MediaSamples } from './media-samples.ts';
+import { SheetSamples } from './sheet-samples.ts';
 import { SiteSamples } from './site-samples.ts';
 import { SurfaceSamples } from './surface-samples.ts';
 import { TextSamples } from './text-samples.ts';
@@ -30,6 +31,7 @@ const SHEET_LINKS: Readonly<Record<string, SampleSheet>> = {
     LayoutSamples,
     Logo,
     MediaSamples,
+    SheetSamples,
     SiteSamples,
     SurfaceSamples,
     TextSamples,

@@ -116,6 +116,19 @@ describe('sending', () => {
   });
 });
 
+it('says before it leaves what speaks against its artist', async () => {
+  const target = { ...NOA, booksStatus: 'CLOSED', acceptsCoverUp: false } as const;
+  server.on('PATCH /projects/t1', fakeProject({ entryMode: 'DIRECT', target }));
+  const page = await open('?artista=noa');
+  page.store.pickQuickZone('sterno');
+  await page.store.flush();
+  await page.tap('Passo 6 di 6');
+  await page.see('Noa ha i books chiusi');
+  expect(page.text()).not.toContain('non fa cover-up');
+  page.store.setExistingTattoo(true);
+  await page.see('Noa non fa cover-up, e nella zona hai già un tatuaggio');
+});
+
 describe('steps', () => {
   it('are undone one by one by the phone’s back button, which then leaves the page', async () => {
     const page = await open('');
