@@ -21,6 +21,7 @@ import { calendarRoutes } from './calendar/routes.ts';
 import { workingWeekRoutes } from './calendar/working-week-routes.ts';
 import { catalogRoutes } from './catalog/routes.ts';
 import { MINUTE } from './clock.ts';
+import { consentRoutes } from './consents/routes.ts';
 import type { Database } from './database/connect.ts';
 import { directoryRoutes } from './directory/routes.ts';
 import { answerError, callName, Refusal } from './errors.ts';
@@ -54,6 +55,7 @@ export const FAMILIES: readonly Family[] = [
   studioProfileRoutes,
   teamRoutes,
   deskRoutes,
+  consentRoutes,
   agendaRoutes,
   replyRoutes,
   threadRoutes,

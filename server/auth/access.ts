@@ -4,7 +4,7 @@ import { Refusal } from '../errors.ts';
 import type { Services } from '../services.ts';
 import type { MembershipRow } from '../studios/memberships.ts';
 import { PERMISSIONS } from '../studios/permissions.ts';
-import { ACCESS_COOKIE } from './cookies.ts';
+import { ACCESS_COOKIE, REFRESH_COOKIE } from './cookies.ts';
 import type { ArtistRef } from './person.ts';
 import { Sessions, type Caller } from './sessions.ts';
 
@@ -39,20 +39,28 @@ type Permission = Exclude<keyof StudioPermissions, 'ownOnly'>;
  */
 export const allow = {
   /** With or without a session. One that has run out is refused, so that the app renews it and asks again. */
-  anyone: identify,
+  anyone: (request: FastifyRequest) => identify(request),
   user: checked((request) => request.user),
   artist: checked((request) => request.artist),
   admin: checked(({ user }) => {
     if (!user.isAdmin) throw new Refusal('FORBIDDEN');
   }),
   /** An active member of the studio `:studioId`, with at least one of the permissions when some are named. */
-  member: (...permissions: Permission[]) =>
-    checked(({ member }) => {
-      if (permissions.length && !permissions.some((permission) => member.permissions[permission])) {
-        throw new Refusal('FORBIDDEN');
-      }
-    }),
+  member: (...permissions: Permission[]) => checked((request) => refuseWithout(permissions, request)),
+  /** The same for an address that opens in a tab of its own: no app is there to renew a session first. */
+  memberInTab:
+    (...permissions: Permission[]) =>
+    async (request: FastifyRequest): Promise<void> => {
+      await identify(request, request.cookies[REFRESH_COOKIE]);
+      refuseWithout(permissions, request);
+    },
 };
+
+function refuseWithout(permissions: readonly Permission[], { member }: FastifyRequest): void {
+  if (permissions.length && !permissions.some((permission) => member.permissions[permission])) {
+    throw new Refusal('FORBIDDEN');
+  }
+}
 
 function checked(check: (request: FastifyRequest) => unknown) {
   return async (request: FastifyRequest): Promise<void> => {
@@ -61,12 +69,12 @@ function checked(check: (request: FastifyRequest) => unknown) {
   };
 }
 
-async function identify(request: FastifyRequest): Promise<void> {
+async function identify(request: FastifyRequest, refreshToken?: string): Promise<void> {
   // With a header a request is judged by that alone, whatever cookies come along.
   const { authorization } = request.headers;
   const token = authorization?.replace(/^Bearer /i, '') ?? request.cookies[ACCESS_COOKIE];
   if (token === undefined) return;
-  const caller = await request.server.sessions.callerOf(token);
+  const caller = await request.server.sessions.callerOf(token, refreshToken);
   if (typeof caller === 'string') throw new Refusal('SIGN_IN_REQUIRED');
   request.caller = caller;
 }

@@ -67,13 +67,16 @@ export class Sessions {
     this.#lookUp = batched((ids) => query.execute({ ids }));
   }
 
-  /** Who calls with this access token. `expired`: the session goes on after a renewal; `over`: it doesn't. */
-  async callerOf(accessToken: string): Promise<Caller | 'expired' | 'over'> {
+  /**
+   * Who calls with this access token. `expired`: the session goes on after a renewal; `over`: it doesn't. With a good
+   * refresh token of the same session it does without one.
+   */
+  async callerOf(accessToken: string, refreshToken = ''): Promise<Caller | 'expired' | 'over'> {
     const token = this.#read('access', accessToken);
     if (!token) return 'over';
     const row = await this.#lookUp(token.sessionId);
     if (!row || isPast(row.expiresAt)) return 'over';
-    if (token.stamp <= Date.now()) return 'expired';
+    if (token.stamp <= Date.now() && !(await this.#goesOn(token, refreshToken))) return 'expired';
     if (!row.lastUsedAt || isPast(row.lastUsedAt, LAST_USE_STEP)) {
       await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(eq(sessions.id, token.sessionId));
     }
@@ -117,6 +120,12 @@ export class Sessions {
   async isRenewable(refreshToken: string): Promise<boolean> {
     const token = this.#read('refresh', refreshToken);
     return token !== null && (await this.#renewable(token)) !== null;
+  }
+
+  async #goesOn({ sessionId }: SessionToken, refreshToken: string): Promise<boolean> {
+    return (
+      this.#read('refresh', refreshToken)?.sessionId === sessionId && (await this.isRenewable(refreshToken))
+    );
   }
 
   /** The session that the refresh token still opens. One that comes back late is a copy: it ends the session. */

@@ -1,8 +1,10 @@
 /** Which rows of `calendar_entries` count, and for what. */
-import { and, eq, inArray, isNull, ne } from 'drizzle-orm';
+import { and, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
+import { instantOf } from '../clock.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
+import type { Span } from './spans.ts';
 
-const { kind, status, removedAt } = calendarEntries;
+const { kind, status, removedAt, startsAt } = calendarEntries;
 
 export type EntryRow = typeof calendarEntries.$inferSelect;
 export type NewEntry = typeof calendarEntries.$inferInsert;
@@ -22,3 +24,10 @@ export const takesTime = and(isKept, isNull(removedAt));
 
 /** An appointment that is still to be done, as a condition. */
 export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, LIVE), isNull(removedAt));
+
+/** Begins at `start` or later, and before `end`. The first half is what the indexes know. */
+export function beginsWithin({ start, end }: Pick<Span, 'start'> & Partial<Span>): SQL {
+  const from = sql`${instantOf(start)}::timestamptz`;
+  const to = sql`${end === undefined ? null : instantOf(end)}::timestamptz`;
+  return sql`(${calendarEntries.span} && tstzrange(${from}, ${to}) AND ${startsAt} >= ${from})`;
+}

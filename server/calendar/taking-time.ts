@@ -7,7 +7,7 @@ import { eq } from 'drizzle-orm';
 import { closeBooksWhenFull } from '../artists/closing-books.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
-import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { studioOn } from '../studios/workplace.ts';
@@ -43,7 +43,6 @@ export async function addAppointment(
     .insert(calendarEntries)
     .values({ ...appointment, kind: 'BOOKING', studioId, calendarKey })
     .returning();
-  if (studioId) await tx.insert(consents).values({ entryId: entry.id, studioId });
   await settleCalendar(tx, personId);
   return entry;
 }

@@ -273,6 +273,16 @@ export const EXCHANGE_TEMPLATES = {
     'APPOINTMENT_REMINDER',
   ),
 
+  consent: appointmentTemplate((data: AppointmentData) => ({
+    subject: translate('Il questionario per il tuo appuntamento con {artist}', { artist: data.artist }),
+    lines: [
+      ...whenAndWhere(data),
+      translate('Leggi e spunta ogni punto prima della seduta: le risposte restano sul tuo telefono.'),
+      translate('In studio firmi il modulo su carta, con un documento.'),
+    ],
+    action: { label: translate('Apri il questionario'), path: data.path },
+  })),
+
   'client-reply': template(
     (data: {
       /** Null: of an appointment that came without a request. */

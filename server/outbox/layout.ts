@@ -1,4 +1,5 @@
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { escapeHtml } from '../html.ts';
 import type { MailContent } from './template.ts';
 
 /** The same mail as plain text and as a page that mail programs can show: tables and inline styles only. */
@@ -46,16 +47,4 @@ ${paragraphs.join('\n')}
 </html>
 `;
   return { text, html };
-}
-
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => ENTITIES[character]);
 }

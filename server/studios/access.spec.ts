@@ -19,6 +19,7 @@ const LEADERS = ['OWNER', 'MANAGER'];
 const DESK = [...LEADERS, 'RECEPTION'];
 const SESSION = { memberId: randomUUID(), startsAt: '2020-05-04T08:00:00.000Z', durationMin: 60 };
 const ONE = `/requests/${randomUUID()}`;
+const FORM = `/consents/${randomUUID()}`;
 const SOMEBODY = `/team/${randomUUID()}`;
 
 /** Below `/studios/:studioId`. Whoever may call gets an answer, be it only that there is no such record. */
@@ -43,6 +44,13 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['POST', `${ONE}/assign`, DESK, { memberId: randomUUID() }],
   ['POST', `${ONE}/archive`, [...DESK, 'ARTIST']],
   ['POST', `${ONE}/reopen`, [...DESK, 'ARTIST']],
+  ['GET', '/consents', DESK],
+  ['GET', FORM, DESK],
+  ['PATCH', FORM, DESK, { isMinor: true }],
+  ['GET', `${FORM}/print`, DESK],
+  ['GET', `${FORM}/fill-link`, DESK],
+  ['POST', `${FORM}/send`, DESK],
+  ['POST', `${FORM}/signed`, DESK],
   ['GET', '/calendar?view=week&from=2026-05-04', ROLES],
   // Guests book only for themselves.
   ['POST', '/calendar/bookings/check', [...DESK, 'ARTIST'], SESSION],

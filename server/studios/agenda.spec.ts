@@ -11,7 +11,7 @@ import type {
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { endOf } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
-import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
@@ -72,7 +72,6 @@ it('shows one appointment in the studio’s agenda and in its artist’s calenda
     stationName: 'Vetrina',
     conflict: false,
   });
-  expect(await db.$count(consents, eq(consents.entryId, entry.id))).toBe(1);
   const own = await nina.browser.get(`/studio/calendar?view=week&from=${dayIn(2)}`);
   expect(own.json<CalendarRange>().days[0].appointments).toMatchObject([
     { id: entry.id, clientName: 'Marta Rossi' },

@@ -1,9 +1,9 @@
-import { and, eq, gt, gte, isNull, lte, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, gte, lte, sql } from 'drizzle-orm';
 import type { Studio, StudioCounts } from '../../contract/studios.ts';
 import type { Member } from '../auth/access.ts';
 import { readOpeningHours } from '../calendar/opening-hours.ts';
+import { countForms } from '../consents/forms.ts';
 import type { Database } from '../database/connect.ts';
-import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioMembers, studioPhotos, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
@@ -51,7 +51,8 @@ export async function studioRecord(
   };
 }
 
-async function countsOf(db: Database, { id, timezone }: StudioRow): Promise<StudioCounts> {
+async function countsOf(db: Database, studio: StudioRow): Promise<StudioCounts> {
+  const { id } = studio;
   const { role } = studioMembers;
   const members = await db
     .select({ role, tattoos: sql<boolean>`${tattoosHere}` })
@@ -62,22 +63,6 @@ async function countsOf(db: Database, { id, timezone }: StudioRow): Promise<Stud
   const stay = (when: ReturnType<typeof and>) =>
     db.$count(studioGuests, and(eq(studioGuests.studioId, id), gte(studioGuests.endsAt, sql`now()`), when));
 
-  const today = sql`date_trunc('day', now(), ${timezone})`;
-  const forms = await db
-    .select({ state: consents.state, count: sql<number>`count(*)::int` })
-    .from(consents)
-    .innerJoin(calendarEntries, eq(calendarEntries.id, consents.entryId))
-    .where(
-      and(
-        eq(consents.studioId, id),
-        ne(consents.state, 'SIGNED'),
-        isNull(consents.printedAt),
-        gte(calendarEntries.startsAt, today),
-      ),
-    )
-    .groupBy(consents.state);
-  const formsIn = (state: string) => forms.find((row) => row.state === state)?.count ?? 0;
-
   return {
     artists: are('OWNER', 'ARTIST').filter(({ tattoos }) => tattoos).length,
     managers: are('MANAGER').length,
@@ -86,7 +71,6 @@ async function countsOf(db: Database, { id, timezone }: StudioRow): Promise<Stud
     stations: await db.$count(stations, eq(stations.studioId, id)),
     guestsInProgress: await stay(lte(studioGuests.startsAt, sql`now()`)),
     guestsUpcoming: await stay(gt(studioGuests.startsAt, sql`now()`)),
-    consentsToSend: formsIn('TO_SEND'),
-    consentsToPrint: formsIn('SENT'),
+    ...(await countForms(db, studio)),
   };
 }

@@ -703,9 +703,7 @@ CREATE TABLE calendar_links (
 );
 
 CREATE TABLE consents (
-  id uuid PRIMARY KEY DEFAULT gen_random_uuid(),
-  entry_id uuid NOT NULL UNIQUE REFERENCES calendar_entries ON DELETE CASCADE,
-  studio_id uuid NOT NULL REFERENCES studios ON DELETE CASCADE,
+  entry_id uuid PRIMARY KEY REFERENCES calendar_entries ON DELETE CASCADE,
   state text NOT NULL DEFAULT 'TO_SEND' CHECK (state IN ('TO_SEND', 'SENT', 'SIGNED')),
   token text UNIQUE,
   is_minor boolean NOT NULL DEFAULT false,
@@ -713,7 +711,6 @@ CREATE TABLE consents (
   printed_at timestamptz(3),
   signed_at timestamptz(3)
 );
-CREATE INDEX consents_studio ON consents (studio_id, state);
 
 -- Alerts and pre-registrations
 

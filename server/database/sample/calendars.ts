@@ -81,14 +81,12 @@ export async function fillCalendars(tx: Database, people: readonly Person[], sea
       .flatMap((day, count) => entriesOf(person, { index, day, count, seatOf })),
   );
   await tx.insert(calendarEntries).values(entries);
-  await tx.insert(consents).values(
-    entries.flatMap(({ id, studioId, status, startsAt }) => {
-      if (!studioId) return [];
-      const isSigned = status === 'COMPLETED';
-      const state = isSigned ? ('SIGNED' as const) : ('TO_SEND' as const);
-      return [{ entryId: id, studioId, state, signedAt: isSigned ? startsAt : null }];
-    }),
-  );
+  const signed = entries.filter(({ studioId, status }) => studioId && status === 'COMPLETED');
+  await tx
+    .insert(consents)
+    .values(
+      signed.map(({ id: entryId, startsAt: signedAt }) => ({ entryId, state: 'SIGNED' as const, signedAt })),
+    );
 }
 
 interface WorkingDay {

@@ -142,11 +142,12 @@ export const calendarLinks = pgTable('calendar_links', {
   lastError: text(),
 });
 
-/** The state of an appointment's consent form. Its answers are never stored. */
+/**
+ * What has become of the consent form of a studio's appointment. An untouched form has no row, and answers are never
+ * stored.
+ */
 export const consents = pgTable('consents', {
-  id: id(),
-  entryId: uuid().notNull(),
-  studioId: uuid().notNull(),
+  entryId: uuid().primaryKey(),
   state: oneOf(ConsentState.enum).notNull().default('TO_SEND'),
   token: text(),
   isMinor: boolean().notNull().default(false),

@@ -133,7 +133,7 @@ const PUBLIC_ROUTES: Routes = [
   },
   {
     path: 'consenso/:token',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/public-studio/consent.ts').then((m) => m.ConsensoPage),
     data: publicRouteData('consenso', 'Questionario di consenso', { header: false }),
   },
   {
@@ -401,7 +401,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/consensi',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/consents/consents.ts').then((m) => m.StudioConsentsPage),
     data: studioRouteData('s-consensi', 'Consensi', 'Oggi', { gate: 'consensi', back: STUDIO_HUB_PATH }),
   },
   {

@@ -1,9 +1,17 @@
 import { expect, it } from 'vitest';
-import { placeLine } from './place-line.ts';
+import { placeLine, studioAddressLine } from './place-line.ts';
 
 it('names a place by what is known of it', () => {
   const place = { venue: ' Ago Nero ', address: null, city: 'Milano', lat: null, lng: null };
   expect(placeLine(place)).toBe('Ago Nero · Milano');
   expect(placeLine({ ...place, venue: null, address: 'Via Torino 5' })).toBe('Via Torino 5, Milano');
   expect(placeLine(null)).toBe('');
+});
+
+it.each([
+  ['Via Nera 1', 'Via Nera 1, Milano'],
+  ['Via Nera 1, MILANO', 'Via Nera 1, MILANO'],
+  [null, 'Milano'],
+])('the address %j reads "%s"', (address, line) => {
+  expect(studioAddressLine({ address, city: 'Milano' })).toBe(line);
 });

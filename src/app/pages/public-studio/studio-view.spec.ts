@@ -5,7 +5,6 @@ import {
   canRequestStudio,
   guestSections,
   openingWeek,
-  studioAddressLine,
   studioContacts,
   studioMetaLine,
   telHref,
@@ -40,14 +39,6 @@ const STUDIO: PublicStudio = {
   allowDirectArtistRequests: true,
   acceptsStudioRequests: false,
 };
-
-it.each([
-  ['Via Nera 1', 'Via Nera 1, Milano'],
-  ['Via Nera 1, MILANO', 'Via Nera 1, MILANO'],
-  [null, 'Milano'],
-])('the address %j reads "%s"', (address, line) => {
-  expect(studioAddressLine({ ...STUDIO, address })).toBe(line);
-});
 
 it('counts only what there is', () => {
   expect(studioMetaLine(STUDIO)).toBe('Via Nera 1, Milano · 1 artista');

@@ -12,6 +12,7 @@ import {
 import { formatDateRange } from '../../domain/date-ranges.ts';
 import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../domain/day-keys.ts';
 import { mailLink } from '../../domain/mail-link.ts';
+import { studioAddressLine } from '../../domain/place-line.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel } from '../../domain/stored-names.ts';
 import { formatMinutes } from '../../domain/times.ts';
@@ -55,13 +56,6 @@ export function membersWithArtistPage(team: readonly PublicStudioMember[]): Memb
 }
 
 // The studio
-
-export function studioAddressLine({ address, city }: Pick<PublicStudio, 'address' | 'city'>): string {
-  const [street, town] = [address?.trim() ?? '', city.trim()];
-  return street.toLowerCase().includes(town.toLowerCase())
-    ? street
-    : [street, town].filter(Boolean).join(', ');
-}
 
 export function studioMetaLine(studio: PublicStudio): string {
   const { team, stationsCount } = studio;

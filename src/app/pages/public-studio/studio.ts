@@ -8,6 +8,7 @@ import { PageResponse } from '../../core/page-response.ts';
 import { Reading } from '../../core/reading.ts';
 import { SeoService } from '../../core/seo.ts';
 import { personRowFromMember } from '../../domain/member-rows.ts';
+import { studioAddressLine } from '../../domain/place-line.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { ArtistPersonRow } from '../../ui/artist-person-row.ts';
 import { Aside } from '../../ui/aside.ts';
@@ -29,7 +30,6 @@ import {
   canRequestStudio,
   guestSections,
   openingWeek,
-  studioAddressLine,
   studioContacts,
   studioMetaLine,
   studioPhotoUrls,

@@ -5,6 +5,7 @@ import type { RequestList, RequestTab } from '../../../../../contract/requests.t
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
+import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -32,11 +33,7 @@ import {
 } from '../request-tabs.ts';
 import { BulkBar } from './bulk-bar.ts';
 import { RequestRow } from './request-row.ts';
-import { RowsInReach } from './rows-in-reach.ts';
 import { Selection } from './selection.ts';
-
-/** About a screenful. */
-const GROUP_SIZE = 10;
 
 /** What can be taken back after a bulk action, and by which call. */
 interface RequestUndo {
@@ -96,8 +93,7 @@ export class ArtistRequestsPage {
     const now = Date.now();
     return sortByFit(this.page()?.items ?? []).map((request) => requestRowView(request, now));
   });
-  /** As many as are drawn together. */
-  protected readonly groups = computed(() => groupsOf(GROUP_SIZE, this.rows()));
+  protected readonly groups = computed(() => groupsInReach(this.rows()));
   protected readonly emptyText = computed(() => translate(EMPTY_TAB_TEXTS[this.tab()]));
 
   protected readonly selection = new Selection(() => this.rows().map(({ id }) => id));
@@ -253,9 +249,4 @@ async function everyOne(ids: readonly string[], call: (id: string) => Observable
   const results = await Promise.allSettled(ids.map((id) => firstValueFrom(call(id))));
   const failure = results.find((result) => result.status === 'rejected');
   if (failure) throw failure.reason;
-}
-
-function groupsOf<T>(size: number, items: readonly T[]): T[][] {
-  const count = Math.ceil(items.length / size);
-  return Array.from({ length: count }, (_, index) => items.slice(index * size, (index + 1) * size));
 }

@@ -10,11 +10,10 @@ import {
   input,
   linkedSignal,
 } from '@angular/core';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from './scroll.ts';
 
 /** How far outside of what is seen rows are drawn already. */
 const REACH = '1200px';
-const ROW_HEIGHT = 88;
 
 /**
  * A few rows of a long list. They exist only while they are near what is seen, and their room is kept free in
@@ -33,12 +32,14 @@ const ROW_HEIGHT = 88;
 })
 export class RowsInReach {
   readonly count = input.required<number>();
+  /** About as high as one of them, until they have been seen. */
+  readonly rowHeight = input(88);
   /** Drawn from the start, without waiting to be found in reach. */
   readonly first = input(false);
 
   protected readonly rows = contentChild.required(TemplateRef);
   protected readonly inReach = linkedSignal(() => this.first());
-  protected readonly height = linkedSignal(() => this.count() * ROW_HEIGHT);
+  protected readonly height = linkedSignal(() => this.count() * this.rowHeight());
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -61,4 +62,10 @@ export class RowsInReach {
       destroyRef.onDestroy(() => observer.disconnect());
     });
   }
+}
+
+/** A long list in pieces that are drawn together, about a screenful each. */
+export function groupsInReach<T>(rows: readonly T[], size = 10): T[][] {
+  const count = Math.ceil(rows.length / size);
+  return Array.from({ length: count }, (_, index) => rows.slice(index * size, (index + 1) * size));
 }

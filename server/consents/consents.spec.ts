@@ -1,0 +1,173 @@
+import { and, eq, isNull } from 'drizzle-orm';
+import { expect, it } from 'vitest';
+import type { Consent, ConsentList, ConsentQuestionnaire, ConsentTab } from '../../contract/consents.ts';
+import type { Studio } from '../../contract/studios.ts';
+import { REFRESH_COOKIE } from '../auth/cookies.ts';
+import { DAY, endOf, fromNow } from '../clock.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { studioMembers } from '../database/schema/studios.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays, newArtist, newRequest } from '../testing/exchange.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+
+const { app, db } = await openTestApp();
+let count = 0;
+
+async function openDesk(name = 'Ago Nero') {
+  const studio = await newStudio(db, { name });
+  const { browser, user } = await joinStudio(app, db, studio.id, 'RECEPTION');
+  const artist = await joinStudio(app, db, studio.id, 'ARTIST', { name: 'Nina Ferri', intent: 'ARTIST' });
+  const at = (id = '', action = '') =>
+    `/studios/${studio.id}/consents${id && `/${id}`}${action && `/${action}`}`;
+  return {
+    at,
+    browser,
+    user,
+    artist,
+    /** An appointment that somebody else than the desk has made. */
+    async book(day: number, changes: Partial<typeof calendarEntries.$inferInsert> = {}): Promise<string> {
+      const startsAt = inDays(day, 10 + (count++ % 8));
+      const person = { personId: artist.user.id, studioId: studio.id, kind: 'BOOKING' as const };
+      const client = { clientName: 'Marta De Rossi', clientEmail: 'marta@example.org' };
+      const [{ id }] = await db
+        .insert(calendarEntries)
+        .values({ ...person, ...client, startsAt, endsAt: endOf(startsAt, 60), ...changes })
+        .returning();
+      return id;
+    },
+    list: async (tab: ConsentTab) =>
+      (await browser.get(`${at()}?tab=${tab}`)).json<ConsentList>().items.map(({ id }) => id),
+    read: async (id: string) => (await browser.get(at(id))).json<Consent>(),
+    move: async (id: string, action: string) => (await browser.post(at(id, action))).statusCode,
+    async counts() {
+      const { counts } = (await browser.get(`/studios/${studio.id}`)).json<Studio>();
+      return [counts.consentsToSend, counts.consentsToPrint];
+    },
+  };
+}
+async function mailedLinks(): Promise<string[]> {
+  const mails = await db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.template, 'consent'), isNull(outbox.droppedAt)));
+  return mails.map(({ data }) => (data as { path: string }).path);
+}
+const open = (path: string) => app.inject(`/api${path.replace('consenso', 'consents')}`);
+
+it('has a form for every appointment of the studio until that is called off', async () => {
+  const desk = await openDesk();
+  const { id: submissionId } = await newRequest(db, await newArtist(db), { zoneSlugs: ['polso-sx'] });
+  const past = await desk.book(-1);
+  const today = await desk.book(0, { submissionId });
+  const entered = { clientName: 'Leo', clientEmail: null, startsAt: inDays(3, 10), durationMin: 60 };
+  await desk.artist.browser.post('/studio/calendar/bookings', { ...entered, status: 'PENDING' });
+  const [, own] = await desk.list('da-stampare');
+  expect(await desk.list('oggi')).toEqual([today]);
+  expect(await desk.read(today)).toMatchObject({
+    state: 'TO_SEND',
+    canSend: true,
+    client: { firstName: 'Marta', lastInitial: 'R' },
+    zones: ['Polso sx'],
+    style: 'Fineline',
+    artistName: 'Nina Ferri',
+  });
+  expect(await desk.read(own)).toMatchObject({ client: { firstName: 'Leo' }, canSend: false });
+  expect(await desk.move(own, 'send')).toBe(409);
+  expect(await desk.counts()).toEqual([2, 0]);
+
+  const { url } = (await desk.browser.get(desk.at(own, 'fill-link'))).json<{ url: string }>();
+  const { pathname } = new URL(url);
+  expect(await desk.counts()).toEqual([1, 1]);
+  expect((await open(pathname)).statusCode).toBe(200);
+  await desk.artist.browser.post(`/studio/calendar/bookings/${own}/status`, { status: 'CANCELLED' });
+  expect((await open(pathname)).statusCode).toBe(404);
+  expect([await desk.list('da-stampare'), await desk.counts()]).toEqual([[today], [1, 0]]);
+  expect(await desk.move(past, 'signed')).toBe(409);
+
+  const elsewhere = await newStudio(db);
+  const { id: userId, email, name } = desk.user;
+  const member = { studioId: elsewhere.id, userId, email, name, status: 'ACTIVE' as const };
+  await db.insert(studioMembers).values({ ...member, role: 'OWNER' });
+  expect((await desk.browser.get(`/studios/${elsewhere.id}/consents`)).json()).toEqual({ items: [] });
+  expect((await desk.browser.get(`/studios/${elsewhere.id}/consents/${today}`)).statusCode).toBe(404);
+});
+
+it('goes from the mailed questionnaire to the signature on paper', async () => {
+  const desk = await openDesk('Filo & Nero');
+  const id = await desk.book(0);
+  expect([await desk.move(id, 'send'), await desk.move(id, 'send')]).toEqual([200, 200]);
+  const [link, ...others] = await mailedLinks();
+  expect(others).toEqual([]);
+  const filled = (await desk.browser.get(desk.at(id, 'fill-link'))).json<{ url: string }>();
+  expect(filled.url).toMatch(new RegExp(`${link}$`));
+
+  await desk.browser.call('PATCH', desk.at(id), { isMinor: true });
+  const questionnaire = (await open(link)).json<ConsentQuestionnaire>();
+  expect(questionnaire).toEqual({
+    studioName: 'Filo & Nero',
+    artistName: 'Nina Ferri',
+    startsAt: expect.any(String),
+    client: { firstName: 'Marta' },
+    questions: ['READ_RISKS', 'NO_ANTICOAGULANTS', 'NO_ALLERGIES', 'PHOTO_CONSENT'],
+    isMinor: true,
+  });
+
+  await desk.browser.get(desk.at(id, 'print'));
+  const { printedAt } = await desk.read(id);
+  expect(printedAt).not.toBeNull();
+  await desk.browser.get(desk.at(id, 'print'));
+  expect(await desk.read(id)).toMatchObject({ state: 'SENT', printedAt });
+  expect(await desk.counts()).toEqual([0, 0]);
+
+  expect([await desk.move(id, 'signed'), await desk.move(id, 'signed')]).toEqual([200, 200]);
+  expect(await desk.move(id, 'send')).toBe(409);
+  expect((await desk.browser.call('PATCH', desk.at(id), { isMinor: false })).statusCode).toBe(409);
+  expect([await desk.list('oggi'), await desk.list('da-stampare'), await desk.list('archivio')]).toEqual([
+    [id],
+    [],
+    [id],
+  ]);
+
+  const move = (days: number) =>
+    db
+      .update(calendarEntries)
+      .set({ startsAt: inDays(days, 10), endsAt: inDays(days, 11) })
+      .where(eq(calendarEntries.id, id));
+  await move(-1);
+  expect((await open(link)).statusCode).toBe(200);
+  await move(-2);
+  expect((await open(link)).statusCode).toBe(410);
+});
+
+it('prints what strangers have typed as plain text, and runs nothing but its own script', async () => {
+  const desk = await openDesk('<script>alert(1)</script>');
+  const id = await desk.book(0, { title: '"><img src=x onerror=alert(1)>', clientName: '<b>Leo</b>' });
+  const { body, headers } = await desk.browser.get(`${desk.at(id, 'print')}?autoprint=1`);
+  expect(headers['content-security-policy']).toContain(`default-src 'none'`);
+  expect(body.match(/<script>.*/g)).toEqual([expect.stringContaining('print()')]);
+  expect(body).toContain('&quot;&gt;&lt;img src=x onerror=alert(1)&gt;');
+  expect(body).not.toMatch(/<img src=x|<b>/);
+});
+
+it('prints in a tab whose session only wants to be renewed', async () => {
+  const { app, db } = await openTestApp({ accessTokenSeconds: 0 });
+  const studio = await newStudio(db);
+  const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER');
+  const stranger = await joinStudio(app, db, studio.id, 'OWNER');
+  const [{ id }] = await db
+    .insert(calendarEntries)
+    .values({
+      personId: user.id,
+      studioId: studio.id,
+      kind: 'BOOKING',
+      startsAt: fromNow(),
+      endsAt: fromNow(DAY),
+    })
+    .returning();
+  const form = `/studios/${studio.id}/consents/${id}`;
+  expect((await browser.get(`${form}/print`)).statusCode).toBe(200);
+  expect((await browser.get(form)).statusCode).toBe(401);
+  browser.cookies.set(REFRESH_COOKIE, stranger.browser.cookies.get(REFRESH_COOKIE) ?? '');
+  expect((await browser.get(`${form}/print`)).statusCode).toBe(401);
+});

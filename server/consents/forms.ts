@@ -1,0 +1,139 @@
+/** The consent forms of a studio: one for each of its appointments, for as long as that isn't called off. */
+import { and, asc, desc, eq, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import type { Consent, ConsentTab } from '../../contract/consents.ts';
+import type { StudioCounts } from '../../contract/studios.ts';
+import { CONSENT_QUESTION_KEYS } from '../../src/app/domain/consent-texts.ts';
+import { toDateKey } from '../../src/app/domain/day-keys.ts';
+import { spanOfDays } from '../calendar/days.ts';
+import { beginsWithin, isKept } from '../calendar/entries.ts';
+import type { Span } from '../calendar/spans.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import { isOpenStudio } from '../studios/members.ts';
+
+type StudioRow = typeof studios.$inferSelect;
+
+export interface ConsentForm extends Consent {
+  readonly studio: Pick<StudioRow, 'name' | 'address' | 'city' | 'publicEmail' | 'timezone'>;
+}
+
+/** What has become of a form that nobody has touched. */
+export const UNTOUCHED = {
+  state: 'TO_SEND',
+  token: null,
+  isMinor: false,
+  sentAt: null,
+  printedAt: null,
+} as const;
+
+const { id, startsAt, title, clientName, clientEmail, clientUserId } = calendarEntries;
+
+const isSigned = eq(consents.state, 'SIGNED');
+const isUnsigned = or(isNull(consents.state), ne(consents.state, 'SIGNED'));
+
+const formsOf = (studioId: string) =>
+  and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'), isKept);
+export const formOf = (studioId: string, formId: string) => and(formsOf(studioId), eq(id, formId));
+
+function todayIn({ timezone }: Pick<StudioRow, 'timezone'>): Span {
+  return spanOfDays(timezone, toDateKey(timezone, Date.now()), 1);
+}
+
+const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) =>
+  db
+    .select({
+      entry: { id, startsAt, title, clientName, clientEmail, clientUserId },
+      form: consents,
+      artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
+      project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
+      studio: {
+        name: studios.name,
+        address: studios.address,
+        city: studios.city,
+        publicEmail: studios.publicEmail,
+        timezone: studios.timezone,
+      },
+    })
+    .from(calendarEntries)
+    .innerJoin(studios, and(eq(studios.id, calendarEntries.studioId), isOpenStudio))
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
+    .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .where(which)
+    .orderBy(order, id);
+
+type Reading = Awaited<ReturnType<typeof readForms>>[number];
+
+function toForm({ entry, form, artistName, project, studio }: Reading): ConsentForm {
+  const { state, isMinor, sentAt, printedAt } = form ?? UNTOUCHED;
+  const [style] = stylesOf(project?.styleSlugs ?? []);
+  return {
+    id: entry.id,
+    state,
+    sentAt,
+    printedAt,
+    canSend: Boolean(entry.clientUserId ?? entry.clientEmail),
+    isMinor,
+    client: shortClient(entry.clientName),
+    zones: zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name),
+    style: style?.name ?? null,
+    title: entry.title ?? project?.title ?? null,
+    artistName,
+    startsAt: entry.startsAt,
+    questions: [...CONSENT_QUESTION_KEYS],
+    studio,
+  };
+}
+
+export async function listForms(db: Database, studioId: string, tab: ConsentTab): Promise<ConsentForm[]> {
+  const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
+  const today = todayIn(studio);
+  const rows = {
+    oggi: () => readForms(db, and(formsOf(studioId), beginsWithin(today))),
+    'da-stampare': () =>
+      readForms(db, and(formsOf(studioId), beginsWithin({ start: today.start }), isUnsigned)),
+    archivio: () => readForms(db, and(formsOf(studioId), isSigned), desc(startsAt)),
+  };
+  return (await rows[tab]()).map(toForm);
+}
+
+export async function readForm(db: Database, studioId: string, formId: string): Promise<ConsentForm> {
+  return found(await readForms(db, formOf(studioId, formId)));
+}
+
+/** The form behind the link that its client has. */
+export async function formByToken(db: Database, token: string): Promise<ConsentForm> {
+  return found(await readForms(db, and(eq(consents.token, token), isKept)));
+}
+
+function found([reading]: Reading[]): ConsentForm {
+  if (!reading) throw new Refusal('NOT_FOUND');
+  return toForm(reading);
+}
+
+/** How many forms of today's and coming appointments still have to go out, or to be printed. */
+export async function countForms(
+  db: Database,
+  studio: Pick<StudioRow, 'id' | 'timezone'>,
+): Promise<Pick<StudioCounts, 'consentsToSend' | 'consentsToPrint'>> {
+  const coming = beginsWithin({ start: todayIn(studio).start });
+  const isSent = sql`coalesce(${consents.state}, 'TO_SEND') = 'SENT'`;
+  const [counts] = await db
+    .select({
+      consentsToSend: sql<number>`count(*) FILTER (WHERE NOT ${isSent})::int`,
+      consentsToPrint: sql<number>`count(*) FILTER (WHERE ${isSent})::int`,
+    })
+    .from(calendarEntries)
+    .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
+    .where(and(formsOf(studio.id), coming, isUnsigned, isNull(consents.printedAt)));
+  return counts;
+}

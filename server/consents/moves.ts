@@ -1,0 +1,89 @@
+/** What the desk does with a consent form. */
+import { randomBytes } from 'node:crypto';
+import { eq } from 'drizzle-orm';
+import type { SentConsent } from '../../contract/consents.ts';
+import type { EntryRow } from '../calendar/entries.ts';
+import { fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { Refusal } from '../errors.ts';
+import { appointmentMail } from '../exchange/appointment-mails.ts';
+import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
+import { formOf, UNTOUCHED } from './forms.ts';
+
+type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;
+type Changes = Partial<typeof consents.$inferSelect>;
+
+/** Stores what `decide` makes of a form as it stands, while nobody else can move it on. Null leaves it. */
+function change(
+  db: Database,
+  studioId: string,
+  id: string,
+  decide: (form: Standing, entry: EntryRow, tx: Database) => Changes | null | Promise<Changes | null>,
+): Promise<Standing> {
+  return db.transaction(async (tx) => {
+    const [entry] = await tx.select().from(calendarEntries).where(formOf(studioId, id)).for('no key update');
+    if (!entry) throw new Refusal('NOT_FOUND');
+    const [form = UNTOUCHED] = await tx.select().from(consents).where(eq(consents.entryId, id));
+    const changes = await decide(form, entry, tx);
+    if (!changes) return form;
+    const [changed] = await tx
+      .insert(consents)
+      .values({ ...changes, entryId: id })
+      .onConflictDoUpdate({ target: consents.entryId, set: changes })
+      .returning();
+    return changed;
+  });
+}
+
+const newToken = () => randomBytes(24).toString('base64url');
+
+function refuseSigned({ state }: Standing): void {
+  if (state === 'SIGNED') throw new Refusal('STATE_CHANGED');
+}
+
+/** Mails the client a new link to the questionnaire. The one before it dies. */
+export async function sendForm(db: Database, studioId: string, id: string): Promise<SentConsent> {
+  const sentAt = fromNow();
+  await change(db, studioId, id, async (form, entry, tx) => {
+    refuseSigned(form);
+    const mail = await appointmentMail(tx, entry);
+    if (!mail) throw new Refusal('NOT_SENDABLE');
+    const token = newToken();
+    const cause = `consent ${id}`;
+    await dropWaiting(tx, cause);
+    const data = { ...mail.data, path: `/consenso/${token}` };
+    await enqueueMail(tx, { template: 'consent', to: mail.to, cause, data });
+    return { state: 'SENT', sentAt, token };
+  });
+  return { sentAt };
+}
+
+/** The token of the client's link, for filling the questionnaire in at the counter. */
+export async function openForm(db: Database, studioId: string, id: string): Promise<string | null> {
+  const { token } = await change(db, studioId, id, (form) => ({
+    token: form.token ?? newToken(),
+    ...(form.state === 'TO_SEND' && { state: 'SENT', sentAt: fromNow() }),
+  }));
+  return token;
+}
+
+export async function markPrinted(db: Database, studioId: string, id: string): Promise<void> {
+  await change(db, studioId, id, ({ printedAt }) => (printedAt ? null : { printedAt: fromNow() }));
+}
+
+/** The client has signed on paper, which takes a questionnaire that was read or printed. */
+export async function markSigned(db: Database, studioId: string, id: string): Promise<void> {
+  await change(db, studioId, id, ({ state, printedAt }) => {
+    if (state === 'SIGNED') return null;
+    if (state === 'TO_SEND' && !printedAt) throw new Refusal('STATE_CHANGED');
+    return { state: 'SIGNED', signedAt: fromNow() };
+  });
+}
+
+export async function setMinor(db: Database, studioId: string, id: string, isMinor: boolean): Promise<void> {
+  await change(db, studioId, id, (form) => {
+    refuseSigned(form);
+    return { isMinor };
+  });
+}

@@ -1,0 +1,109 @@
+import {
+  Consent,
+  ConsentList,
+  ConsentParams,
+  ConsentPatch,
+  ConsentPrintQuery,
+  ConsentQuestionnaire,
+  ConsentsQuery,
+  SentConsent,
+} from '../../contract/consents.ts';
+import { TokenParams, UrlAnswer } from '../../contract/shared.ts';
+import { StudioParams } from '../../contract/studios.ts';
+import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
+import { allow } from '../auth/access.ts';
+import { Refusal } from '../errors.ts';
+import { isForStranger } from '../exchange/appointment-mails.ts';
+import { localeOf } from '../languages.ts';
+import type { Family } from '../services.ts';
+import { formByToken, listForms, readForm } from './forms.ts';
+import { markPrinted, markSigned, openForm, sendForm, setMinor } from './moves.ts';
+import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
+
+const FORM = { params: ConsentParams, response: { 200: Consent } };
+
+/** Consent forms: what the desk does with them, the sheet to print, and the questionnaire that the client reads. */
+export const consentRoutes: Family = async (app, { db, settings, countCall }) => {
+  const onRequest = allow.member('consents');
+
+  app.get(
+    '/studios/:studioId/consents',
+    {
+      onRequest,
+      schema: { params: StudioParams, querystring: ConsentsQuery, response: { 200: ConsentList } },
+    },
+    async ({ member, query }) => ({ items: await listForms(db, member.studioId, query.tab ?? 'oggi') }),
+  );
+
+  app.get('/studios/:studioId/consents/:consentId', { onRequest, schema: FORM }, async ({ member, params }) =>
+    readForm(db, member.studioId, params.consentId),
+  );
+
+  app.patch(
+    '/studios/:studioId/consents/:consentId',
+    { onRequest, schema: { ...FORM, body: ConsentPatch } },
+    async ({ member, params, body }) => {
+      await setMinor(db, member.studioId, params.consentId, body.isMinor);
+      return readForm(db, member.studioId, params.consentId);
+    },
+  );
+
+  app.get(
+    '/studios/:studioId/consents/:consentId/print',
+    {
+      onRequest: allow.memberInTab('consents'),
+      schema: { params: ConsentParams, querystring: ConsentPrintQuery },
+    },
+    async (request, reply) => {
+      const { member, params, query, user } = request;
+      await markPrinted(db, member.studioId, params.consentId);
+      const form = await readForm(db, member.studioId, params.consentId);
+      const locale = user.locale ?? localeOf(request);
+      return reply
+        .type('text/html; charset=utf-8')
+        .header('content-security-policy', PRINTED_FORM_POLICY)
+        .header('x-content-type-options', 'nosniff')
+        .send(printedForm(form, { locale, printsItself: query.autoprint === '1' }));
+    },
+  );
+
+  app.post(
+    '/studios/:studioId/consents/:consentId/send',
+    { onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
+    async (request) => {
+      const { member, params } = request;
+      if (await isForStranger(db, params.consentId)) await countCall('mailToStranger', request);
+      return sendForm(db, member.studioId, params.consentId);
+    },
+  );
+
+  app.get(
+    '/studios/:studioId/consents/:consentId/fill-link',
+    { onRequest, schema: { params: ConsentParams, response: { 200: UrlAnswer } } },
+    async ({ member, params }) => {
+      const token = await openForm(db, member.studioId, params.consentId);
+      return { url: `${settings.webOrigin}/consenso/${token}` };
+    },
+  );
+
+  app.post(
+    '/studios/:studioId/consents/:consentId/signed',
+    { onRequest, schema: FORM },
+    async ({ member, params }) => {
+      await markSigned(db, member.studioId, params.consentId);
+      return readForm(db, member.studioId, params.consentId);
+    },
+  );
+
+  app.get(
+    '/consents/:token',
+    { schema: { params: TokenParams, response: { 200: ConsentQuestionnaire } } },
+    async ({ params }) => {
+      const { studio, ...form } = await formByToken(db, params.token);
+      // The day after the appointment is the last one.
+      const isOver = daysBetweenInstants(form.startsAt, Date.now(), studio.timezone) > 1;
+      if (isOver) throw new Refusal('LINK_INVALID', { status: 410 });
+      return { ...form, studioName: studio.name };
+    },
+  );
+};

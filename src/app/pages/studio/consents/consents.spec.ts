@@ -1,0 +1,89 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { fakeStudio } from '../fake-studio.ts';
+import { StudioConsentsPage } from './consents.ts';
+import { fakeConsent } from './fake-consent.ts';
+
+const inputs = { id: 's1' };
+const SENT_AT = '2026-05-04T08:00:00.000Z';
+
+const studio = (...forms: ReturnType<typeof fakeConsent>[]) =>
+  new FakeServer().on('GET /studios/s1', fakeStudio()).on('GET /studios/s1/consents', { items: forms });
+
+afterEach(() => vi.restoreAllMocks());
+
+it('takes a form from the questionnaire to the signature', async () => {
+  const form = fakeConsent();
+  const server = studio(form)
+    .on('POST /studios/s1/consents/c1/send', 500, { sentAt: SENT_AT })
+    .on('POST /studios/s1/consents/c1/signed', { ...form, state: 'SIGNED' });
+  const page = await openPage(StudioConsentsPage, server, { inputs });
+  await page.tap('Manda il questionario');
+  expect(page.text()).toContain('Non è andata. Controlla la connessione e riprova.');
+  await page.tap('Manda il questionario');
+  expect(page.textsOf('vl-badge')).toEqual(['INVIATO · DA STAMPARE']);
+  // The studio's own figures follow.
+  expect(server.calls.filter((call) => call === 'GET /studios/s1')).toHaveLength(2);
+
+  await page.tap('Da stampare');
+  await page.tap('Manda il questionario');
+  await page.tap('Segna come firmato');
+  expect(page.text()).toContain('Tutto firmato. Qui arrivano i moduli dei prossimi appuntamenti.');
+});
+
+it('opens the questionnaire at the counter in a tab that was there with the tap', async () => {
+  const tab = { location: { href: '' }, close: vi.fn() };
+  const open = vi.spyOn(window, 'open').mockReturnValue(tab as unknown as Window);
+  const url = 'https://elsewhere.example/consenso/abc';
+  const server = studio(fakeConsent()).on('GET /studios/s1/consents/c1/fill-link', 500, { url });
+  const page = await openPage(StudioConsentsPage, server, { inputs });
+  await page.tap('Compila al bancone');
+  expect(tab.close).toHaveBeenCalled();
+  await page.tap('Compila al bancone');
+  expect(open).toHaveBeenLastCalledWith('', '_blank');
+  expect(tab.location.href).toBe(`${location.origin}/consenso/abc`);
+  expect(page.textsOf('vl-badge')).toEqual(['INVIATO · DA STAMPARE']);
+});
+
+it('prints the sheet for a minor only once that is saved, without a tab through a frame', async () => {
+  const form = fakeConsent({ state: 'SENT' });
+  const [refused, saved] = [Promise.withResolvers(), Promise.withResolvers()];
+  const server = studio(form)
+    .on('GET /studios/s1/consents/c1', { ...form, questions: ['PHOTO_CONSENT'] })
+    .on('PATCH /studios/s1/consents/c1', refused.promise, saved.promise)
+    .on('GET /studios/s1/consents/c1/print', '<p>Il foglio</p>');
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  const printed = { focus: vi.fn(), print: vi.fn() } as unknown as Window;
+  vi.spyOn(HTMLIFrameElement.prototype, 'contentWindow', 'get').mockReturnValue(printed);
+  const page = await openPage(StudioConsentsPage, server, { inputs });
+  await page.tap('Stampa il modulo');
+  expect(page.textsOf('vl-sheet li')).toEqual(['Acconsente alle foto del lavoro.']);
+  const isOn = () => page.all('[role="switch"]')[0].getAttribute('aria-checked');
+  await page.press('Cliente minorenne');
+  refused.resolve(500);
+  await page.settle();
+  expect([isOn(), page.text()]).toEqual(['false', expect.stringContaining('Non salvato')]);
+
+  await page.press('Cliente minorenne');
+  const print = () => page.all('vl-sheet [vl-button]')[0];
+  print().click();
+  expect([isOn(), open.mock.calls]).toEqual(['true', []]);
+  saved.resolve({ ...form, isMinor: true });
+  await page.settle();
+  expect(page.text()).toContain('Serve l’autorizzazione di chi esercita la potestà');
+  print().click();
+  await page.settle();
+  const frame = document.querySelector('iframe');
+  expect(frame?.getAttribute('sandbox')).not.toContain('allow-scripts');
+  await vi.waitFor(() => expect(printed.print).toHaveBeenCalled());
+  expect(page.textsOf('vl-badge')).toEqual(['STAMPATO · DA FIRMARE']);
+  expect(page.all('[role="dialog"]')).toEqual([]);
+  frame?.remove();
+});
+
+it('says so where the studio has no such forms', async () => {
+  const server = studio().on('GET /studios/s1/consents', 403);
+  const page = await openPage(StudioConsentsPage, server, { inputs });
+  expect(page.text()).toContain('I consensi non sono attivi per questo studio.');
+});

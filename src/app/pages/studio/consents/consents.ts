@@ -1,0 +1,132 @@
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { from, map, type Observable } from 'rxjs';
+import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPageContext } from '../page-context.ts';
+import { ConsentCard } from './consent-card.ts';
+import { FirmaSheet } from './firma-sheet.ts';
+import { FormList } from './form-list.ts';
+import { FormReview } from './form-review.ts';
+import {
+  CONSENT_EMPTY_TEXTS,
+  CONSENT_TABS,
+  consentRow,
+  consentSummaryLine,
+  type ConsentAction,
+} from './form-texts.ts';
+import { FormWindows } from './form-windows.ts';
+
+/** The consent forms of the studio's appointments: the client reads them at home or here, and signs them on paper. */
+@Component({
+  selector: 'vl-page-studio-consensi',
+  imports: [
+    Chip,
+    ChipStrip,
+    ConsentCard,
+    EmptyState,
+    FirmaSheet,
+    LoadingRow,
+    RowsInReach,
+    StudioLoadError,
+    Tr,
+  ],
+  templateUrl: './consents.html',
+  host: { class: 'vl-page' },
+})
+export class StudioConsentsPage {
+  readonly id = input.required<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly windows = inject(FormWindows);
+  private readonly context = studioPageContext(this.id);
+
+  private readonly forms = new FormList(this.id);
+  protected readonly reading = this.forms.reading;
+  protected readonly tab = this.forms.tab.asReadonly();
+  protected readonly tabs = CONSENT_TABS;
+  protected readonly emptyText = computed(() => CONSENT_EMPTY_TEXTS[this.tab()]);
+  protected readonly failure = computed(() =>
+    this.reading.state() === 'missing'
+      ? msg('I consensi non sono attivi per questo studio.')
+      : this.reading.error(),
+  );
+  /** The archive of a busy studio holds thousands. */
+  protected readonly groups = computed(() => {
+    const [forms, now, zone] = [this.reading.value(), Date.now(), this.context.tz()];
+    return forms && groupsInReach(forms.map((form) => ({ form, card: consentRow(form, now, zone) })));
+  });
+
+  protected readonly review = new FormReview(this.id, this.forms);
+  protected readonly line = computed(() => {
+    const form = this.review.form();
+    return form ? consentSummaryLine(form, Date.now(), this.context.tz()) : '';
+  });
+
+  /** Names the form that something is being done with from its card. */
+  protected readonly acting = new Sending<string>();
+  private readonly acted = signal('');
+
+  constructor() {
+    effect(() => {
+      this.id();
+      untracked(() => this.turnAway());
+    });
+  }
+
+  protected pick(tab: ConsentTab): void {
+    if (tab === this.tab()) return;
+    this.turnAway();
+    this.forms.tab.set(tab);
+  }
+
+  protected errorOf({ id }: Consent): string | null {
+    return this.acted() === id ? this.acting.error() : null;
+  }
+
+  protected act(form: Consent, action: ConsentAction): void {
+    if (this.acting.busy()) return;
+    this.acting.forgive();
+    if (action === 'print' || action === 'view') {
+      this.review.open(form.id);
+      return;
+    }
+    this.acted.set(form.id);
+    this.acting.send(this.move(form, action), {
+      what: form.id,
+      fallback: msg('Non è andata. Controlla la connessione e riprova.'),
+      stored: (changes) => {
+        this.forms.patch(form.id, changes);
+        this.context.store.refresh().catch(() => undefined);
+      },
+    });
+  }
+
+  private move({ id, state }: Consent, action: 'send' | 'fill' | 'signed'): Observable<Partial<Consent>> {
+    const at = [this.id(), id] as const;
+    switch (action) {
+      case 'send':
+        return this.api.sendConsent(...at).pipe(map(({ sentAt }) => ({ state: 'SENT', sentAt })));
+      case 'fill':
+        return from(this.windows.follow(this.api.consentFillLink(...at))).pipe(
+          map(() => (state === 'TO_SEND' ? { state: 'SENT', sentAt: new Date().toISOString() } : {})),
+        );
+      case 'signed':
+        return this.api.markConsentSigned(...at);
+    }
+  }
+
+  /** What was begun with the forms shown so far goes on without the page. */
+  private turnAway(): void {
+    this.acting.reset();
+    this.review.close();
+  }
+}

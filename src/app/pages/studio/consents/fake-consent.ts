@@ -1,0 +1,21 @@
+import type { Consent } from '../../../../../contract/consents.ts';
+
+/** A form that waits for its questionnaire to be sent. For tests. */
+export function fakeConsent(changes: Partial<Consent> = {}): Consent {
+  return {
+    id: 'c1',
+    state: 'TO_SEND',
+    sentAt: null,
+    printedAt: null,
+    canSend: true,
+    isMinor: false,
+    client: { firstName: 'Marta', lastInitial: 'R' },
+    zones: [],
+    style: null,
+    title: null,
+    artistName: 'Nina Ferri',
+    startsAt: '2026-05-04T13:00:00.000Z',
+    questions: ['READ_RISKS', 'NO_ANTICOAGULANTS', 'NO_ALLERGIES', 'PHOTO_CONSENT'],
+    ...changes,
+  };
+}

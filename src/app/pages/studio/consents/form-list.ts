@@ -1,0 +1,35 @@
+import { type Signal, inject, linkedSignal } from '@angular/core';
+import { map } from 'rxjs';
+import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { msg } from '../../../domain/translate.ts';
+import { tabAdmitsConsent } from './form-texts.ts';
+
+/** The consent forms of a studio that one tab shows. Created while its page is being created. */
+export class FormList {
+  private readonly api = inject(StudiosApi);
+  readonly tab;
+  readonly reading;
+
+  constructor(studioId: Signal<string>) {
+    this.tab = linkedSignal<string, ConsentTab>({ source: studioId, computation: () => 'oggi' });
+    this.reading = new Reading<Consent[]>(
+      () => this.api.consents(studioId(), this.tab()).pipe(map(({ items }) => items)),
+      msg('Non riusciamo a caricare i consensi. Controlla la connessione e riprova.'),
+    );
+  }
+
+  find(id: string | null): Consent | null {
+    return this.reading.value()?.find((form) => form.id === id) ?? null;
+  }
+
+  /** What no longer belongs to the tab leaves it at once. */
+  patch(id: string, changes: Partial<Consent>): void {
+    this.reading.update((forms) =>
+      forms
+        .map((form) => (form.id === id ? { ...form, ...changes } : form))
+        .filter((form) => form.id !== id || tabAdmitsConsent(this.tab(), form.state)),
+    );
+  }
+}

@@ -1,0 +1,68 @@
+import { DOCUMENT, Injectable, inject } from '@angular/core';
+import { firstValueFrom, type Observable } from 'rxjs';
+import type { UrlAnswer } from '../../../../../contract/shared.ts';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { PlatformService } from '../../../core/platform.ts';
+
+/** How long a browser may take to read what it prints. */
+const READ_MS = 1000;
+
+/**
+ * Opens what is filled in or printed beside the app. Both are to be called within the tap: later a browser would
+ * refuse the new tab.
+ */
+@Injectable({ providedIn: 'root' })
+export class FormWindows {
+  private readonly document = inject(DOCUMENT);
+  private readonly isNative = inject(PlatformService).isNative;
+  private readonly plugins = inject(NATIVE_PLUGINS);
+
+  async follow(link: Observable<UrlAnswer>): Promise<void> {
+    if (this.isNative()) {
+      const { url } = await firstValueFrom(link);
+      const { Browser } = await this.plugins.browser();
+      await Browser.open({ url });
+      return;
+    }
+    const tab = open('', '_blank');
+    try {
+      const { url } = await firstValueFrom(link);
+      (tab ?? window).location.href = this.onThisOrigin(url);
+    } catch (error) {
+      tab?.close();
+      throw error;
+    }
+  }
+
+  /** In a tab that prints itself, or else through a frame that nobody sees. */
+  async print(address: string, sheet: Observable<string>): Promise<void> {
+    if (!this.isNative() && open(address, '_blank')) return;
+    this.printInFrame(await firstValueFrom(sheet));
+  }
+
+  /** The studio may have come by another name of the site than the one in its links. */
+  private onThisOrigin(url: string): string {
+    if (!URL.canParse(url)) return url;
+    const { pathname, search, hash } = new URL(url);
+    return location.origin + pathname + search + hash;
+  }
+
+  private printInFrame(sheet: string): void {
+    const frame = this.document.createElement('iframe');
+    // It stands on the app's own origin and holds what strangers have typed: no script may run in it.
+    frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
+    frame.setAttribute('aria-hidden', 'true');
+    frame.style.cssText =
+      'position: fixed; right: 0; bottom: 0; width: 0; height: 0; border: 0; visibility: hidden';
+    frame.srcdoc = sheet;
+    frame.addEventListener('load', () => {
+      try {
+        frame.contentWindow?.focus();
+        frame.contentWindow?.print();
+      } finally {
+        setTimeout(() => frame.remove(), READ_MS);
+      }
+    });
+    this.document.body.append(frame);
+  }
+}
