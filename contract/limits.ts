@@ -90,3 +90,12 @@ export const PAY_NOTE_MAX = 300;
 /** From the first day of a stay or of days off to the last one. */
 export const PERIOD_MAX_DAYS = 365;
 export const PERIOD_NOTE_MAX = 120;
+
+// Studios
+export const STATION_LIMITS = { nameMax: 40, labelMax: 40 } as const;
+export const GUEST_LIMITS = {
+  nameMin: MIN_NAME_LENGTH,
+  nameMax: MAX_NAME_LENGTH,
+  cityMax: 80,
+  slotsMax: 60,
+} as const;

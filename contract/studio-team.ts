@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_EMAIL_LENGTH } from './limits.ts';
+import { GUEST_LIMITS, MAX_EMAIL_LENGTH, STATION_LIMITS } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { BooksStatus, DateKey, HoursRule, Instant, Named, Uuid } from './shared.ts';
 import { StudioRole } from './studios.ts';
@@ -82,10 +82,13 @@ export type StationParams = Static<typeof StationParams>;
 export const StationsQuery = Type.Object({ giorno: Type.Optional(DateKey) });
 export type StationsQuery = Static<typeof StationsQuery>;
 
-export const NewStationBody = Body({ name: Text(1, 40) });
+export const NewStationBody = Body({ name: Text(1, STATION_LIMITS.nameMax) });
 export type NewStationBody = Static<typeof NewStationBody>;
 
-export const StationBody = Body({ name: Text(1, 40), label: Nullable(Text(0, 40)) });
+export const StationBody = Body({
+  ...NewStationBody.properties,
+  label: Nullable(Text(0, STATION_LIMITS.labelMax)),
+});
 export type StationBody = Static<typeof StationBody>;
 
 // Guests
@@ -95,13 +98,13 @@ export type WorkKind = Static<typeof WorkKind>;
 
 /** From 00:00 of the first day to 23:59 of the last. */
 export const GuestBody = Body({
-  name: Text(2, 80),
-  city: Nullable(Text(0, 80)),
+  name: Text(GUEST_LIMITS.nameMin, GUEST_LIMITS.nameMax),
+  city: Nullable(Text(0, GUEST_LIMITS.cityMax)),
   startsAt: Instant,
   endsAt: Instant,
   stationId: Nullable(Uuid),
   works: Type.Array(WorkKind, { maxItems: 3, uniqueItems: true }),
-  slotsTotal: Nullable(Type.Integer({ minimum: 1, maximum: 60 })),
+  slotsTotal: Nullable(Type.Integer({ minimum: 1, maximum: GUEST_LIMITS.slotsMax })),
   /** Only when adding: it also invites. */
   email: Type.Optional(Nullable(Type.String({ maxLength: MAX_EMAIL_LENGTH }))),
 });

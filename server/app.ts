@@ -37,8 +37,10 @@ import type { Family, Services } from './services.ts';
 import type { Settings } from './settings.ts';
 import { agendaRoutes } from './studios/agenda-routes.ts';
 import { deskRoutes } from './studios/desk-routes.ts';
+import { guestRoutes } from './studios/guest-routes.ts';
 import { studioProfileRoutes } from './studios/profile-routes.ts';
 import { studioRoutes } from './studios/routes.ts';
+import { stationRoutes } from './studios/station-routes.ts';
 import { teamRoutes } from './studios/team-routes.ts';
 import { threadRoutes } from './threads/routes.ts';
 import { validatorCompiler } from './validation.ts';
@@ -54,6 +56,8 @@ export const FAMILIES: readonly Family[] = [
   studioRoutes,
   studioProfileRoutes,
   teamRoutes,
+  stationRoutes,
+  guestRoutes,
   deskRoutes,
   consentRoutes,
   agendaRoutes,

@@ -19,7 +19,7 @@ import {
   warnOfUnpaidDates,
 } from './exchange/reminders.ts';
 import type { Settings } from './settings.ts';
-import { remindOfUnassigned } from './studios/reminders.ts';
+import { remindOfGuests, remindOfUnassigned } from './studios/reminders.ts';
 
 interface JobContext {
   readonly db: Database;
@@ -49,6 +49,7 @@ const JOBS: readonly Job[] = [
   { name: 'reminders of appointments', every: 5 * MINUTE, run: ({ db }) => remindOfAppointments(db) },
   { name: 'reminders of proposals', every: 5 * MINUTE, run: ({ db }) => remindOfProposals(db) },
   { name: 'requests without an artist', every: 5 * MINUTE, run: ({ db }) => remindOfUnassigned(db) },
+  { name: 'guests about to arrive', every: 5 * MINUTE, run: ({ db }) => remindOfGuests(db) },
   {
     name: 'linked calendars',
     every: 15 * MINUTE,

@@ -1,8 +1,21 @@
+import type { Instant } from '../../contract/shared.ts';
+import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
 import { EXCHANGE_TEMPLATES } from './exchange-templates.ts';
 import { template } from './template.ts';
+
+/** Not an interface: only an alias can be stored as plain data. */
+type ComingGuest = {
+  readonly studioId: string;
+  readonly studio: string;
+  readonly guest: string;
+  readonly station: string | null;
+  readonly startsAt: Instant;
+  readonly endsAt: Instant;
+  readonly zone: string;
+};
 
 /** Every mail. A new one is one more entry, and its texts in the catalogues. */
 export const TEMPLATES = {
@@ -67,6 +80,15 @@ export const TEMPLATES = {
       translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
     ],
     action: { label: translate('Apri l’invito'), path: `/studio?invito=${token}` },
+  })),
+
+  'guest-arriving': template(({ studioId, studio, guest, station, startsAt, endsAt, zone }: ComingGuest) => ({
+    subject: translate('{studio}: sta per arrivare un guest', { studio }),
+    lines: [
+      translate('Arriva {guest}: {dates}.', { guest, dates: formatDateRangeLong(startsAt, endsAt, zone) }),
+      ...(station ? [translate('La sua postazione: {station}.', { station })] : []),
+    ],
+    action: { label: translate('Apri i guest'), path: `/studio/${studioId}/guest` },
   })),
 
   'project-sent': template(({ token }: { token: string }) => ({

@@ -19,6 +19,8 @@ const LEADERS = ['OWNER', 'MANAGER'];
 const DESK = [...LEADERS, 'RECEPTION'];
 const SESSION = { memberId: randomUUID(), startsAt: '2020-05-04T08:00:00.000Z', durationMin: 60 };
 const ONE = `/requests/${randomUUID()}`;
+const STATION = `/stations/${randomUUID()}`;
+const GUEST = `/guests/${randomUUID()}`;
 const FORM = `/consents/${randomUUID()}`;
 const SOMEBODY = `/team/${randomUUID()}`;
 
@@ -35,6 +37,14 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['PUT', '/hours', ['OWNER'], { rules: [] }],
   ['GET', '/team', LEADERS],
   ['POST', '/team', LEADERS],
+  ['GET', '/stations', LEADERS],
+  ['POST', '/stations', LEADERS],
+  ['PATCH', STATION, LEADERS],
+  ['DELETE', STATION, LEADERS],
+  ['GET', '/guests', LEADERS],
+  ['POST', '/guests', LEADERS],
+  ['PATCH', GUEST, LEADERS],
+  ['DELETE', GUEST, LEADERS],
   ['GET', SOMEBODY, LEADERS],
   ['PATCH', SOMEBODY, LEADERS],
   ['DELETE', SOMEBODY, ROLES],

@@ -1,7 +1,7 @@
 import { boolean, integer, pgTable, primaryKey, text, uuid } from 'drizzle-orm/pg-core';
-import { WorkSplitKind } from '../../../contract/studio-team.ts';
+import { WorkKind, WorkSplitKind } from '../../../contract/studio-team.ts';
 import { StudioNotificationKind, StudioRole } from '../../../contract/studios.ts';
-import { id, instant, oneOf, someOf, stamp, texts } from './columns.ts';
+import { id, instant, oneOf, someOf, stamp } from './columns.ts';
 
 export const studios = pgTable('studios', {
   id: id(),
@@ -89,7 +89,7 @@ export const studioGuests = pgTable('studio_guests', {
   startsAt: instant().notNull(),
   endsAt: instant().notNull(),
   stationId: uuid(),
-  works: texts(),
+  works: someOf(WorkKind.enum),
   slotsTotal: integer(),
   createdAt: stamp(),
 });

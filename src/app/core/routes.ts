@@ -383,7 +383,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/postazioni',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/places.ts').then((m) => m.StudioStationsPage),
     data: studioRouteData('s-postazioni', 'Postazioni', 'Studio', {
       gate: 'stations',
       back: STUDIO_HUB_PATH,
@@ -391,7 +391,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/guest',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/places.ts').then((m) => m.StudioGuestsPage),
     data: studioRouteData('s-guest', 'Guest', 'Studio', { gate: 'guests', back: STUDIO_HUB_PATH }),
   },
   {

@@ -1,0 +1,47 @@
+import { and, eq } from 'drizzle-orm';
+import { Type } from 'typebox';
+import { GuestBody, GuestParams, StudioGuest } from '../../contract/studio-team.ts';
+import { StudioParams } from '../../contract/studios.ts';
+import { allow } from '../auth/access.ts';
+import { studioGuests } from '../database/schema/studios.ts';
+import { NOTHING, type Family } from '../services.ts';
+import { addGuest, changeGuest, guestOf, isStillToCome, readGuests, removeGuest } from './guests.ts';
+
+const GUEST = { body: GuestBody, response: { 200: StudioGuest } };
+
+/** The artists who visit a studio, and when they are there. */
+export const guestRoutes: Family = async (app, { db, countCall }) => {
+  app.addHook('onRequest', allow.member('guests'));
+
+  const readGuest = async (studioId: string, id: string) => {
+    const [guest] = await readGuests(db, guestOf(studioId, id));
+    return guest;
+  };
+
+  app.get(
+    '/studios/:studioId/guests',
+    { schema: { params: StudioParams, response: { 200: Type.Array(StudioGuest) } } },
+    async ({ member }) => readGuests(db, and(eq(studioGuests.studioId, member.studioId), isStillToCome)),
+  );
+
+  app.post('/studios/:studioId/guests', { schema: { ...GUEST, params: StudioParams } }, async (request) => {
+    const { user, member, body } = request;
+    if (body.email) await countCall('mailToStranger', request);
+    return readGuest(member.studioId, await addGuest(db, member, user, body));
+  });
+
+  app.patch(
+    '/studios/:studioId/guests/:guestId',
+    { schema: { ...GUEST, params: GuestParams } },
+    async ({ member, params, body }) => {
+      await changeGuest(db, member.studioId, params.guestId, body);
+      return readGuest(member.studioId, params.guestId);
+    },
+  );
+
+  app.delete(
+    '/studios/:studioId/guests/:guestId',
+    { schema: { params: GuestParams, response: NOTHING } },
+    async ({ member, params }) => removeGuest(db, member.studioId, params.guestId),
+  );
+};

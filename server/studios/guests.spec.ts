@@ -1,0 +1,118 @@
+import { and, eq } from 'drizzle-orm';
+import { afterEach, describe, expect, it } from 'vitest';
+import type { GuestBody, StudioGuest } from '../../contract/studio-team.ts';
+import { outbox } from '../database/schema/accounts.ts';
+import { stations, studioMembers, studios } from '../database/schema/studios.ts';
+import { openTestApp } from '../testing.ts';
+import { inDays } from '../testing/exchange.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
+import { remindOfGuests } from './reminders.ts';
+
+const { app, db } = await openTestApp();
+const { id: studioId } = await newStudio(db);
+const { browser } = await joinStudio(app, db, studioId, 'MANAGER');
+const [{ id: stationId }] = await db
+  .insert(stations)
+  .values({ studioId, name: 'Vetrina', position: 0 })
+  .returning();
+
+const at = `/studios/${studioId}/guests`;
+const body = (changes: Partial<GuestBody> = {}): GuestBody => ({
+  name: 'Luka',
+  city: 'Trieste',
+  startsAt: inDays(10, 0),
+  endsAt: inDays(12, 23),
+  stationId: null,
+  works: [],
+  slotsTotal: null,
+  ...changes,
+});
+type Answer = StudioGuest & { code?: string };
+const add = async (changes: Partial<GuestBody>) => (await browser.post(at, body(changes))).json<Answer>();
+const change = async ({ id }: StudioGuest, changes: Partial<GuestBody>) =>
+  (await browser.call('PATCH', `${at}/${id}`, body(changes))).json<Answer>();
+const list = async () => (await browser.get(at)).json<StudioGuest[]>();
+const mails = (template: string) =>
+  db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.template, template), eq(outbox.channel, 'MAIL')));
+
+afterEach(async () => {
+  for (const { id } of await list()) await browser.call('DELETE', `${at}/${id}`);
+});
+
+describe('a guest', () => {
+  it('stays for the days that were agreed, in a chair of the studio', async () => {
+    const guest = await add({ stationId, works: ['FLASH'], slotsTotal: 8 });
+    expect(guest).toMatchObject({
+      state: 'UPCOMING',
+      stationName: 'Vetrina',
+      works: ['FLASH'],
+      memberId: null,
+    });
+    const now = await add({ name: 'Noemi', city: '', startsAt: inDays(-1, 0) });
+    expect(now).toMatchObject({ state: 'IN_PROGRESS', city: null });
+    expect((await list()).map(({ name }) => name)).toEqual(['Noemi', 'Luka']);
+
+    const past = await change(now, { startsAt: inDays(-3, 0), endsAt: inDays(-2, 23) });
+    expect(past.endsAt).toBe(inDays(-2, 23));
+    expect(await list()).toEqual([guest]);
+  });
+
+  it.each<[Partial<GuestBody>, string]>([
+    [{ startsAt: inDays(12, 0), endsAt: inDays(10, 23) }, 'INVALID'],
+    [{ stationId: crypto.randomUUID() }, 'STATE_CHANGED'],
+    [{ email: 'nessuno' }, 'EMAIL_INVALID'],
+  ])('isn’t taken with %j', async (changes, code) => {
+    expect((await add(changes)).code).toBe(code);
+    expect(await list()).toEqual([]);
+  });
+
+  it('of another studio is out of reach', async () => {
+    const guest = await add({});
+    const other = await newStudio(db);
+    const stranger = await joinStudio(app, db, other.id, 'OWNER');
+    const there = `/studios/${other.id}/guests/${guest.id}`;
+    expect((await stranger.browser.call('PATCH', there, body())).statusCode).toBe(404);
+    expect((await stranger.browser.call('DELETE', there)).statusCode).toBe(404);
+    expect(await list()).toHaveLength(1);
+  });
+
+  it('with an address is invited once, unless already in the team', async () => {
+    const first = await add({ email: ' Luka@Example.org ' });
+    const again = await add({ email: 'luka@example.org', startsAt: inDays(40, 0), endsAt: inDays(41, 23) });
+    expect(again.memberId).toBe(first.memberId);
+    const [member] = await db
+      .select()
+      .from(studioMembers)
+      .where(eq(studioMembers.id, first.memberId ?? ''));
+    expect(member).toMatchObject({ email: 'luka@example.org', role: 'GUEST', status: 'INVITED' });
+    expect(await mails('invitation')).toMatchObject([{ toEmail: 'luka@example.org' }]);
+
+    const colleague = await joinStudio(app, db, studioId, 'ARTIST');
+    expect(await add({ email: colleague.user.email })).toMatchObject({ memberId: colleague.id });
+    expect(await mails('invitation')).toHaveLength(1);
+    expect(await change(first, { email: 'altri@example.org' })).toMatchObject({ email: 'luka@example.org' });
+  });
+});
+
+it('tells those who receive guests three days before, once for each date', async () => {
+  await joinStudio(app, db, studioId, 'RECEPTION');
+  await add({ name: 'Noemi', startsAt: inDays(5, 0) });
+  const guest = await add({ startsAt: inDays(2, 0) });
+  const told = async () => {
+    await remindOfGuests(db);
+    return (await mails('guest-arriving')).length;
+  };
+  expect([await told(), await told()]).toEqual([1, 1]);
+  await change(guest, { startsAt: inDays(1, 0) });
+  expect(await told()).toBe(2);
+
+  await db
+    .update(studios)
+    .set({ notificationsOff: ['GUEST_ARRIVING'] })
+    .where(eq(studios.id, studioId));
+  await add({ startsAt: inDays(2, 0) });
+  expect(await told()).toBe(2);
+});

@@ -1,0 +1,115 @@
+import { and, eq, getTableColumns, gte, ne, or, sql, type SQL } from 'drizzle-orm';
+import type { GuestBody, StudioGuest } from '../../contract/studio-team.ts';
+import type { Member } from '../auth/access.ts';
+import type { Person } from '../auth/person.ts';
+import { isPast, minutesBetween } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { stations, studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
+import { pictureUrl } from '../media/pictures.ts';
+import { invite } from './invitations.ts';
+import { lockStudio } from './lock.ts';
+import { isActiveMember } from './members.ts';
+import { stationOf } from './stations.ts';
+
+/** A stay that isn't over. */
+export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
+
+/** One stay, if it is in the studio. */
+export const guestOf = (studioId: string, id: string) =>
+  and(eq(studioGuests.studioId, studioId), eq(studioGuests.id, id));
+
+/** The visiting artists of a studio, the first to come first. */
+export async function readGuests(db: Database, which: SQL | undefined): Promise<StudioGuest[]> {
+  const rows = await db
+    .select({ ...getTableColumns(studioGuests), stationName: stations.name, photo: artists.logoUrl })
+    .from(studioGuests)
+    .leftJoin(stations, eq(stations.id, studioGuests.stationId))
+    .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(which)
+    .orderBy(studioGuests.startsAt, studioGuests.name);
+  return rows.map(({ photo, ...guest }) => ({
+    ...guest,
+    state: isPast(guest.startsAt) ? 'IN_PROGRESS' : 'UPCOMING',
+    photoUrl: pictureUrl(photo),
+  }));
+}
+
+/** Plans a stay. With an address the guest also comes into the team, by invitation unless already there. */
+export function addGuest(
+  db: Database,
+  member: Member,
+  inviter: Pick<Person, 'name' | 'locale'>,
+  { email: typed, ...stay }: GuestBody,
+): Promise<string> {
+  const { studioId } = member;
+  const email = typed ? emailAddress(typed) : null;
+  return db.transaction(async (tx) => {
+    await lockStudio(tx, studioId);
+    const columns = await stayColumns(tx, studioId, stay);
+    const memberId =
+      email &&
+      ((await memberWith(tx, studioId, email)) ??
+        (await invite(tx, member, inviter, { name: stay.name, email, role: 'GUEST' })));
+    const [{ id }] = await tx
+      .insert(studioGuests)
+      .values({ ...columns, studioId, email, memberId })
+      .returning({ id: studioGuests.id });
+    return id;
+  });
+}
+
+/** Whom they invited stays as it was. */
+export async function changeGuest(
+  db: Database,
+  studioId: string,
+  id: string,
+  { email: _, ...stay }: GuestBody,
+): Promise<void> {
+  const changed = await db
+    .update(studioGuests)
+    .set(await stayColumns(db, studioId, stay))
+    .where(guestOf(studioId, id))
+    .returning({ id: studioGuests.id });
+  if (!changed.length) throw new Refusal('NOT_FOUND');
+}
+
+/** Calls a stay off. The guest stays in the team, and appointments made for those days are marked by the agenda. */
+export async function removeGuest(db: Database, studioId: string, id: string): Promise<void> {
+  const removed = await db
+    .delete(studioGuests)
+    .where(guestOf(studioId, id))
+    .returning({ id: studioGuests.id });
+  if (!removed.length) throw new Refusal('NOT_FOUND');
+}
+
+async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody, 'email'>) {
+  const { startsAt, endsAt, stationId, city } = stay;
+  if (minutesBetween(startsAt, endsAt) < 0) throw new Refusal('INVALID');
+  // The chair may just have been taken away.
+  if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
+    throw new Refusal('STATE_CHANGED');
+  }
+  return { ...stay, city: city || null };
+}
+
+/** Who has this address and is in the team, or was asked into it. A guest whose invitation has run out needs another. */
+async function memberWith(tx: Database, studioId: string, email: string): Promise<string | null> {
+  const [member] = await tx
+    .select({ id: studioMembers.id })
+    .from(studioMembers)
+    .leftJoin(users, eq(users.id, studioMembers.userId))
+    .where(
+      and(
+        eq(studioMembers.studioId, studioId),
+        or(eq(studioMembers.email, email), eq(users.email, email)),
+        or(isActiveMember, ne(studioMembers.role, 'GUEST'), gte(studioMembers.inviteExpiresAt, sql`now()`)),
+      ),
+    )
+    .orderBy(studioMembers.status);
+  return member?.id ?? null;
+}

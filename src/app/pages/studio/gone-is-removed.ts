@@ -1,0 +1,9 @@
+import { type MonoTypeOperatorFunction, catchError, of, throwError } from 'rxjs';
+import { httpStatus } from '../../core/http.ts';
+
+/** For removals: what is gone already has been removed. */
+export function goneIsRemoved(): MonoTypeOperatorFunction<void> {
+  return catchError((error: unknown) =>
+    httpStatus(error) === 404 ? of(undefined) : throwError(() => error),
+  );
+}

@@ -1,0 +1,103 @@
+import { GUEST_LIMITS } from '../../../../../contract/limits.ts';
+import type { Instant } from '../../../../../contract/shared.ts';
+import type { GuestBody, StudioGuest, WorkKind } from '../../../../../contract/studio-team.ts';
+import { type DateKey, dateKeyToInstant, toDateKey } from '../../../domain/day-keys.ts';
+import { WORK_KINDS } from '../../../domain/studio-options.ts';
+import { translate } from '../../../domain/translate.ts';
+import { isValidEmail, normalizeEmail } from '../../auth/sign-in-rules.ts';
+
+/** A stay as it is typed. */
+export interface GuestForm {
+  readonly name: string;
+  readonly city: string;
+  readonly email: string;
+  readonly from: DateKey | '';
+  readonly to: DateKey | '';
+  readonly stationId: string | null;
+  readonly works: readonly WorkKind[];
+  /** 0 while nobody knows. */
+  readonly slots: number;
+}
+
+const EMPTY: GuestForm = {
+  name: '',
+  city: '',
+  email: '',
+  from: '',
+  to: '',
+  stationId: null,
+  works: [],
+  slots: 0,
+};
+
+export function guestForm(guest: StudioGuest | null, zone: string): GuestForm {
+  if (!guest) return EMPTY;
+  return {
+    name: guest.name,
+    city: guest.city ?? '',
+    email: guest.email ?? '',
+    from: toDateKey(zone, guest.startsAt),
+    to: toDateKey(zone, guest.endsAt),
+    stationId: guest.stationId,
+    works: inOrder(guest.works),
+    slots: guest.slotsTotal ?? 0,
+  };
+}
+
+const inOrder = (works: readonly WorkKind[]) => WORK_KINDS.filter((kind) => works.includes(kind));
+
+export function toggleGuestWork(works: readonly WorkKind[], kind: WorkKind): WorkKind[] {
+  return inOrder(works.includes(kind) ? works.filter((other) => other !== kind) : [...works, kind]);
+}
+
+export interface GuestProblem {
+  readonly field: 'name' | 'email' | 'to';
+  readonly message: string;
+}
+
+/** The address counts only while it is typed: it never changes afterwards. */
+export function guestProblems({ name, email, from, to }: GuestForm, editing: boolean): GuestProblem[] {
+  const problems: GuestProblem[] = [];
+  if (name.trim().length < GUEST_LIMITS.nameMin) {
+    problems.push({ field: 'name', message: translate('Scrivi il nome: almeno 2 lettere.') });
+  }
+  if (!editing && email.trim() && !isValidEmail(email)) {
+    problems.push({ field: 'email', message: translate('Questa email non sembra giusta: controllala.') });
+  }
+  if (from && to && to < from) {
+    problems.push({ field: 'to', message: translate('Riparte prima di arrivare: controlla le date.') });
+  }
+  return problems;
+}
+
+/** Whether saving would change anything. */
+export function guestChanged(form: GuestForm, guest: StudioGuest, zone: string): boolean {
+  const written = ({ email: _, ...rest }: GuestForm) =>
+    JSON.stringify({ ...rest, name: rest.name.trim(), city: rest.city.trim() });
+  return written(form) !== written(guestForm(guest, zone));
+}
+
+const LAST_MINUTE = 23 * 60 + 59;
+
+/** From the first minute of the first day to the last one of the last day. A day that stays keeps its moment. */
+export function guestBody(form: GuestForm, zone: string, stored: StudioGuest | null): GuestBody {
+  const momentOn = (day: DateKey, minute: number, before?: Instant) =>
+    before && toDateKey(zone, before) === day ? before : dateKeyToInstant(zone, day, minute).toISOString();
+  return {
+    name: form.name.trim(),
+    city: form.city.trim() || null,
+    startsAt: momentOn(form.from, 0, stored?.startsAt),
+    endsAt: momentOn(form.to, LAST_MINUTE, stored?.endsAt),
+    stationId: form.stationId,
+    works: [...form.works],
+    slotsTotal: Math.min(form.slots, GUEST_LIMITS.slotsMax) || null,
+    ...(!stored && { email: normalizeEmail(form.email) || null }),
+  };
+}
+
+/** The first days that the date fields offer. */
+export function guestDateMins(form: GuestForm, today: DateKey, guest: StudioGuest | null, zone: string) {
+  const begun = guest && toDateKey(zone, guest.startsAt);
+  const from = begun && begun < today ? begun : today;
+  return { from, to: form.from || from };
+}

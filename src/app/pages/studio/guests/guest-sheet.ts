@@ -1,0 +1,167 @@
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  untracked,
+} from '@angular/core';
+import { GUEST_LIMITS } from '../../../../../contract/limits.ts';
+import type { Station, StudioGuest } from '../../../../../contract/studio-team.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import type { DateKey } from '../../../domain/day-keys.ts';
+import { WORK_KINDS } from '../../../domain/studio-options.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { ChipStrip } from '../../../ui/chip-strip.ts';
+import { Chip } from '../../../ui/chip.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Stepper } from '../../../ui/stepper.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { goneIsRemoved } from '../gone-is-removed.ts';
+import { Removal } from '../removal.ts';
+import {
+  type GuestForm,
+  type GuestProblem,
+  guestBody,
+  guestChanged,
+  guestDateMins,
+  guestForm,
+  guestProblems,
+  toggleGuestWork,
+} from './guest-form.ts';
+import { WORK_LABELS, guestRemovalNote, guestSlotsLabel } from './guest-texts.ts';
+
+type Field = GuestProblem['field'];
+
+/** Plans an artist's stay, changes it or calls it off. */
+@Component({
+  selector: 'vl-add-guest-sheet',
+  imports: [
+    Button,
+    Callout,
+    Chip,
+    ChipStrip,
+    FieldLabel,
+    Removal,
+    SectionTitle,
+    Sheet,
+    SheetContent,
+    SheetTitle,
+    Stepper,
+    StickyBar,
+    TextInput,
+    Tr,
+  ],
+  templateUrl: './guest-sheet.html',
+  styleUrl: './guest-sheet.css',
+})
+export class AddGuestSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly studioId = input.required<string>();
+  readonly timezone = input.required<string>();
+  readonly today = input.required<DateKey>();
+  /** The chairs that a guest can have. */
+  readonly stations = input<readonly Pick<Station, 'id' | 'name'>[]>([]);
+  /** Null to add one. */
+  readonly guest = input<StudioGuest | null>(null);
+  readonly added = output<StudioGuest>();
+  readonly updated = output<StudioGuest>();
+  readonly removed = output<string>();
+  readonly closed = output();
+
+  private readonly api = inject(StudiosApi);
+  protected readonly saving = new Sending();
+  protected readonly removing = new Sending();
+
+  protected readonly form = linkedSignal<GuestForm>(() => {
+    this.open();
+    return guestForm(this.guest(), this.timezone());
+  });
+  /** The fields that have lost the focus. Before that nobody is told what is wrong with them. */
+  private readonly left = linkedSignal<readonly Field[]>(() => {
+    this.open();
+    return this.guest() ? ['name', 'to'] : ['to'];
+  });
+  private readonly allProblems = computed(() => guestProblems(this.form(), !!this.guest()));
+  protected readonly problems = computed<Partial<Record<Field, string>>>(() =>
+    Object.fromEntries(
+      this.allProblems()
+        .filter(({ field }) => this.left().includes(field))
+        .map(({ field, message }) => [field, message]),
+    ),
+  );
+  private readonly isBusy = computed(() => this.saving.busy() || this.removing.busy());
+  protected readonly canSave = computed(() => {
+    const [form, guest] = [this.form(), this.guest()];
+    if (this.isBusy() || this.allProblems().length || !form.from || !form.to) return false;
+    return !guest || guestChanged(form, guest, this.timezone());
+  });
+  protected readonly firstDays = computed(() =>
+    guestDateMins(this.form(), this.today(), this.guest(), this.timezone()),
+  );
+
+  protected readonly id = uniqueId('guest');
+  protected readonly limits = GUEST_LIMITS;
+  protected readonly workKinds = WORK_KINDS;
+  protected readonly workLabels = WORK_LABELS;
+  protected readonly toggleWork = toggleGuestWork;
+  protected readonly slotsLabel = guestSlotsLabel;
+  protected readonly removalNote = guestRemovalNote;
+
+  constructor() {
+    effect(() => {
+      this.open();
+      this.guest();
+      untracked(() => {
+        this.saving.reset();
+        this.removing.reset();
+      });
+    });
+  }
+
+  protected close(): void {
+    if (!this.isBusy()) this.closed.emit();
+  }
+
+  protected change(change: Partial<GuestForm>): void {
+    this.form.update((form) => ({ ...form, ...change }));
+  }
+
+  protected leave(field: Field): void {
+    this.left.update((fields) => [...fields, field]);
+  }
+
+  protected save(event: Event): void {
+    event.preventDefault();
+    if (!this.canSave()) return;
+    const guest = this.guest();
+    const body = guestBody(this.form(), this.timezone(), guest);
+    const request = guest
+      ? this.api.updateGuest(this.studioId(), guest.id, body)
+      : this.api.addGuest(this.studioId(), body);
+    this.removing.forgive();
+    this.saving.send(request, {
+      fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+      done: (saved) => (guest ? this.updated : this.added).emit(saved),
+    });
+  }
+
+  protected remove({ id }: StudioGuest): void {
+    this.saving.forgive();
+    this.removing.send(this.api.removeGuest(this.studioId(), id).pipe(goneIsRemoved()), {
+      fallback: msg('Non siamo riusciti a cancellarlo. Controlla la connessione e riprova.'),
+      done: () => this.removed.emit(id),
+    });
+  }
+}

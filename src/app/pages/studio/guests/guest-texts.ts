@@ -1,0 +1,56 @@
+import type { StudioGuest, WorkKind } from '../../../../../contract/studio-team.ts';
+import { type Badge, guestBadge } from '../../../domain/badges.ts';
+import { formatDateRange } from '../../../domain/date-ranges.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+
+export const WORK_LABELS: Readonly<Record<WorkKind, string>> = {
+  CUSTOM: msg('Progetti custom'),
+  FLASH: msg('Flash'),
+  WALK_IN: msg('Walk-in'),
+};
+
+/** A stay as its line of the list shows it. */
+export interface GuestRow {
+  readonly id: string;
+  readonly name: string;
+  readonly when: string;
+  readonly meta: string;
+  readonly badge: Badge;
+  readonly photoUrl: string | null;
+}
+
+export function guestRow(guest: StudioGuest, zone: string): GuestRow {
+  const { id, name, city, startsAt, endsAt, stationName, state, photoUrl } = guest;
+  return {
+    id,
+    name,
+    when: formatDateRange(startsAt, endsAt, zone, { upper: true, spaced: true }),
+    meta: joinParts(city, stationName ?? translate('Da assegnare')),
+    badge: guestBadge(state === 'IN_PROGRESS'),
+    photoUrl,
+  };
+}
+
+/** Those who are there, then those who come, in the order in which they arrive. */
+export function sortGuests(guests: readonly StudioGuest[]): StudioGuest[] {
+  const rank = ({ state, startsAt }: StudioGuest) => (state === 'IN_PROGRESS' ? '0' : '1') + startsAt;
+  return guests.toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
+}
+
+export function guestSlotsLabel(slots: number): string {
+  if (slots <= 0) return translate('DA DECIDERE');
+  return slots === 1 ? translate('1 SLOT') : translate('{n} SLOT', { n: slots });
+}
+
+/** What goes with a stay that is called off. */
+export function guestRemovalNote({ name, memberId }: Pick<StudioGuest, 'name' | 'memberId'>): string {
+  return [
+    translate('Le date di {name} escono dal calendario e non partono più promemoria.', { name }),
+    memberId &&
+      translate('Resta nel team come guest: se ha già prenotazioni qui, l’agenda le segnala fuori date.'),
+    translate('Non si recupera.'),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}

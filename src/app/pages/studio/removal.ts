@@ -1,0 +1,76 @@
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { Button } from '../../ui/button.ts';
+
+/** At the end of a sheet: takes its record away for good, once the person has read what goes with it. */
+@Component({
+  selector: 'vl-studio-removal',
+  imports: [Button],
+  template: `
+    @if (isAsking()) {
+      <p role="status">{{ note() }}</p>
+      <ng-content />
+      <button
+        type="button"
+        vl-button="danger-outline"
+        block
+        [disabled]="busy() || removing()"
+        [attr.aria-busy]="removing() || null"
+        (click)="confirmed.emit()"
+      >
+        {{ yes() }}
+      </button>
+      <button #way type="button" vl-button="text" block (click)="ask(false)">{{ no() }}</button>
+    } @else {
+      <button #way type="button" vl-button="text" block [disabled]="busy()" (click)="ask(true)">
+        {{ label() }}
+      </button>
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: 10px;
+      margin-bottom: -10px;
+    }
+    :host:has(p) {
+      padding-top: 16px;
+      border-top: 1px solid var(--vl-line);
+    }
+    p {
+      color: var(--vl-cream-soft);
+      font-size: var(--vl-size-help);
+      line-height: 1.5;
+      text-wrap: pretty;
+    }
+  `,
+})
+export class Removal {
+  readonly label = input.required<string>();
+  readonly note = input.required<string>();
+  readonly yes = input.required<string>();
+  readonly no = input.required<string>();
+  /** Something else is being sent. */
+  readonly busy = input(false);
+  readonly removing = input(false);
+  readonly confirmed = output();
+
+  private readonly injector = inject(Injector);
+  private readonly way = viewChild.required('way', { read: ElementRef<HTMLElement> });
+  protected readonly isAsking = signal(false);
+
+  /** The focus stays here, and with it all of the question comes into sight. */
+  protected ask(isAsking: boolean): void {
+    this.isAsking.set(isAsking);
+    afterNextRender(() => this.way().nativeElement.focus(), { injector: this.injector });
+  }
+}

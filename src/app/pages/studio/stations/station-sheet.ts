@@ -1,0 +1,113 @@
+import { Component, computed, effect, inject, input, linkedSignal, output, untracked } from '@angular/core';
+import { STATION_LIMITS } from '../../../../../contract/limits.ts';
+import type { Station } from '../../../../../contract/studio-team.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { httpStatus } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { FieldLabel } from '../../../ui/field-label.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { TextInput } from '../../../ui/text-input.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
+import { goneIsRemoved } from '../gone-is-removed.ts';
+import { Removal } from '../removal.ts';
+import {
+  nameTakenText,
+  type StationForm,
+  stationBody,
+  stationChanged,
+  stationForm,
+  stationNameProblem,
+} from './station-form.ts';
+import { stationRemovalNote } from './station-texts.ts';
+
+/** Renames a chair or takes it away. It is open as long as it has one. */
+@Component({
+  selector: 'vl-station-sheet',
+  imports: [Button, Callout, FieldLabel, Removal, Sheet, SheetContent, SheetTitle, TextInput, Tr],
+  templateUrl: './station-sheet.html',
+  styles: 'form { margin-top: 18px }',
+})
+export class StationSheet {
+  readonly studioId = input.required<string>();
+  readonly station = input<Station | null>(null);
+  /** The studio's other chairs. */
+  readonly others = input<readonly Pick<Station, 'name'>[]>([]);
+  readonly saved = output<Station>();
+  readonly removed = output<string>();
+  readonly closed = output();
+
+  private readonly api = inject(StudiosApi);
+  protected readonly saving = new Sending();
+  protected readonly removing = new Sending();
+
+  protected readonly form = linkedSignal<StationForm>(() => {
+    const station = this.station();
+    return station ? stationForm(station) : { name: '', label: '' };
+  });
+  /** A name that the server knows to be another chair's. */
+  private readonly refused = linkedSignal<Station | null, string | null>({
+    source: this.station,
+    computation: () => null,
+  });
+  protected readonly problem = computed(
+    () =>
+      stationNameProblem(this.form(), this.others()) ??
+      (this.form().name === this.refused() ? nameTakenText() : null),
+  );
+  private readonly isBusy = computed(() => this.saving.busy() || this.removing.busy());
+  protected readonly canSave = computed(() => {
+    const station = this.station();
+    return !!station && !this.isBusy() && !this.problem() && stationChanged(this.form(), station);
+  });
+
+  protected readonly id = uniqueId('station');
+  protected readonly limits = STATION_LIMITS;
+  protected readonly removalNote = stationRemovalNote;
+
+  constructor() {
+    effect(() => {
+      this.station();
+      untracked(() => {
+        this.saving.reset();
+        this.removing.reset();
+      });
+    });
+  }
+
+  protected close(): void {
+    if (!this.isBusy()) this.closed.emit();
+  }
+
+  protected change(change: Partial<StationForm>): void {
+    this.form.update((form) => ({ ...form, ...change }));
+  }
+
+  protected save(event: Event): void {
+    event.preventDefault();
+    const station = this.station();
+    if (!station || !this.canSave()) return;
+    const form = this.form();
+    this.removing.forgive();
+    this.saving.send(this.api.updateStation(this.studioId(), station.id, stationBody(form)), {
+      fallback: msg('Non siamo riusciti a salvarla. Controlla la connessione e riprova.'),
+      done: (saved) => this.saved.emit(saved),
+      failed: (error) => {
+        if (httpStatus(error) !== 409) return;
+        this.saving.forgive();
+        this.refused.set(form.name);
+      },
+    });
+  }
+
+  protected remove({ id }: Station): void {
+    this.saving.forgive();
+    this.removing.send(this.api.removeStation(this.studioId(), id).pipe(goneIsRemoved()), {
+      fallback: msg('Non siamo riusciti a toglierla. Controlla la connessione e riprova.'),
+      done: () => this.removed.emit(id),
+    });
+  }
+}

@@ -1,0 +1,136 @@
+import { Component, computed, effect, inject, input, linkedSignal, signal, untracked } from '@angular/core';
+import { catchError, of, switchMap, tap, throwError } from 'rxjs';
+import type { Station } from '../../../../../contract/studio-team.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { httpStatus } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPageContext } from '../page-context.ts';
+import { nextStationName } from './station-form.ts';
+import { StationSheet } from './station-sheet.ts';
+import { stationRows } from './station-texts.ts';
+
+/** The chairs of a studio, and who sits there today. */
+@Component({
+  selector: 'vl-page-studio-postazioni',
+  imports: [
+    BadgeLabel,
+    Button,
+    Callout,
+    DividedList,
+    DividedRow,
+    EmptyState,
+    LoadingRow,
+    StationSheet,
+    StudioLoadError,
+    Tr,
+  ],
+  templateUrl: './stations.html',
+  styleUrl: './stations.css',
+  host: { class: 'vl-page' },
+})
+export class StudioStationsPage {
+  readonly id = input.required<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly context = studioPageContext(this.id);
+  private readonly store = this.context.store;
+
+  protected readonly list = new Reading(
+    () => this.api.stations(this.id(), this.context.today()),
+    msg('Non riusciamo a caricare le postazioni. Controlla la connessione e riprova.'),
+  );
+  protected readonly rows = computed(() => {
+    const stations = this.list.value();
+    return stations && stationRows(stations, this.context.today());
+  });
+
+  protected readonly areOff = computed(
+    () => this.context.studio()?.preferences.stationsEnabled === false && !!this.rows()?.length,
+  );
+  protected readonly maySwitch = computed(() => this.context.studio()?.permissions.settings === true);
+  protected readonly switching = new Sending();
+  protected readonly adding = new Sending();
+
+  protected readonly edited = linkedSignal<string, Station | null>({
+    source: this.id,
+    computation: () => null,
+  });
+  protected readonly others = computed(
+    () => this.list.value()?.filter(({ id }) => id !== this.edited()?.id) ?? [],
+  );
+  /** For those who don't see a row leave. */
+  protected readonly status = signal('');
+
+  constructor() {
+    effect(() => {
+      this.id();
+      untracked(() => {
+        this.switching.reset();
+        this.adding.reset();
+      });
+    });
+  }
+
+  protected switchOn(): void {
+    this.switching.send(this.store.savePreferences({ stationsEnabled: true }), {
+      fallback: msg('Non si sono accese. Controlla la connessione e riprova.'),
+    });
+  }
+
+  protected add(): void {
+    const studioId = this.id();
+    const read = this.api.stations(studioId, this.context.today());
+    const add = (stations: readonly Station[]) =>
+      this.api.addStation(studioId, { name: nextStationName(stations) });
+    const added = add(this.list.value() ?? []).pipe(
+      // Somebody else has just added one of that name.
+      catchError((error: unknown) =>
+        httpStatus(error) === 409 ? read.pipe(switchMap(add)) : throwError(() => error),
+      ),
+      // It counts there, and switches the chairs on.
+      tap(() => this.refreshStudio()),
+      switchMap(() => read.pipe(catchError(() => of(null)))),
+    );
+    this.adding.send(added, {
+      fallback: msg('La sedia non è stata aggiunta. Controlla la connessione e riprova.'),
+      done: (stations) => {
+        if (stations) this.list.set(stations);
+        else this.list.load();
+      },
+    });
+  }
+
+  protected open(id: string): void {
+    this.status.set('');
+    this.edited.set(this.list.value()?.find((station) => station.id === id) ?? null);
+  }
+
+  protected onSaved({ id, name, label, active }: Station): void {
+    this.list.update((stations) =>
+      stations.map((station) => (station.id === id ? { ...station, name, label, active } : station)),
+    );
+    this.edited.set(null);
+  }
+
+  protected onRemoved(id: string): void {
+    const name = this.edited()?.name ?? '';
+    this.list.update((stations) => stations.filter((station) => station.id !== id));
+    this.edited.set(null);
+    this.status.set(translate('{name} tolta dall’elenco.', { name }));
+    this.refreshStudio();
+  }
+
+  private refreshStudio(): void {
+    this.store.refresh().catch(() => undefined);
+  }
+}
