@@ -34,7 +34,7 @@ export async function chairsOn(
   const span = spanOfDays(zone, day ?? toDateKey(zone, Date.now()), AHEAD);
   const days = daysOf(zone, span);
   const open = days.filter(({ weekday }) => !hours.length || hours.some((rule) => rule.weekday === weekday));
-  const sitters = [...(await readSeated(db, { studioId }, span)), ...(await readStaying(db, studioId, span))];
+  const sitters = await readSitters(db, studioId, span);
   return new Map(
     stationIds.map((id) => {
       const here = sitters.filter(({ stationId }) => stationId === id);
@@ -50,6 +50,11 @@ export async function chairsOn(
       ];
     }),
   );
+}
+
+/** Who has which chair, for an appointment or a whole stay. */
+export async function readSitters(db: Database, studioId: string, span: Span) {
+  return [...(await readSeated(db, { studioId }, span)), ...(await readStaying(db, studioId, span))];
 }
 
 /** The guests who have a chair for their whole stay. */

@@ -3,8 +3,8 @@ import type { Database } from '../database/connect.ts';
 import { stations } from '../database/schema/studios.ts';
 import { MINUTE } from '../clock.ts';
 import { nextStart } from './availability.ts';
+import { readSitters } from './chairs.ts';
 import { daysOf, openHours } from './days.ts';
-import { readSeated } from './person-calendar.ts';
 import { without, type Span } from './spans.ts';
 import { readStudio } from './studio-times.ts';
 
@@ -22,7 +22,7 @@ export async function freeChairs(
   const studio = await readStudio(db, studioId);
   if (!studio) return [];
   const opening = openHours(studio.zone, daysOf(studio.zone, span), studio.hours);
-  const seated = await readSeated(db, { studioId }, span);
+  const sitters = await readSitters(db, studioId, span);
   const chairs = await db
     .select({ id: stations.id, name: stations.name })
     .from(stations)
@@ -30,7 +30,7 @@ export async function freeChairs(
     .orderBy(stations.position);
   return chairs
     .flatMap(({ id, name }) => {
-      const taken = seated.filter(({ stationId }) => stationId === id);
+      const taken = sitters.filter(({ stationId }) => stationId === id);
       const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
       return without(opening, [past, ...taken]).map((free) => ({ ...free, station: name }));
     })

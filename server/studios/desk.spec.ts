@@ -6,7 +6,7 @@ import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
-import { stations, studioHours } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioHours } from '../database/schema/studios.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { openTestApp } from '../testing.ts';
 import { newProject, workEveryDay } from '../testing/exchange.ts';
@@ -16,7 +16,10 @@ import { remindOfUnassigned } from './reminders.ts';
 
 const { app, db } = await openTestApp();
 const studio = await newStudio(db, { stationsEnabled: true });
-await db.insert(stations).values({ studioId: studio.id, name: 'Vetrina', position: 0 });
+const [, { id: guestChair }] = await db
+  .insert(stations)
+  .values(['Vetrina', 'Soppalco'].map((name, position) => ({ studioId: studio.id, name, position })))
+  .returning();
 await db
   .insert(studioHours)
   .values(
@@ -182,6 +185,16 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
     { kind: 'UNASSIGNED', data: { count: 2 } },
   ]);
   expect(space).toMatchObject({ stationName: 'Vetrina', obviousRequests: 2 });
+  const stay = {
+    studioId: studio.id,
+    name: 'Luka',
+    stationId: guestChair,
+    startsAt: fromNow(),
+    endsAt: fromNow(7 * DAY),
+  };
+  await db.insert(studioGuests).values(stay);
+  await db.update(stations).set({ active: false }).where(eq(stations.name, 'Vetrina'));
+  expect((await day(desk)).space).toBeNull();
   expect(await day(nina)).toMatchObject({ attention: [], space: null });
 
   await remindOfUnassigned(db);
