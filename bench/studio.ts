@@ -14,8 +14,9 @@ export async function fillStudio(tx: Database): Promise<void> {
   await tx.execute(
     sql`INSERT INTO studios (id, slug, name, stations_enabled) VALUES (${STUDIO}, 'bench', 'Bench', true)`,
   );
+  // Open day and night: the counter of a closed studio has nothing to do.
   await tx.execute(
-    sql`INSERT INTO studio_hours SELECT ${STUDIO}::uuid, day, 600, 1200 FROM generate_series(1, 7) day`,
+    sql`INSERT INTO studio_hours SELECT ${STUDIO}::uuid, day, 0, 1440 FROM generate_series(1, 7) day`,
   );
   await tx.execute(sql`INSERT INTO stations (studio_id, name, position)
     SELECT ${STUDIO}, 'Station ' || n, n FROM generate_series(0, 7) n`);
@@ -29,7 +30,7 @@ export async function fillStudio(tx: Database): Promise<void> {
   await tx.execute(sql`INSERT INTO studio_members (studio_id, user_id, email, name, role, status, joined_at)
     SELECT ${STUDIO}, user_id, email, 'Member ' || n, CASE n WHEN 0 THEN 'OWNER' ELSE 'ARTIST' END, 'ACTIVE', now() FROM team`);
   await tx.execute(sql`INSERT INTO working_hours (person_id, weekday, start_min, end_min)
-    SELECT user_id, day, 600, 1200 FROM team, generate_series(1, 7) day`);
+    SELECT user_id, day, 0, 1440 FROM team, generate_series(1, 7) day`);
   // Two share a chair: one comes in the morning, the other one in the afternoon, for two clients each.
   await tx.execute(sql`INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at, client_name, studio_id, station_id)
     SELECT user_id, 'BOOKING', begin, begin + interval '2 hours', 'Anna Neri', ${STUDIO}, stations.id
@@ -54,9 +55,19 @@ export async function measureStudio(
       bareQuery: (await time(ROUNDS, () => db.execute(appointmentsOfWeek))).median,
       limit: 40,
     },
+    {
+      name: 'GET /studios/{id}/counter',
+      ...(await time(ROUNDS, () => get(app, `/studios/${STUDIO}/counter`, owner))),
+      bareQuery: (await time(ROUNDS, () => db.execute(appointmentsOfToday))).median,
+      limit: 25,
+    },
   ];
 }
 
 const appointmentsOfWeek = sql`
   SELECT * FROM calendar_entries JOIN users ON users.id = person_id
   WHERE studio_id = ${STUDIO} AND span && tstzrange(date_trunc('week', now()), date_trunc('week', now()) + interval '7 days')`;
+
+const appointmentsOfToday = sql`
+  SELECT * FROM calendar_entries JOIN users ON users.id = person_id
+  WHERE studio_id = ${STUDIO} AND span && tstzrange(now(), date_trunc('day', now()) + interval '1 day')`;

@@ -36,6 +36,7 @@ import { requestRoutes } from './requests/routes.ts';
 import type { Family, Services } from './services.ts';
 import type { Settings } from './settings.ts';
 import { agendaRoutes } from './studios/agenda-routes.ts';
+import { counterRoutes } from './studios/counter-routes.ts';
 import { deskRoutes } from './studios/desk-routes.ts';
 import { guestRoutes } from './studios/guest-routes.ts';
 import { studioProfileRoutes } from './studios/profile-routes.ts';
@@ -61,6 +62,7 @@ export const FAMILIES: readonly Family[] = [
   deskRoutes,
   consentRoutes,
   agendaRoutes,
+  counterRoutes,
   replyRoutes,
   threadRoutes,
   requestRoutes,

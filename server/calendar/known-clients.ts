@@ -1,4 +1,4 @@
-import { and, desc, eq, isNotNull } from 'drizzle-orm';
+import { and, desc, eq, isNotNull, type SQL } from 'drizzle-orm';
 import type { KnownClient } from '../../contract/calendar.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { isPast } from '../clock.ts';
@@ -8,15 +8,29 @@ import { isKept } from './entries.ts';
 
 const MOST = 10;
 
+/** Why somebody is known: an appointment, or a request without one. */
+export interface Meeting {
+  readonly name: string | null;
+  readonly email: string | null;
+  readonly phone: string | null;
+  readonly clientUserId: string | null;
+  readonly submissionId: string | null;
+  readonly startsAt: string | null;
+}
+
 /**
  * People whose name begins like this and who have an appointment with the artist, or had one: only their contacts
- * are the artist's to see. Who came last stands first.
+ * are the artist's to see.
  */
 export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
-  const beginning = foldAccents(typed.trim());
-  if (!beginning) return [];
+  const appointments = typed ? await meetingsIn(db, eq(calendarEntries.personId, personId)) : [];
+  return clientsAmong(appointments, typed).slice(0, MOST);
+}
+
+/** The clients of these appointments, the latest first. */
+export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meeting[]> {
   const { clientName, clientEmail, clientPhone, clientUserId, submissionId, startsAt } = calendarEntries;
-  const appointments = await db
+  return db
     .select({
       name: clientName,
       email: clientEmail,
@@ -26,25 +40,23 @@ export async function findClients(db: Database, personId: string, typed: string)
       startsAt,
     })
     .from(calendarEntries)
-    .where(
-      and(
-        eq(calendarEntries.personId, personId),
-        eq(calendarEntries.kind, 'BOOKING'),
-        isKept,
-        isNotNull(clientName),
-      ),
-    )
+    .where(and(which, eq(calendarEntries.kind, 'BOOKING'), isKept, isNotNull(clientName)))
     .orderBy(desc(startsAt));
+}
+
+/** Everybody once whose name begins like this, in the order of the meetings. */
+export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
+  const beginning = foldAccents(typed);
   const people = Map.groupBy(
-    appointments.filter(({ name }) => foldAccents(name ?? '').startsWith(beginning)),
+    meetings.filter(({ name }) => foldAccents(name ?? '').startsWith(beginning)),
     ({ clientUserId, email, name }) => clientUserId ?? email ?? foldAccents(name ?? ''),
   );
-  return [...people.values()].slice(0, MOST).map((theirs) => ({
+  return [...people.values()].map((theirs) => ({
     name: theirs[0].name ?? '',
     email: theirs.find(({ email }) => email)?.email ?? null,
     phone: theirs.find(({ phone }) => phone)?.phone ?? null,
     submissionId: theirs.find(({ submissionId }) => submissionId)?.submissionId ?? null,
     projectCount: new Set(theirs.flatMap(({ submissionId }) => submissionId ?? [])).size,
-    lastAppointmentAt: theirs.find(({ startsAt }) => isPast(startsAt))?.startsAt ?? null,
+    lastAppointmentAt: theirs.find(({ startsAt }) => startsAt && isPast(startsAt))?.startsAt ?? null,
   }));
 }

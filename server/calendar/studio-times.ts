@@ -22,7 +22,7 @@ interface Stay {
   readonly to: DateKey;
 }
 
-interface StudioTimes {
+export interface StudioTimes {
   readonly id: string;
   readonly zone: string;
   readonly hasStations: boolean;

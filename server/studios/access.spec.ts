@@ -54,6 +54,8 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['POST', `${ONE}/assign`, DESK, { memberId: randomUUID() }],
   ['POST', `${ONE}/archive`, [...DESK, 'ARTIST']],
   ['POST', `${ONE}/reopen`, [...DESK, 'ARTIST']],
+  ['GET', '/counter', [...DESK, 'ARTIST']],
+  ['GET', '/clients?q=an', ROLES],
   ['GET', '/consents', DESK],
   ['GET', FORM, DESK],
   ['PATCH', FORM, DESK, { isMinor: true }],

@@ -63,7 +63,7 @@ export async function readAgenda(
 }
 
 /** Everybody in the team, in the order in which they came. */
-async function readPeople(db: Database, studioId: string) {
+export async function readPeople(db: Database, studioId: string) {
   const rows = await db
     .select({
       memberId: studioMembers.id,
@@ -78,7 +78,7 @@ async function readPeople(db: Database, studioId: string) {
   return rows.flatMap(({ userId, ...person }) => (userId ? { ...person, userId } : []));
 }
 
-function readStations(db: Database, studioId: string) {
+export function readStations(db: Database, studioId: string) {
   const { id, name, active, position } = stations;
   return db
     .select({ id, name, active, position })

@@ -368,7 +368,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/studio',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/hub/hub.ts').then((m) => m.StudioHubPage),
     data: studioRouteData('s-hub', 'Studio', 'Studio', { gate: 'hub' }),
   },
   {
@@ -396,7 +396,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/banco',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/banco/banco.ts').then((m) => m.StudioCounterPage),
     data: studioRouteData('s-banco', 'Walk-in al bancone', 'Oggi', { gate: 'banco', back: STUDIO_HUB_PATH }),
   },
   {

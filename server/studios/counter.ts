@@ -1,0 +1,139 @@
+/** Who can take somebody who walks into the studio now, for how long, and where. */
+import type { CounterBusy, CounterFree, CounterSnapshot } from '../../contract/studio-agenda.ts';
+import type { Member } from '../auth/access.ts';
+import type { Day } from '../calendar/days.ts';
+import { readCalendars, readSeated, type Taken } from '../calendar/person-calendar.ts';
+import { openingNow, presenceOf, seat } from '../calendar/presence.ts';
+import { without, type Span } from '../calendar/spans.ts';
+import { openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
+import { instantOf, NEVER } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { Refusal } from '../errors.ts';
+import { shortClient } from '../exchange/client-name.ts';
+import { readPeople, readStations } from './agenda.ts';
+import { usualStations } from './usual-stations.ts';
+
+export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {
+  const studio = await readStudio(db, member.studioId);
+  if (!studio) throw new Refusal('NOT_FOUND');
+  const now = Date.now();
+  const { rest, days, isOpen } = openingNow(studio, now);
+  const answer = {
+    now: instantOf(now),
+    timezone: studio.zone,
+    open: isOpen,
+    closesAt: studio.hours.length && rest ? instantOf(rest.end) : null,
+  };
+  if (!rest || !isOpen) return { ...answer, stations: null, free: [], busy: [] };
+
+  const [{ available, busy }, chairs] = await Promise.all([
+    readTeam(db, studio, rest, days),
+    studio.hasStations ? readChairs(db, studio.id, rest) : [],
+  ]);
+  const freeChairs = chairs.flatMap((chair) =>
+    chair.free?.start === now ? { ...chair, free: chair.free } : [],
+  );
+  const seats = seat(available, freeChairs);
+  const isLeftStanding = (person: Available) => chairs.length > 0 && !seats.has(person);
+  return {
+    ...answer,
+    stations: countChairs(chairs, now),
+    free: available
+      .filter((person) => !isLeftStanding(person))
+      .map((person) => freeRow(person, seats.get(person), rest, member)),
+    busy: [...available.filter(isLeftStanding).map(withoutChair), ...busy],
+  };
+}
+
+interface Available {
+  readonly memberId: string;
+  readonly name: string;
+  readonly free: Span;
+  readonly usual: string | undefined;
+  readonly taken: readonly Taken[];
+}
+
+/** Everybody who tattoos in the studio: the free ones with most time first, the others as they come back. */
+async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: readonly Day[]) {
+  const people = (await readPeople(db, studio.id)).filter(({ bookable }) => bookable);
+  const [calendars, usual] = await Promise.all([
+    readCalendars(
+      db,
+      people.map(({ userId }) => userId),
+      { start: rest.start, end: days[days.length - 1].end },
+    ),
+    usualStations(db, studio.id),
+  ]);
+  const available: Available[] = [];
+  const busy: CounterBusy[] = [];
+  for (const { userId, memberId, name } of people) {
+    const calendar = calendars.get(userId);
+    const stays = studio.stays[userId];
+    // Nobody waits for a guest who won't come again.
+    if (!calendar || (stays && !stays.some(({ to }) => to >= days[0].key))) continue;
+    const presence = presenceOf(calendar, openingOf(studio, userId, calendar, days), rest, days);
+    if ('reason' in presence) busy.push({ memberId, name, ...presence });
+    else available.push({ memberId, name, free: presence, usual: usual.get(userId), taken: calendar.taken });
+  }
+  const backAt = ({ until, arrivesOn }: CounterBusy) => until ?? arrivesOn ?? NEVER;
+  return {
+    available: available.sort((one, other) => other.free.end - one.free.end),
+    busy: busy.sort((one, other) => backAt(one).localeCompare(backAt(other))),
+  };
+}
+
+interface Chair {
+  readonly id: string;
+  readonly name: string;
+  /** When somebody can next sit there today. */
+  readonly free: Span | undefined;
+}
+
+async function readChairs(db: Database, studioId: string, rest: Span): Promise<Chair[]> {
+  const places = (await readStations(db, studioId)).filter(({ active }) => active);
+  const seated = await readSeated(db, { studioId }, rest);
+  return places.map(({ id, name }) => {
+    const taken = seated.filter(({ stationId }) => stationId === id);
+    return { id, name, free: without([rest], taken).at(0) };
+  });
+}
+
+/** Where no chair is listed, none is counted. */
+function countChairs(chairs: readonly Chair[], now: number): CounterSnapshot['stations'] {
+  if (!chairs.length) return null;
+  const starts = chairs.flatMap(({ free }) => free?.start ?? []);
+  const later = starts.filter((start) => start > now);
+  return {
+    total: chairs.length,
+    freeNow: starts.length - later.length,
+    nextFreeAt: later.length ? instantOf(Math.min(...later)) : null,
+  };
+}
+
+function freeRow(
+  { memberId, name, free, taken }: Available,
+  chair: (Chair & { free: Span }) | undefined,
+  closing: Span,
+  { id, studioId, permissions }: Member,
+): CounterFree {
+  // A colleague may need the chair before the person has something else to do.
+  const until = Math.min(free.end, chair?.free.end ?? closing.end);
+  const next = taken.find((other) => other.start === until && other.studioId === studioId);
+  const isOpen = !permissions.ownOnly || memberId === id;
+  return {
+    memberId,
+    name,
+    freeUntil: instantOf(until),
+    until: until < closing.end ? 'NEXT_BOOKING' : 'CLOSING',
+    nextClient: next && isOpen ? shortClient(next.who) : null,
+    station: chair ? { id: chair.id, name: chair.name } : null,
+  };
+}
+
+const withoutChair = ({ memberId, name }: Available): CounterBusy => ({
+  memberId,
+  name,
+  reason: 'NO_STATION',
+  until: null,
+  arrivesOn: null,
+});

@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
+import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { fakeStudio } from '../fake-studio.ts';
+import { StudioCounterPage } from './banco.ts';
+
+const at = (time: string) => `2026-05-04T${time}:00.000Z`;
+const tommaso = {
+  memberId: 'm2',
+  name: 'Tommaso Ghelfi',
+  freeUntil: at('16:00'),
+  until: 'NEXT_BOOKING',
+  nextClient: null,
+  station: { id: 'st1', name: 'Specchio' },
+} as const;
+const snapshot: CounterSnapshot = {
+  now: at('13:10'),
+  timezone: 'Europe/Rome',
+  open: true,
+  closesAt: at('18:00'),
+  stations: { total: 2, freeNow: 1, nextFreeAt: null },
+  free: [tommaso],
+  busy: [],
+};
+const entry = {
+  id: 'e1',
+  kind: 'BOOKING',
+  startsAt: at('14:00'),
+  endsAt: at('15:00'),
+  clientName: 'Olga Tosi',
+};
+const known = { email: 'marta@example.org', phone: null, submissionId: null, projectCount: 0 };
+
+const studio = () =>
+  new FakeServer()
+    .on('GET /studios/s1', fakeStudio())
+    .on('GET /studios/s1/counter', snapshot)
+    .on('GET /studios/s1/calendar', { columns: [{ memberId: 'm2', entries: [entry] }] })
+    .on('GET /studios/s1/clients', [{ ...known, name: 'Marta Rossi', lastAppointmentAt: null }]);
+
+beforeEach(() => {
+  // This device's clock is five minutes fast.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(at('13:15')) });
+  // Nothing scrolls in these tests.
+  Element.prototype.scrollIntoView = () => undefined;
+});
+afterEach(() => void vi.useRealTimers());
+
+it('books whoever walks in with somebody who is free', async () => {
+  const conflict = {
+    code: 'BOOKING_CONFLICT',
+    statusCode: 409,
+    message: '',
+    conflicts: [
+      { rule: 'STATION_DOUBLE', stationName: 'Specchio', startsAt: at('15:00'), endsAt: at('16:00') },
+    ],
+  };
+  const server = studio().on('POST /studios/s1/calendar/bookings', conflict, 500, { ...entry, id: 'e2' });
+  const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });
+  expect(page.textsOf('time')).toEqual(['15:10']);
+  expect(page.text()).toContain('2h 50m');
+
+  await page.tap('Mettilo qui');
+  expect(page.text()).toContain('Con Tommaso Ghelfi · Specchio');
+  await page.fill('Nome del cliente', 'mar');
+  // Until half past three he is free, then somebody comes.
+  expect(page.text()).toContain("C'è già Olga Tosi dalle 16:00 alle 17:00.");
+  await page.tap('17:00');
+  expect(page.text()).not.toContain('Olga Tosi');
+  await vi.waitFor(() => expect(page.text()).toContain('Marta Rossi'));
+
+  await page.tap('Prenota');
+  expect(page.text()).toContain('Specchio è già occupata dalle 17:00 alle 18:00.');
+  await page.tap('15:30');
+  await page.tap('17:00');
+  expect(page.find('Prenota')?.ariaDisabled).toBe('true');
+});
+
+it('keeps what was typed when it could not be sent, and says when it was', async () => {
+  const server = studio()
+    .on('GET /studios/s1/calendar', 500)
+    .on('POST /studios/s1/calendar/bookings', 500, { ...entry, id: 'e2' });
+  const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });
+  await page.tap('Mettilo qui');
+  await page.fill('Nome del cliente', ' Zoe ');
+  await page.tap('Prenota');
+  expect(page.text()).toContain('Prenotazione non salvata');
+  await page.tap('Prenota');
+  expect(server.bodies[server.calls.lastIndexOf('POST /studios/s1/calendar/bookings')]).toEqual({
+    memberId: 'm2',
+    stationId: 'st1',
+    clientName: 'Zoe',
+    startsAt: at('13:30'),
+    durationMin: 150,
+    status: 'CONFIRMED',
+  });
+  expect(page.text()).toContain('Zoe è in agenda con Tommaso Ghelfi.');
+  expect(page.find('Prenota')).toBeUndefined();
+  expect(server.calls.filter((call) => call.endsWith('/counter'))).toHaveLength(2);
+});
+
+it('says when nobody can be seen', async () => {
+  const server = studio().on('GET /studios/s1/counter', 500, snapshot);
+  const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });
+  expect(page.text()).toContain('Non riusciamo a rispondere');
+  await page.tap('Riprova');
+  expect(page.text()).toContain('Una postazione libera adesso.');
+});

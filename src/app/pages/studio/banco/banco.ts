@@ -1,0 +1,97 @@
+import { Component, DestroyRef, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
+import { map, tap } from 'rxjs';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { studioPageContext } from '../page-context.ts';
+import { type CounterFreeView, counterView } from './counter-texts.ts';
+import { type Taking, WalkInSheet } from './walk-in-sheet.ts';
+
+const POLL_MS = 60_000;
+const CONFIRMATION_MS = 10_000;
+
+/** The reception's answer to somebody who walks in: who is free now, for how long, and a button that books them. */
+@Component({
+  selector: 'vl-page-studio-banco',
+  imports: [Button, Callout, Card, Failure, ListGroup, ListRow, LoadingRow, SectionTitle, Tr, WalkInSheet],
+  templateUrl: './banco.html',
+  styleUrl: './banco.css',
+  host: { class: 'vl-page' },
+})
+export class StudioCounterPage {
+  readonly id = input.required<string>();
+
+  private readonly api = inject(StudiosApi);
+  private readonly context = studioPageContext(this.id);
+
+  private readonly deviceTime = signal(Date.now());
+  protected readonly counter = new Reading(
+    () =>
+      this.api.counter(this.id()).pipe(
+        tap(() => this.deviceTime.set(Date.now())),
+        // The clock on the wall is the server's, however wrong this device's own may be.
+        map((snapshot) => ({ snapshot, skew: (Date.parse(snapshot.now) || Date.now()) - Date.now() })),
+      ),
+    msg('Non riusciamo a vedere chi è libero. Controlla la connessione e riprova.'),
+  );
+  protected readonly view = computed(() => {
+    const answer = this.counter.value();
+    return answer && counterView(answer.snapshot, this.deviceTime() + answer.skew);
+  });
+  protected readonly zone = computed(() => this.counter.value()?.snapshot.timezone || this.context.tz());
+
+  /** Whom somebody is being given to. Another studio's people have no business here. */
+  protected readonly taking = linkedSignal<string, Taking | null>({
+    source: this.id,
+    computation: () => null,
+  });
+  private readonly booked = linkedSignal<string, { client: string; name: string } | null>({
+    source: this.id,
+    computation: () => null,
+  });
+  protected readonly confirmation = computed(() => {
+    const booked = this.booked();
+    return booked && translate('{client} è in agenda con {name}.', booked);
+  });
+
+  constructor() {
+    const clock = setInterval(() => {
+      this.deviceTime.set(Date.now());
+      if (this.counter.state() !== 'loading') this.counter.refresh();
+    }, POLL_MS);
+    inject(DestroyRef).onDestroy(() => clearInterval(clock));
+    effect((onCleanup) => {
+      if (!this.booked()) return;
+      const end = setTimeout(() => this.booked.set(null), CONFIRMATION_MS);
+      onCleanup(() => clearTimeout(end));
+    });
+  }
+
+  protected take({ person }: CounterFreeView): void {
+    const now = Date.now() + (this.counter.value()?.skew ?? 0);
+    const zone = this.zone();
+    const today = toDateKey(zone, now);
+    const endsToday = toDateKey(zone, person.freeUntil) === today;
+    this.taking.set({
+      person,
+      today,
+      fromMin: minutesOfDay(zone, now),
+      untilMin: endsToday ? minutesOfDay(zone, person.freeUntil) : 1440,
+    });
+  }
+
+  protected confirm(client: string): void {
+    this.booked.set({ client, name: this.taking()?.person.name ?? '' });
+    this.taking.set(null);
+    this.counter.refresh();
+  }
+}

@@ -1,0 +1,199 @@
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
+import { catchError, debounceTime, distinctUntilChanged, map, of, switchMap } from 'rxjs';
+import type { KnownClient } from '../../../../../contract/calendar.ts';
+import type { AgendaEntry, CounterFree } from '../../../../../contract/studio-agenda.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { studioConflictsError } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import {
+  type BookingClash,
+  type BusyInterval,
+  studioConflictClash,
+} from '../../../domain/booking-clashes.ts';
+import {
+  type BookingDraft,
+  draftForGap,
+  newBookingDraft,
+  studioBookingBody,
+} from '../../../domain/booking-draft.ts';
+import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../../domain/booking-options.ts';
+import { type DateKey, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
+import { SHORTEST_SEARCH, describeClientMatch, findClientByName } from '../../../domain/known-clients.ts';
+import { formatHours } from '../../../domain/measures.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
+import { formatMinutes } from '../../../domain/times.ts';
+import { translate } from '../../../domain/translate.ts';
+import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
+import { type FreeWindow, fittingLength, lengthsFrom, startsIn } from './free-window.ts';
+
+const SEARCH_DELAY_MS = 250;
+
+/** Somebody who is free now, and until when today. */
+export interface Taking extends FreeWindow {
+  readonly person: CounterFree;
+  readonly today: DateKey;
+}
+
+/** Books whoever has walked in with the person who takes them. */
+@Component({
+  selector: 'vl-walk-in-sheet',
+  imports: [NuovaprenotSheet],
+  template: `
+    <vl-nuovaprenot-sheet
+      [open]="taking() !== null"
+      [draft]="draft()"
+      (draftChange)="change($event)"
+      [options]="options()"
+      [client]="client()"
+      [busy]="busy()"
+      [conflict]="refused()"
+      [lead]="lead()"
+      [saving]="saving.busy()"
+      [error]="saving.error()"
+      (book)="book($event)"
+      (closed)="closed.emit()"
+    />
+  `,
+})
+export class WalkInSheet {
+  readonly studioId = input.required<string>();
+  readonly zone = input.required<string>();
+  readonly taking = input.required<Taking | null>();
+  /** Names the client as typed. */
+  readonly booked = output<string>();
+  readonly closed = output();
+
+  private readonly api = inject(StudiosApi);
+
+  /** Each person who is taken begins a new one; while the sheet closes, the last one stays in it. */
+  protected readonly draft = linkedSignal<Taking | null, BookingDraft>({
+    source: this.taking,
+    computation: (taking, previous) =>
+      taking
+        ? beginIn(taking)
+        : (previous?.value ?? newBookingDraft(toDateKey(untracked(this.zone), Date.now()))),
+  });
+  protected readonly options = computed(() => {
+    const [taking, draft] = [this.taking(), this.draft()];
+    const options = bookingFormOptions(draft.day, draft, { kinds: ['appuntamento'], days: 1 });
+    if (!taking) return options;
+    return {
+      ...options,
+      hours: startsIn(taking, draft.startMin).map((value) => ({ value, label: formatMinutes(value) })),
+      durations: lengthsFrom(draft.startMin, taking.untilMin).map((value) => ({
+        value,
+        label: formatHours(value / 60),
+      })),
+    };
+  });
+  protected readonly lead = computed(() => {
+    const person = this.taking()?.person;
+    return person ? joinParts(translate('Con {name}', { name: person.name }), person.station?.name) : null;
+  });
+
+  /** Without it only the server can say what is in the way. */
+  private readonly agenda = new Reading(() => {
+    const taking = this.taking();
+    return (
+      taking &&
+      this.api
+        .agenda(this.studioId(), { view: 'day', from: taking.today, memberId: taking.person.memberId })
+        .pipe(map(({ columns }) => columns.find(({ memberId }) => memberId === taking.person.memberId)))
+    );
+  }, BOOKING_SAVE_ERROR);
+  protected readonly busy = computed(() => {
+    const today = this.taking()?.today;
+    return (this.agenda.value()?.entries ?? [])
+      .filter(({ startsAt }) => toDateKey(this.zone(), startsAt) === today)
+      .map((entry) => busyInterval(entry, this.zone()));
+  });
+
+  private readonly clients = signal<readonly KnownClient[]>([]);
+  protected readonly client = computed(() =>
+    describeClientMatch(this.draft().name, this.clients(), this.zone()),
+  );
+
+  protected readonly saving = new Sending();
+  protected readonly refused = signal<BookingClash | null>(null);
+
+  constructor() {
+    effect(() => {
+      this.taking();
+      untracked(() => {
+        this.saving.reset();
+        this.refused.set(null);
+      });
+    });
+    const typed = computed(() => (this.taking() ? this.draft().name.trim() : ''));
+    toObservable(typed)
+      .pipe(
+        debounceTime(SEARCH_DELAY_MS),
+        map((name) => (name.length < SHORTEST_SEARCH ? '' : name)),
+        // Whoever a longer name means is among those that its beginning has found.
+        distinctUntilChanged((asked, name) =>
+          asked ? name.toLowerCase().startsWith(asked.toLowerCase()) : !name,
+        ),
+        switchMap((name) =>
+          name ? this.api.clients(this.studioId(), name).pipe(catchError(() => of([]))) : of([]),
+        ),
+        takeUntilDestroyed(),
+      )
+      .subscribe((clients) => this.clients.set(clients));
+  }
+
+  protected change(draft: BookingDraft): void {
+    const taking = this.taking();
+    const isMoved = draft.startMin !== this.draft().startMin;
+    this.draft.set(taking && isMoved ? fitted(draft, taking) : draft);
+  }
+
+  protected book(draft: BookingDraft): void {
+    const taking = this.taking();
+    if (!taking) return;
+    const { memberId, station } = taking.person;
+    const seat = { memberId, stationId: station?.id ?? null };
+    const client = findClientByName(draft.name, this.clients());
+    const body = studioBookingBody(draft, seat, this.zone(), client);
+    this.saving.send(this.api.createBooking(this.studioId(), body), {
+      fallback: BOOKING_SAVE_ERROR,
+      done: () => this.booked.emit(draft.name.trim()),
+      failed: (error) => {
+        const refusal = studioConflictsError(error);
+        if (!refusal?.conflicts.length) return;
+        this.refused.set(studioConflictClash(refusal.conflicts, draft, this.zone()));
+        this.saving.forgive();
+      },
+    });
+  }
+}
+
+const fitted = (draft: BookingDraft, { untilMin }: FreeWindow): BookingDraft => ({
+  ...draft,
+  durationMin: fittingLength(draft.startMin, draft.durationMin, untilMin),
+});
+
+const beginIn = (taking: Taking): BookingDraft =>
+  fitted(draftForGap(taking.today, taking.fromMin, taking.untilMin), taking);
+
+function busyInterval({ kind, startsAt, endsAt, clientName }: AgendaEntry, zone: string): BusyInterval {
+  const day = toDateKey(zone, startsAt);
+  return {
+    day,
+    startMin: minutesOfDay(zone, startsAt),
+    endMin: toDateKey(zone, endsAt) === day ? minutesOfDay(zone, endsAt) : 1440,
+    who: kind === 'BOOKING' ? clientName : null,
+    kind: kind === 'BOOKING' ? 'APPOINTMENT' : 'BLOCKED',
+  };
+}

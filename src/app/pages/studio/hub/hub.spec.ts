@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest';
+import type { StudioRole } from '../../../../../contract/studios.ts';
+import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studio-options.ts';
+import { fakeStudio } from '../fake-studio.ts';
+import { StudioHubPage } from './hub.ts';
+
+const EXITS = ['Cambia studio', 'Il tuo account', 'Esci'];
+
+it.each<[StudioRole, string[]]>([
+  ['OWNER', ['Walk-in al bancone', 'Team', 'Postazioni', 'Guest', 'Profilo pubblico', 'Impostazioni']],
+  ['MANAGER', ['Walk-in al bancone', 'Team']],
+  ['GUEST', []],
+])('offers what %s may run', async (role, areas) => {
+  const preferences = { ...DEFAULT_STUDIO_PREFERENCES, guestManagement: false };
+  const server = new FakeServer().on('GET /studios/s1', fakeStudio({ role, preferences }));
+  const page = await openPage(StudioHubPage, server, {
+    inputs: { id: 's1' },
+    user: { email: 'nadia@example.org', role: 'CLIENT' },
+  });
+  expect(page.textsOf('.heading')).toEqual([...areas, ...EXITS]);
+  expect(page.text().includes('Il tuo ruolo qui non gestisce altro')).toBe(!areas.length);
+  expect(page.find('Esci')?.textContent).toContain('nadia@example.org');
+});
+
+it('opens the studio again when that failed', async () => {
+  const server = new FakeServer().on('GET /studios/s1', 500, fakeStudio());
+  const page = await openPage(StudioHubPage, server, { inputs: { id: 's1' }, user: { artistSlug: 'nadia' } });
+  await page.settle();
+  expect(page.text()).toContain('Lo studio non si è caricato');
+  await page.tap('Riprova');
+  await page.settle();
+  expect(page.text()).toContain('Spente: la prima sedia le accende');
+  expect(page.find('Torna all’area tatuatore')).toBeDefined();
+});

@@ -1,0 +1,114 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import type { Studio } from '../../../../../contract/studios.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { WEB_ORIGIN } from '../../../core/platform.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import {
+  consentsSummary,
+  guestsSummary,
+  publicStudioLinkText,
+  stationsSummary,
+  teamSummary,
+} from '../../../domain/studio-texts.ts';
+import { translate } from '../../../domain/translate.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { RowCard } from '../../../ui/row-card.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPageContext } from '../page-context.ts';
+import type { StudioDestinations } from '../studio-store.ts';
+
+/** What there is to run in a studio, as far as the member may, and the ways out of it. */
+@Component({
+  selector: 'vl-page-studio-hub',
+  imports: [EmptyState, LoadingRow, RouterLink, RowCard, StudioLoadError, Tr],
+  templateUrl: './hub.html',
+  styleUrl: './hub.css',
+  host: { class: 'vl-page' },
+})
+export class StudioHubPage {
+  readonly id = input.required<string>();
+
+  private readonly auth = inject(AuthService);
+  private readonly back = inject(BackNavigationService);
+  protected readonly context = studioPageContext(this.id, { refresh: true });
+
+  protected readonly areas = computed(() => {
+    const studio = this.context.studio();
+    return studio && areasOf(studio, this.context.store.destinations());
+  });
+  protected readonly isArtist = this.auth.isArtist;
+  protected readonly email = computed(() => this.auth.user()?.email);
+  protected readonly leaving = signal(false);
+
+  protected async logout(): Promise<void> {
+    if (this.leaving()) return;
+    this.leaving.set(true);
+    try {
+      await this.auth.logout();
+      await this.back.jump('/', { replaceUrl: true });
+    } finally {
+      this.leaving.set(false);
+    }
+  }
+}
+
+/** Each with a drawing, by which it is found again before its name is read. */
+function areasOf({ id, slug, counts, preferences }: Studio, may: StudioDestinations) {
+  const areas = [
+    {
+      page: 'banco',
+      may: may.banco,
+      name: translate('Walk-in al bancone'),
+      text: translate('Chi è libero adesso, e per quanto'),
+      picture: 'flash-hourglass-dotwork-320',
+    },
+    {
+      page: 'consensi',
+      may: may.consents,
+      name: translate('Consensi'),
+      text: consentsSummary(counts),
+      picture: 'flash-hand-with-eye-ornamental-320',
+    },
+    {
+      page: 'team',
+      may: may.team,
+      name: translate('Team'),
+      text: teamSummary(counts),
+      picture: 'flash-crown-of-thorns-ornamental-320',
+    },
+    {
+      page: 'postazioni',
+      may: may.stations,
+      name: translate('Postazioni'),
+      text: stationsSummary(counts.stations, preferences.stationsEnabled),
+      picture: 'studio-tavolo-160',
+    },
+    {
+      page: 'guest',
+      may: may.guests,
+      name: translate('Guest'),
+      text: guestsSummary(counts),
+      picture: 'flash-compass-ornamental-320',
+    },
+    {
+      page: 'profilo',
+      may: may.profile,
+      name: translate('Profilo pubblico'),
+      text: publicStudioLinkText(WEB_ORIGIN, slug),
+      picture: 'studio-vetrina-160',
+    },
+    {
+      page: 'impostazioni',
+      may: may.settings,
+      name: translate('Impostazioni'),
+      text: translate('Richieste, calendario, conflitti'),
+      picture: 'flash-sun-face-ornamental-320',
+    },
+  ];
+  return areas
+    .filter((area) => area.may)
+    .map((area) => ({ ...area, link: ['/studio', id, area.page], picture: `/img/${area.picture}.webp` }));
+}
