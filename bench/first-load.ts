@@ -3,37 +3,63 @@ import config from '../playwright.config.ts';
 import type { Figure } from './figures.ts';
 
 interface Load {
-  script: number;
-  font: number;
-  shift: number;
+  /** In kilobytes over the wire. */
+  readonly script: number;
+  readonly font: number;
+  readonly all: number;
+  /** How far the page jumps while it arrives. */
+  readonly shift: number;
 }
 
-/** What a first visit brings over the wire, and how far the page jumps while it arrives. */
+/** What somebody loads who comes for the first time. */
 export async function measureFirstLoad(url: string): Promise<Figure[]> {
+  const { script, font, shift } = await load(`${url}/accedi`);
+  return [
+    { what: 'JavaScript of the first visit', measured: script, unit: 'kB', atMost: 130 },
+    { what: 'fonts of the first visit', measured: font, unit: 'kB', atMost: 40 },
+    { what: 'layout shift', measured: shift, unit: '', atMost: 0 },
+  ];
+}
+
+/** The same for the page of a sample artist with twelve photos. */
+export async function measureArtistPage(url: string): Promise<Figure[]> {
+  const { script, all, shift } = await load(`${url}/artisti/irene-bortolan`);
+  return [
+    { what: 'artist’s page: JavaScript', measured: script, unit: 'kB', atMost: 130 },
+    { what: 'artist’s page: everything', measured: all, unit: 'kB', atMost: 600 },
+    { what: 'artist’s page: layout shift', measured: shift, unit: '', atMost: 0 },
+  ];
+}
+
+async function load(address: string): Promise<Load> {
   const browser = await chromium.launch(config.use?.launchOptions);
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
-  const load: Load = { script: 0, font: 0, shift: 0 };
+  const phone = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3 };
+  const page = await browser.newPage(phone);
   const network = await page.context().newCDPSession(page);
   const kinds = new Map<string, string>();
+  const bytes = { script: 0, font: 0, all: 0 };
   await network.send('Network.enable');
   network.on('Network.responseReceived', ({ requestId, type }) => kinds.set(requestId, type));
   network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
-    if (kinds.get(requestId) === 'Script') load.script += encodedDataLength;
-    if (kinds.get(requestId) === 'Font') load.font += encodedDataLength;
+    if (kinds.get(requestId) === 'Script') bytes.script += encodedDataLength;
+    if (kinds.get(requestId) === 'Font') bytes.font += encodedDataLength;
+    bytes.all += encodedDataLength;
   });
 
-  await page.goto(`${url}/accedi`, { waitUntil: 'networkidle' });
-  load.shift = await page.evaluate<number>(`new Promise((resolve) => {
+  const answer = await page.goto(address, { waitUntil: 'networkidle' });
+  if (!answer?.ok()) throw new Error(`${address} answered ${answer?.status()}`);
+  const shift = await page.evaluate<number>(`new Promise((resolve) => {
     let sum = 0;
     const add = (list) => list.getEntries().forEach((entry) => (sum += entry.value));
     new PerformanceObserver(add).observe({ type: 'layout-shift', buffered: true });
     setTimeout(() => resolve(sum), 300);
   })`);
   await browser.close();
-  const kilobytes = (bytes: number) => Math.round(bytes / 100) / 10;
-  return [
-    { what: 'JavaScript of the first visit', measured: kilobytes(load.script), unit: 'kB', atMost: 130 },
-    { what: 'fonts of the first visit', measured: kilobytes(load.font), unit: 'kB', atMost: 40 },
-    { what: 'layout shift', measured: Math.round(load.shift * 1000) / 1000, unit: '', atMost: 0 },
-  ];
+  const kilobytes = (count: number) => Math.round(count / 100) / 10;
+  return {
+    script: kilobytes(bytes.script),
+    font: kilobytes(bytes.font),
+    all: kilobytes(bytes.all),
+    shift: Math.round(shift * 1000) / 1000,
+  };
 }

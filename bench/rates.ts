@@ -10,8 +10,11 @@ import type { Figure } from './figures.ts';
 
 const SECONDS = 4;
 
-/** The server that the rates and the first load are measured on, with one call that answers a constant. */
-export async function openServer(databaseUrl: string) {
+/**
+ * A server to measure on, with one call that answers a constant. Without a database of its own it is full of sample
+ * people, otherwise empty.
+ */
+export async function openServer(databaseUrl?: string) {
   const dataDir = mkdtempSync(join(tmpdir(), 'vellora-bench-'));
   const env = { DATA_DIR: dataDir, DATABASE_URL: databaseUrl, HOST: '127.0.0.1', PORT: '3977' };
   const settings = readSettings({ ...env, RATE_LIMITS: 'off', LOG_LEVEL: 'warn' });

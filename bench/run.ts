@@ -3,7 +3,7 @@
  * another machine changes both sides of them. Fails when a figure misses its limit.
  */
 import { isMissed } from './figures.ts';
-import { measureFirstLoad } from './first-load.ts';
+import { measureArtistPage, measureFirstLoad } from './first-load.ts';
 import { measureMatches } from './matches.ts';
 import { measureRates, openServer } from './rates.ts';
 import { measureSlowPhone } from './slow-phone.ts';
@@ -11,8 +11,12 @@ import { measureSlowPhone } from './slow-phone.ts';
 const database = process.env['TEST_DATABASE_URL'];
 if (!database) throw new Error('Start it with "npm run bench", which brings a PostgreSQL server along.');
 
+const marketplace = await openServer();
+const artistPage = await measureArtistPage(marketplace.url);
+await marketplace.close();
 const server = await openServer(database);
 const figures = [
+  ...artistPage,
   ...(await measureFirstLoad(server.url)),
   ...(await measureSlowPhone(server.url)),
   ...(await measureRates(server.url)),

@@ -5,7 +5,15 @@ import { join } from 'node:path';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
 import { ensurePackages, root, runNow } from './project.mjs';
 
-const sources = ['src', 'public', 'contract', 'angular.json', 'package-lock.json', 'tsconfig.json'];
+const sources = [
+  'src',
+  'public',
+  'contract',
+  'angular.json',
+  'package-lock.json',
+  'tsconfig.json',
+  'scripts/join-scripts.mjs',
+];
 const builds = join(root, 'dist');
 
 /** Names, sizes and times of all files below a path: changes whenever one of them does. */
@@ -39,6 +47,7 @@ export function ensureBuild() {
     console.log('Building the app…');
     const draft = join(builds, `draft-${process.pid}`);
     runNow('ng', ['build', '--output-path', draft], { quiet: true });
+    runNow('node', [join(import.meta.dirname, 'join-scripts.mjs'), draft]);
     compress(join(draft, 'browser'));
     // Another command may have made the same build meanwhile.
     if (existsSync(folder)) rmSync(draft, { recursive: true });

@@ -22,6 +22,7 @@ export interface PageSource {
 
 const IMPORTED = /(?:from|import)\s*"\.\/([\w-]+\.js)"/g;
 const NAMED = /(?:<link rel="modulepreload" href|<script src)="([\w-]+\.js)"/g;
+const LINKS = /<link rel="modulepreload" [^>]*>\n?/g;
 
 /** Stands in every signed-in area, around a page that nothing can be seen of before its scripts have come. */
 const NAVIGATION = 'vl-area-navigation';
@@ -47,7 +48,12 @@ export function pageMaker({ buildFolder, webOrigin }: PageSource) {
     const links = [...needed].map((script) => `<link rel="modulepreload" href="${script}">`).join('');
     // Elsewhere pictures and fonts go first.
     const place = isArea ? '<link rel="icon"' : '</body>';
-    const html = Buffer.from(drawn.replace('</head>', `${address}</head>`).replace(place, links + place));
+    const html = Buffer.from(
+      drawn
+        .replace(LINKS, '')
+        .replace('</head>', `${address}</head>`)
+        .replace(place, links + place),
+    );
     return {
       status,
       location: headers.get('location'),

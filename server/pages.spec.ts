@@ -73,8 +73,8 @@ it('tells a page the address of its site', async () => {
   );
 });
 
-it('names every script that a page will ask for', async () => {
+it('names every script that a page will ask for, once', async () => {
   const { body } = await app.inject('/scripts');
   const scripts = [...body.matchAll(/href="(.*?)"/g)].map(([, script]) => script);
-  expect([...new Set(scripts)]).toEqual(['a.js', 'b.js', 'c.js']);
+  expect(scripts).toEqual(['a.js', 'b.js', 'c.js']);
 });

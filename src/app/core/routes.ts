@@ -18,8 +18,6 @@ import {
   studioRouteData,
 } from './route-data.ts';
 
-const directory = () => import('../pages/directory/directory.ts').then((m) => m.DirectoryPage);
-
 /** Stands in for pages that are still being made. */
 const comingSoon = () => import('../pages/coming-soon.ts').then((m) => m.ComingSoonPage);
 
@@ -50,7 +48,7 @@ const PUBLIC_ROUTES: Routes = [
   },
   {
     path: 'artisti',
-    loadComponent: directory,
+    loadComponent: () => import('../pages/directory/directory.ts').then((m) => m.DirectoryPage),
     data: publicRouteData('artisti', 'Directory', { header: false }),
   },
   {
@@ -60,12 +58,12 @@ const PUBLIC_ROUTES: Routes = [
   },
   {
     path: 'stile/:slug',
-    loadComponent: directory,
+    loadComponent: () => import('../pages/directory/directory.ts').then((m) => m.DirectoryPage),
     data: publicRouteData('artisti', 'Directory', { header: false, facet: 'style' }),
   },
   {
     path: 'citta/:slug',
-    loadComponent: directory,
+    loadComponent: () => import('../pages/directory/directory.ts').then((m) => m.DirectoryPage),
     data: publicRouteData('artisti', 'Directory', { header: false, facet: 'city' }),
   },
   {
@@ -152,7 +150,7 @@ const CLIENT_ROUTES: Routes = [
   },
   {
     path: 'progetti/brief',
-    loadComponent: () => import('../pages/client-brief/brief-pages.ts').then((m) => m.BriefPage),
+    loadComponent: () => import('../pages/client-brief/wizard/brief.ts').then((m) => m.BriefPage),
     data: clientRouteData('brief', 'Il tuo progetto', 'Progetti', { leadsTo: ['risultati', 'inviato'] }),
   },
   {

@@ -1,4 +1,3 @@
-// From the first question to the artists who were asked: fetched together, since one follows the other.
+// The artists for a brief and what follows once they were asked: fetched together while somebody answers its questions.
 export { InviatoPage } from './sent/inviato.ts';
 export { RisultatiPage } from './results/risultati.ts';
-export { BriefPage } from './wizard/brief.ts';
