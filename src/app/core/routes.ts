@@ -18,9 +18,6 @@ import {
   studioRouteData,
 } from './route-data.ts';
 
-/** Stands in for pages that are still being made. */
-const comingSoon = () => import('../pages/coming-soon.ts').then((m) => m.ComingSoonPage);
-
 const PUBLIC_ROUTES: Routes = [
   {
     path: '',
@@ -404,12 +401,12 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/profilo',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/profile/profile.ts').then((m) => m.StudioProfilePage),
     data: studioRouteData('s-profilo', 'Profilo pubblico', 'Profilo', { gate: 'profile' }),
   },
   {
     path: ':id/impostazioni',
-    loadComponent: comingSoon,
+    loadComponent: () => import('../pages/studio/settings/settings.ts').then((m) => m.StudioSettingsPage),
     data: studioRouteData('s-impostazioni', 'Impostazioni studio', 'Studio', {
       gate: 'settings',
       back: STUDIO_HUB_PATH,

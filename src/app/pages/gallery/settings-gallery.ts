@@ -1,4 +1,5 @@
 import { Component, signal } from '@angular/core';
+import { hoursDays } from '../../domain/week-hours.ts';
 import type { SegOption } from '../../ui/seg.ts';
 import {
   BOOKS_STATE_HELP,
@@ -9,11 +10,12 @@ import {
 } from '../../ui/settings-row-model.ts';
 import { SettingsList, type SettingsSection } from '../../ui/settings-list.ts';
 import { SettingsRows } from '../../ui/settings-rows.ts';
+import { WeekHours } from '../../ui/week-hours.ts';
 import { CLIENT, CLIENT_EMAIL, VENUE } from './sample-names.ts';
 
 @Component({
   selector: 'vl-settings-gallery',
-  imports: [SettingsList, SettingsRows],
+  imports: [SettingsList, SettingsRows, WeekHours],
   template: `
     <h2>vl-settings-rows (a-impostazioni, every kind)</h2>
     <vl-settings-rows [rows]="rows()" (rowChange)="apply($event)" />
@@ -21,12 +23,16 @@ import { CLIENT, CLIENT_EMAIL, VENUE } from './sample-names.ts';
 
     <h2 class="second">vl-settings-list (account)</h2>
     <vl-settings-list [groups]="account" (open)="last.set('open ' + $event)" />
+
+    <h2 class="second">vl-week-hours</h2>
+    <vl-week-hours label="Orari di apertura" [(days)]="week" />
   `,
   styleUrl: './widget-gallery.css',
 })
 export class SettingsGallery {
   protected readonly last = signal('—');
   protected readonly rows = signal(sampleRows());
+  protected readonly week = signal(sampleWeek());
   protected readonly account: SettingsSection[] = [
     {
       id: 'Identità',
@@ -89,6 +95,17 @@ function changed(row: SettingRow, change: SettingRowChange): SettingRow {
     default:
       return touchedRow(row, change);
   }
+}
+
+function sampleWeek() {
+  const hours = { startMin: 600, endMin: 1140 };
+  return hoursDays(
+    [
+      { weekday: 2, ...hours },
+      { weekday: 3, startMin: 840, endMin: 720 },
+    ],
+    hours,
+  );
 }
 
 function options(...labels: string[]): SegOption<string>[] {

@@ -41,3 +41,22 @@ it('offers stations that are off only to the owner', async () => {
   store.set(fakeStudio());
   expect(store.destinations()).toMatchObject({ stations: true, settings: true });
 });
+
+it('takes of a save only what was sent, and leaves another studio open', async () => {
+  const late = Promise.withResolvers();
+  const server = new FakeServer()
+    .on('GET /studios/ago', ago)
+    .on('GET /studios/filo', filo)
+    .on('PATCH /studios/ago', { ...ago, name: 'Ago Nero', logoUrl: null }, late.promise);
+  const store = open(server);
+  await store.open('ago');
+  store.set({ ...ago, logoUrl: '/img/logo.webp' });
+  await store.saveProfile({ name: 'Ago Nero' });
+  expect(store.studio()).toMatchObject({ name: 'Ago Nero', logoUrl: '/img/logo.webp' });
+
+  const saving = store.saveProfile({ name: 'Ago' });
+  await store.open('filo');
+  late.resolve(ago);
+  await saving;
+  expect([store.studio(), store.activeId()]).toEqual([filo, 'filo']);
+});

@@ -161,16 +161,30 @@ export class StudioStore {
   }
 
   async savePreferences(changes: StudioPreferencesPatch): Promise<Studio> {
-    return this.keep(await firstValueFrom(this.api.savePreferences(this.requireId(), changes)));
+    return this.take(await firstValueFrom(this.api.savePreferences(this.requireId(), changes)), changes);
   }
 
   async saveProfile(changes: StudioProfilePatch): Promise<Studio> {
-    return this.keep(await firstValueFrom(this.api.saveProfile(this.requireId(), changes)));
+    return this.take(await firstValueFrom(this.api.saveProfile(this.requireId(), changes)), changes);
   }
 
-  private keep(studio: Studio): Studio {
-    this.set(studio);
-    return studio;
+  /**
+   * Takes of a save's answer what was sent: several saves may be under way, and answered in any order. A studio that
+   * was opened meanwhile stays open.
+   */
+  take(answer: Studio, sent: StudioPreferencesPatch | StudioProfilePatch): Studio {
+    if (this.activeId() !== answer.id) return answer;
+    const changed = <T extends object>(record: T) =>
+      Object.fromEntries(Object.entries(record).filter(([key]) => key in sent)) as Partial<T>;
+    const open = this.studio();
+    const studio = open?.id === answer.id ? open : answer;
+    this.set({
+      ...studio,
+      ...changed(answer),
+      contactsCount: answer.contactsCount,
+      preferences: { ...studio.preferences, ...changed(answer.preferences) },
+    });
+    return answer;
   }
 
   requireId(): string {

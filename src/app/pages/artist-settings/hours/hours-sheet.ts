@@ -1,45 +1,68 @@
 import {
   Component,
-  ElementRef,
-  Injector,
-  afterNextRender,
   booleanAttribute,
   computed,
   effect,
-  inject,
   input,
   output,
   signal,
   untracked,
 } from '@angular/core';
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
-import { weekdayLongName, weekdayShortName } from '../../../domain/calendar-names.ts';
-import { upperCase } from '../../../domain/platform-formats.ts';
-import { Button } from '../../../ui/button.ts';
-import { Callout } from '../../../ui/callout.ts';
-import { Card } from '../../../ui/card.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
-import { TextInput } from '../../../ui/text-input.ts';
-import { Toggle } from '../../../ui/toggle.ts';
-import { Tr } from '../../../ui/tr.ts';
+import { msg } from '../../../domain/translate.ts';
 import {
   closesTooEarly,
-  copyDayHours,
-  copySourceDay,
   hoursDays,
   openDayRules,
-  setDayOpen,
-  timeOptions,
+  sameWeek,
   type HoursDay,
-} from './hours-days.ts';
-import { sameWeek, type HoursWindow } from './week.ts';
+} from '../../../domain/week-hours.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { WeekHours } from '../../../ui/week-hours.ts';
+import { usualWindow, type HoursWindow } from './week.ts';
 
 /** The working hours of each day of the week. */
 @Component({
   selector: 'vl-impostazioni-hours-sheet',
-  imports: [Button, Callout, Card, Sheet, SheetContent, SheetTitle, TextInput, Toggle, Tr],
-  templateUrl: './hours-sheet.html',
-  styleUrl: './hours-sheet.css',
+  imports: [Button, Callout, Sheet, SheetContent, SheetTitle, StickyBar, Tr, WeekHours],
+  template: `
+    <vl-sheet [open]="open()" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        <vl-sheet-title>{{ 'Giorni e orari di lavoro' | tr }}</vl-sheet-title>
+        <p class="vl-p-help">
+          {{
+            'Accendi i giorni in cui lavori e scegli gli orari di ciascuno. Un giorno spento è chiuso.' | tr
+          }}
+        </p>
+        <vl-week-hours
+          [label]="'Giorni e orari di lavoro' | tr"
+          [startLabel]="startLabel"
+          [endLabel]="endLabel"
+          [focusDay]="focusDay()"
+          [(days)]="days"
+        />
+        @if (error(); as text) {
+          <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+        }
+        <vl-sticky-bar variant="sheet">
+          <button type="button" vl-button block [disabled]="!canSave()" (click)="submit()">
+            {{ busy() ? ('Un attimo…' | tr) : ('Salva gli orari' | tr) }}
+          </button>
+        </vl-sticky-bar>
+      </ng-template>
+    </vl-sheet>
+  `,
+  styles: `
+    vl-week-hours,
+    vl-callout {
+      display: block;
+      margin-block: 16px;
+    }
+  `,
 })
 export class HoursSheet {
   readonly open = input(false, { transform: booleanAttribute });
@@ -53,57 +76,25 @@ export class HoursSheet {
   readonly closed = output();
 
   protected readonly days = signal<readonly HoursDay[]>([]);
-  protected readonly rows = computed(() => {
-    const copyFrom = copySourceDay(this.days());
-    return this.days().map((day) => ({
-      ...day,
-      name: upperCase(weekdayShortName(day.weekday)),
-      fullName: weekdayLongName(day.weekday),
-      isWrong: closesTooEarly(day),
-      isCopied: day.weekday === copyFrom,
-    }));
-  });
   protected readonly canSave = computed(
     () =>
       !this.busy() && !this.days().some(closesTooEarly) && !sameWeek(openDayRules(this.days()), this.week()),
   );
-  protected readonly timeOptions = timeOptions;
-
-  private readonly injector = inject(Injector);
-  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  protected readonly startLabel = msg('{day}, dalle');
+  protected readonly endLabel = msg('{day}, alle');
 
   constructor() {
     effect(() => {
-      if (this.open()) untracked(() => this.startAfresh());
+      if (this.open())
+        untracked(() => this.days.set(hoursDays(this.week(), usualWindow(this.week(), this.usual()))));
     });
-  }
-
-  protected setOpen(weekday: number, open: boolean): void {
-    this.days.update((days) => setDayOpen(days, weekday, open));
-  }
-
-  protected setTime(weekday: number, which: 'startMin' | 'endMin', value: string): void {
-    this.days.update((days) =>
-      days.map((day) => (day.weekday === weekday ? { ...day, [which]: Number(value) } : day)),
-    );
-  }
-
-  protected copy(weekday: number): void {
-    this.days.update((days) => copyDayHours(days, weekday));
   }
 
   protected submit(): void {
-    if (this.canSave()) this.save.emit(openDayRules(this.days()));
-  }
-
-  private startAfresh(): void {
-    this.days.set(hoursDays(this.week(), this.usual()));
-    const day = this.days().find(({ weekday }) => weekday === this.focusDay());
-    if (!day) return;
-    const control = `#hs-${day.weekday}-${day.open ? 'start' : 'switch'}`;
-    // The sheet takes the focus first.
-    afterNextRender(() => setTimeout(() => this.host.querySelector<HTMLElement>(control)?.focus()), {
-      injector: this.injector,
-    });
+    if (!this.canSave()) return;
+    const workOf = (weekday: number) => this.week().find((rule) => rule.weekday === weekday)?.work;
+    this.save.emit(
+      openDayRules(this.days()).map((rule) => ({ ...rule, work: workOf(rule.weekday) ?? 'CUSTOM' })),
+    );
   }
 }

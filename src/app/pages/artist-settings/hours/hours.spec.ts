@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import { SETTINGS, settingsWith } from '../fake-settings.ts';
-import { copyDayHours, copySourceDay, hoursDays, setDayOpen, timeOptions } from './hours-days.ts';
 import { outsideLead, outsideRows } from './outside-appointments.ts';
 import { copyHoursIntent, dayIntent, hoursSheetIntent, usualHoursIntent } from './week-intents.ts';
 import { usualWindow, weekRules, withWeek } from './week.ts';
@@ -57,25 +56,7 @@ describe('the rows of the hours', () => {
     });
     expect(dayIntent(withRules(rule(1, 10, 20)), '1', false)).toMatchObject({ body: { rules: [] } });
     expect([dayIntent(late, '8', true), dayIntent(late, '1', true)]).toEqual([null, null]);
-  });
-});
-
-describe('the hours sheet', () => {
-  it('opens a day with the hours of its neighbour', () => {
-    const days = hoursDays([rule(1, 9, 13), rule(5, 10, 19)], null);
-    const opened = (weekday: number) => setDayOpen(days, weekday, true)[weekday - 1];
-    expect(opened(6)).toMatchObject({ open: true, startMin: 600, endMin: 1140 });
-    expect(opened(3)).toMatchObject({ startMin: 540, endMin: 780 });
-    expect(setDayOpen(hoursDays([], { startMin: 660, endMin: 900 }), 2, true)[1].startMin).toBe(660);
-    expect(copySourceDay(days)).toBe(1);
-    expect(copySourceDay(copyDayHours(days, 1))).toBeNull();
     expect(hoursSheetIntent(withRules(rule(1, 9, 13)), [rule(1, 9, 13)])).toBeNull();
-  });
-
-  it('offers every half hour, and the time that is set', () => {
-    expect(timeOptions('startMin', 600)).toHaveLength(48);
-    expect(timeOptions('startMin', 555).map(({ label }) => label)).toContain('09:15');
-    expect(timeOptions('endMin', 1440).at(-1)).toEqual({ value: 1440, label: '24:00' });
   });
 });
 

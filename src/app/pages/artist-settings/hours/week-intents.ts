@@ -1,6 +1,7 @@
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { msg } from '../../../domain/translate.ts';
+import { sameWeek } from '../../../domain/week-hours.ts';
 import {
   saveIntent,
   type CheckHoursIntent,
@@ -8,7 +9,6 @@ import {
   type SettingsIntent,
 } from '../settings/intents.ts';
 import {
-  sameWeek,
   scheduleBody,
   usualWindow,
   weekRules,

@@ -40,16 +40,6 @@ export function usualWindow(
   return { startMin, endMin };
 }
 
-/** Whether both weeks have the same days with the same hours. */
-export function sameWeek(a: readonly WorkingHoursRule[], b: readonly WorkingHoursRule[]): boolean {
-  const text = (rules: readonly WorkingHoursRule[]) =>
-    rules
-      .toSorted(byWeekday)
-      .map(({ weekday, startMin, endMin }) => `${weekday}:${startMin}-${endMin}`)
-      .join();
-  return text(a) === text(b);
-}
-
 /** The settings with another week. */
 export function withWeek(settings: ArtistSettings, rules: readonly WorkingHoursRule[]): ArtistSettings {
   const week = rules.toSorted(byWeekday);

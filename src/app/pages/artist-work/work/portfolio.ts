@@ -1,21 +1,13 @@
-import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
-import { switchMap } from 'rxjs';
+import { ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { PortfolioItem, WorkList } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { MediaApi } from '../../../core/api/media-api.ts';
 import { wordedFailure } from '../../../core/http.ts';
 import type { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { Uploads } from '../../../core/uploads.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { PHOTO_FACTS, type PhotoChange, type PhotoFact } from '../photo/photo-change.ts';
-
-interface PendingUpload {
-  readonly key: number;
-  readonly file: Blob;
-  readonly preview: string;
-  readonly failed: boolean;
-}
 
 const wishId = ({ id }: PortfolioItem, fact: PhotoFact) => `${id} ${fact}`;
 
@@ -25,13 +17,17 @@ export class Portfolio {
   /** Whether a photo that came alone may open by itself. */
   private readonly isFree: () => boolean;
   private readonly api = inject(ArtistApi);
-  private readonly media = inject(MediaApi);
   private readonly faults = inject(ErrorHandler);
   private readonly wishes = new Wishes<PhotoChange['shown']>();
   private readonly saveError = signal<(() => string) | null>(null);
-  private lastKey = 0;
 
-  readonly pending = signal<readonly PendingUpload[]>([]);
+  readonly uploads = new Uploads<PortfolioItem>({
+    kind: 'portfolio',
+    put: (imageUrl) => this.api.addPortfolioItem({ imageUrl, healed: false, position: 0 }),
+    done: (item, { isAlone }) => this.arrived(item, isAlone),
+  });
+  /** The newest first, as the photos themselves. */
+  readonly pending = computed(() => this.uploads.pending().toReversed());
   readonly items = computed(() => (this.work.value()?.portfolio ?? []).map((item) => this.shown(item)));
 
   private readonly openId = signal<string | null>(null);
@@ -42,26 +38,6 @@ export class Portfolio {
   constructor(work: Reading<WorkList>, isFree: () => boolean) {
     this.work = work;
     this.isFree = isFree;
-    inject(DestroyRef).onDestroy(() => this.pending().forEach(({ preview }) => URL.revokeObjectURL(preview)));
-  }
-
-  /** All at once. Only a photo that comes alone opens, to be described. */
-  add(files: readonly Blob[]): void {
-    for (const file of files) {
-      const upload = { key: ++this.lastKey, file, preview: URL.createObjectURL(file), failed: false };
-      this.pending.update((uploads) => [upload, ...uploads]);
-      this.upload(upload, files.length === 1);
-    }
-  }
-
-  retry(upload: PendingUpload): void {
-    this.mark(upload.key, false);
-    this.upload(upload, false);
-  }
-
-  discard({ key, preview }: PendingUpload): void {
-    URL.revokeObjectURL(preview);
-    this.pending.update((uploads) => uploads.filter((upload) => upload.key !== key));
   }
 
   open(id: string | null): void {
@@ -105,25 +81,11 @@ export class Portfolio {
     return PHOTO_FACTS.reduce((shown, fact) => ({ ...shown, ...this.wishes.of(wishId(item, fact)) }), item);
   }
 
-  private upload(upload: PendingUpload, opensAfter: boolean): void {
-    this.media
-      .upload(upload.file, 'portfolio')
-      .pipe(switchMap(({ url }) => this.api.addPortfolioItem({ imageUrl: url, healed: false, position: 0 })))
-      .subscribe({
-        next: (item) => {
-          this.discard(upload);
-          if (!this.work.value()) return this.work.load();
-          this.change((items) => [item, ...items]);
-          if (opensAfter && !this.opened() && this.isFree()) this.open(item.id);
-        },
-        error: () => this.mark(upload.key, true),
-      });
-  }
-
-  private mark(key: number, failed: boolean): void {
-    this.pending.update((uploads) =>
-      uploads.map((upload) => (upload.key === key ? { ...upload, failed } : upload)),
-    );
+  /** Only a photo that comes alone opens, to be described. */
+  private arrived(item: PortfolioItem, isAlone: boolean): void {
+    if (!this.work.value()) return this.work.load();
+    this.change((items) => [item, ...items]);
+    if (isAlone && !this.opened() && this.isFree()) this.open(item.id);
   }
 
   private change(edit: (items: readonly PortfolioItem[]) => PortfolioItem[]): void {

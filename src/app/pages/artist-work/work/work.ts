@@ -122,17 +122,17 @@ export class ArtistWorkPage {
   }
 
   protected async addPhotos(): Promise<void> {
-    if (this.isNative()) this.portfolio.add(await this.device.takePhoto());
+    if (this.isNative()) this.portfolio.uploads.add(await this.device.takePhoto());
     else this.chooser().nativeElement.click();
   }
 
   protected async fromGallery(): Promise<void> {
-    this.portfolio.add(await this.device.choosePhotos(MAX_PHOTOS_PER_PICK));
+    this.portfolio.uploads.add(await this.device.choosePhotos(MAX_PHOTOS_PER_PICK));
   }
 
   protected onFiles(): void {
     const chooser = this.chooser().nativeElement;
-    this.portfolio.add([...(chooser.files ?? [])].slice(0, MAX_PHOTOS_PER_PICK));
+    this.portfolio.uploads.add([...(chooser.files ?? [])].slice(0, MAX_PHOTOS_PER_PICK));
     // Otherwise the same file couldn't be chosen again.
     chooser.value = '';
   }

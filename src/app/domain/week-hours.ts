@@ -1,24 +1,27 @@
-/** The seven days of the hours sheet while they are being changed. */
-import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
-import { formatMinutes } from '../../../domain/times.ts';
-import { usualWindow, type HoursWindow } from './week.ts';
+/** The hours of a week, a person's or a studio's, while they are being changed. */
+import type { HoursRule } from '../../../contract/shared.ts';
+import { formatMinutes } from './times.ts';
 
-export interface HoursDay {
-  readonly weekday: WorkingHoursRule['weekday'];
+/** Also a closed day has hours: those with which it would open. */
+export interface HoursDay extends HoursRule {
   readonly open: boolean;
-  readonly startMin: number;
-  readonly endMin: number;
-  readonly work: string;
 }
 
 const TIME_STEP_MIN = 30;
 
-export function hoursDays(week: readonly WorkingHoursRule[], usual: HoursWindow | null): HoursDay[] {
-  const base = usualWindow(week, usual);
+/** Monday first. Days without a rule are closed. */
+export function hoursDays(
+  rules: readonly HoursRule[],
+  { startMin, endMin }: Pick<HoursRule, 'startMin' | 'endMin'>,
+): HoursDay[] {
   return ([1, 2, 3, 4, 5, 6, 7] as const).map((weekday) => {
-    const rule = week.find((each) => each.weekday === weekday);
-    const { startMin, endMin } = rule ?? base;
-    return { weekday, open: rule !== undefined, startMin, endMin, work: rule?.work ?? 'CUSTOM' };
+    const rule = rules.find((each) => each.weekday === weekday);
+    return {
+      weekday,
+      open: rule !== undefined,
+      startMin: rule?.startMin ?? startMin,
+      endMin: rule?.endMin ?? endMin,
+    };
   });
 }
 
@@ -50,13 +53,23 @@ export function copySourceDay(days: readonly HoursDay[]): number | null {
   return differs ? first.weekday : null;
 }
 
-export function openDayRules(days: readonly HoursDay[]): WorkingHoursRule[] {
+export function openDayRules(days: readonly HoursDay[]): HoursRule[] {
   return days
     .filter(({ open }) => open)
-    .map(({ weekday, startMin, endMin, work }) => ({ weekday, startMin, endMin, work }));
+    .map(({ weekday, startMin, endMin }) => ({ weekday, startMin, endMin }));
 }
 
 export const closesTooEarly = ({ open, startMin, endMin }: HoursDay) => open && endMin <= startMin;
+
+/** Whether both weeks have the same days with the same hours. */
+export function sameWeek(a: readonly HoursRule[], b: readonly HoursRule[]): boolean {
+  const text = (rules: readonly HoursRule[]) =>
+    rules
+      .toSorted((one, other) => one.weekday - other.weekday)
+      .map(({ weekday, startMin, endMin }) => `${weekday}:${startMin}-${endMin}`)
+      .join();
+  return text(a) === text(b);
+}
 
 interface TimeOption {
   readonly value: number;

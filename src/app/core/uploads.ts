@@ -1,0 +1,104 @@
+import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
+import { type Observable, map, of, switchMap, tap } from 'rxjs';
+import type { MediaKind } from '../../../contract/shared.ts';
+import { msg } from '../domain/translate.ts';
+import { MediaApi } from './api/media-api.ts';
+import { wordedFailure } from './http.ts';
+
+interface PendingUpload {
+  readonly key: number;
+  readonly file: Blob;
+  /** The address of the local file. */
+  readonly preview: string;
+  /** Where the server has stored it. Another try begins there. */
+  readonly url?: string;
+  /** Why it didn't arrive, in the language that is shown now. */
+  readonly problem?: () => string;
+  /** Chosen by itself, and on its way for the first time. */
+  readonly isAlone: boolean;
+}
+
+interface UploadOptions<T> {
+  readonly kind: MediaKind;
+  /** Puts the stored picture where it belongs. */
+  readonly put: (url: string) => Observable<T>;
+  readonly done: (answer: T, upload: PendingUpload) => void;
+}
+
+/** Pictures on their way to the server, all at once. Created while their page is being created. */
+export class Uploads<T> {
+  private readonly options: UploadOptions<T>;
+  private readonly media = inject(MediaApi);
+  private readonly faults = inject(ErrorHandler);
+  private readonly life = inject(DestroyRef);
+  private readonly list = signal<readonly PendingUpload[]>([]);
+  private lastKey = 0;
+
+  /** In the order in which they were added. */
+  readonly pending = this.list.asReadonly();
+  /** Why the first of those that didn't arrive didn't. */
+  readonly problem = computed(
+    () =>
+      this.list()
+        .find(({ problem }) => problem)
+        ?.problem?.() ?? null,
+  );
+
+  constructor(options: UploadOptions<T>) {
+    this.options = options;
+    this.life.onDestroy(() => this.list().forEach(({ preview }) => URL.revokeObjectURL(preview)));
+  }
+
+  add(files: readonly Blob[]): void {
+    const isAlone = files.length === 1;
+    const added = files.map((file) => ({
+      key: ++this.lastKey,
+      file,
+      preview: URL.createObjectURL(file),
+      isAlone,
+    }));
+    this.list.update((uploads) => [...uploads, ...added]);
+    added.forEach((upload) => this.send(upload));
+  }
+
+  retry(upload: PendingUpload): void {
+    this.change(upload.key, { problem: undefined });
+    this.send({ ...upload, isAlone: false });
+  }
+
+  discard({ key, preview }: PendingUpload): void {
+    URL.revokeObjectURL(preview);
+    this.list.update((uploads) => uploads.filter((upload) => upload.key !== key));
+  }
+
+  private send(upload: PendingUpload): void {
+    this.store(upload)
+      .pipe(switchMap(this.options.put))
+      .subscribe({
+        next: (answer) => {
+          // What has begun arrives also when the page was left, but there is nobody to tell.
+          if (this.life.destroyed) return;
+          this.discard(upload);
+          this.options.done(answer, upload);
+        },
+        error: (error: unknown) => {
+          const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
+          this.change(upload.key, { problem: wordedFailure(error, fallback, this.faults) });
+        },
+      });
+  }
+
+  private store({ key, file, url: stored }: PendingUpload): Observable<string> {
+    if (stored) return of(stored);
+    return this.media.upload(file, this.options.kind).pipe(
+      map(({ url }) => url),
+      tap((url) => this.change(key, { url })),
+    );
+  }
+
+  private change(key: number, change: Partial<PendingUpload>): void {
+    this.list.update((uploads) =>
+      uploads.map((upload) => (upload.key === key ? { ...upload, ...change } : upload)),
+    );
+  }
+}

@@ -1,0 +1,147 @@
+import { Component, booleanAttribute, computed, input, linkedSignal, output } from '@angular/core';
+import { MAX_EMAIL_LENGTH, STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
+import type { Studio } from '../../../../../contract/studios.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { ProfileDraft } from './profile-draft.ts';
+import { ProfileField } from './profile-field.ts';
+import {
+  type ContactField,
+  type StudioContactsForm,
+  contactsFormOf,
+  contactsPatch,
+  contactsProblems,
+  tidyContact,
+} from './profile-forms.ts';
+import { SaveBar } from './save-bar.ts';
+
+interface ContactInput {
+  readonly field: ContactField;
+  readonly label: string;
+  readonly type: string;
+  readonly autocomplete: string;
+  readonly maxLength: number;
+  readonly placeholder: string;
+  readonly hint?: string;
+}
+
+const INPUTS: readonly ContactInput[] = [
+  {
+    field: 'publicEmail',
+    label: msg('Email pubblica'),
+    type: 'email',
+    autocomplete: 'email',
+    maxLength: MAX_EMAIL_LENGTH,
+    placeholder: 'ciao@ago-nero.example',
+    hint: msg('Lasciala vuota se preferisci ricevere tutto dal modulo richiesta.'),
+  },
+  {
+    field: 'phone',
+    label: msg('Telefono'),
+    type: 'tel',
+    autocomplete: 'tel',
+    maxLength: STUDIO_PROFILE_LIMITS.phoneMax,
+    placeholder: '+39 02 1234 5678',
+  },
+  {
+    field: 'instagram',
+    label: msg('Instagram'),
+    type: 'text',
+    autocomplete: 'off',
+    // So that the whole link of a profile fits.
+    maxLength: 200,
+    placeholder: '@ago.nero',
+    hint: msg('Il nome del profilo o il suo link: teniamo solo il nome.'),
+  },
+  {
+    field: 'website',
+    label: msg('Sito web'),
+    type: 'url',
+    autocomplete: 'url',
+    maxLength: STUDIO_PROFILE_LIMITS.websiteMax,
+    placeholder: 'ago-nero.example',
+  },
+];
+
+/** How clients reach the studio outside Vellora. */
+@Component({
+  selector: 'vl-studio-contacts-sheet',
+  imports: [ProfileField, SaveBar, Sheet, SheetContent, SheetTitle, Tr],
+  template: `
+    <vl-sheet [open]="open()" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        <vl-sheet-title>{{ 'Contatti' | tr }}</vl-sheet-title>
+        <p class="vl-p-help">
+          {{ 'Come raggiungere lo studio. Tutti facoltativi: lascia vuoto quello che non usi.' | tr }}
+        </p>
+        <form class="vl-fields" novalidate method="dialog" (submit)="draft.save()">
+          @for (contact of inputs; track contact.field) {
+            <vl-studio-profile-field
+              exact
+              [type]="contact.type"
+              [autocomplete]="contact.autocomplete"
+              [label]="contact.label | tr"
+              [maxLength]="contact.maxLength"
+              [placeholder]="contact.placeholder"
+              [hint]="contact.hint | tr"
+              [problem]="problems().get(contact.field)"
+              [value]="draft.form()[contact.field]"
+              (valueChange)="type(contact.field, $event)"
+              (left)="leave(contact.field)"
+            />
+          }
+          <vl-studio-save-bar
+            [failure]="'Non salvato' | tr"
+            [error]="draft.sending.error()"
+            [ready]="draft.canSave()"
+            [busy]="draft.sending.busy()"
+          />
+        </form>
+      </ng-template>
+    </vl-sheet>
+  `,
+  styleUrl: './sheet-form.css',
+})
+export class StudioContactsSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly studio = input.required<Studio>();
+  readonly saved = output();
+  readonly closed = output();
+
+  protected readonly draft = new ProfileDraft<StudioContactsForm>({
+    open: this.open,
+    studio: this.studio,
+    formOf: contactsFormOf,
+    patchOf: contactsPatch,
+    problemsOf: contactsProblems,
+    fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
+    saved: () => this.saved.emit(),
+  });
+  /** Nobody is corrected while still typing. */
+  private readonly left = linkedSignal<boolean, readonly string[]>({
+    source: this.open,
+    computation: () => [],
+  });
+  protected readonly problems = computed(
+    () =>
+      new Map(
+        this.draft
+          .problems()
+          .filter(({ field, kind }) => kind !== 'format' || this.left().includes(field))
+          .map(({ field, message }) => [field, message]),
+      ),
+  );
+  protected readonly inputs = INPUTS;
+
+  protected type(field: ContactField, text: string): void {
+    this.draft.change({ [field]: text });
+  }
+
+  protected leave(field: ContactField): void {
+    this.left.update((fields) => [...fields, field]);
+    const typed = this.draft.form()[field];
+    const tidy = tidyContact(field, typed);
+    if (tidy !== typed) this.type(field, tidy);
+  }
+}

@@ -1,0 +1,99 @@
+import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import { STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
+import type { StudioPhoto } from '../../../../../contract/studios.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { wordedFailure } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Uploads } from '../../../core/uploads.ts';
+import { Wishes } from '../../../core/wishes.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+
+interface GalleryOptions {
+  /** Read each time that the sheet opens. */
+  readonly open: () => boolean;
+  readonly studioId: () => string;
+  readonly changed: () => void;
+}
+
+/** The photos of a studio: those that hang, those on their way and those being taken down. */
+export class Gallery {
+  private readonly options: GalleryOptions;
+  private readonly api = inject(StudiosApi);
+  private readonly faults = inject(ErrorHandler);
+  private readonly removals = new Wishes<true>();
+  private readonly removalError = signal<(() => string) | null>(null);
+  /** How many of the last choice there was room for, when it wasn't all of it. */
+  private readonly fitting = signal<number | null>(null);
+
+  readonly max = STUDIO_PROFILE_LIMITS.photosMax;
+  readonly photos: Reading<StudioPhoto[]>;
+  readonly uploads: Uploads<StudioPhoto>;
+  /** Also a photo that didn't arrive takes its place, until it does or is given up. */
+  readonly room = computed(() =>
+    Math.max(0, this.max - (this.photos.value()?.length ?? 0) - this.uploads.pending().length),
+  );
+  readonly error = computed(() => this.removalError()?.() ?? null);
+  readonly note = computed(() => {
+    const n = this.fitting();
+    if (!n) return null;
+    return n === 1
+      ? translate('Ne ho aggiunta una sola: lo studio può averne al massimo {max}.', { max: this.max })
+      : translate('Ne ho aggiunte {n}: lo studio può averne al massimo {max}.', { n, max: this.max });
+  });
+
+  constructor(options: GalleryOptions) {
+    const { open, studioId, changed } = options;
+    this.options = options;
+    this.photos = new Reading(
+      () => (open() ? this.api.photos(studioId()) : null),
+      msg('Controlla la connessione e riprova.'),
+    );
+    this.uploads = new Uploads({
+      kind: 'studio',
+      put: (url) => this.api.addPhoto(studioId(), { url }),
+      done: (photo) => {
+        this.hang(photo);
+        changed();
+      },
+    });
+  }
+
+  add(files: readonly File[]): void {
+    const fitting = files.slice(0, this.room());
+    this.fitting.set(fitting.length < files.length ? fitting.length : null);
+    this.uploads.add(fitting);
+  }
+
+  isLeaving({ id }: StudioPhoto): boolean {
+    return this.removals.of(id) === true;
+  }
+
+  remove({ id }: StudioPhoto): void {
+    this.removalError.set(null);
+    this.removals.send(id, true, this.api.removePhoto(this.options.studioId(), id), {
+      stored: () => {
+        this.photos.update((photos) => photos.filter((photo) => photo.id !== id));
+        this.options.changed();
+      },
+      failed: (error) => {
+        const fallback = msg('La foto non è stata tolta. Controlla la connessione e riprova.');
+        this.removalError.set(wordedFailure(error, fallback, this.faults));
+      },
+    });
+  }
+
+  forgive(): void {
+    this.removalError.set(null);
+    this.fitting.set(null);
+  }
+
+  private hang(photo: StudioPhoto): void {
+    // A list that is still on its way may have been read before.
+    if (!this.photos.value()) return this.options.open() ? this.photos.load() : undefined;
+    this.photos.update((photos) =>
+      [...photos.filter(({ id }) => id !== photo.id), photo].sort(
+        (one, other) => one.position - other.position,
+      ),
+    );
+  }
+}

@@ -1,0 +1,113 @@
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  untracked,
+} from '@angular/core';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import {
+  type HoursDay,
+  closesTooEarly,
+  hoursDays,
+  openDayRules,
+  sameWeek,
+} from '../../../domain/week-hours.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { WeekHours } from '../../../ui/week-hours.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { SaveBar } from './save-bar.ts';
+
+/** With which the first day opens: from ten to seven. */
+const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
+
+/** When the studio is open. */
+@Component({
+  selector: 'vl-studio-hours-sheet',
+  imports: [LoadingRow, SaveBar, Sheet, SheetContent, SheetTitle, StudioLoadError, Tr, WeekHours],
+  template: `
+    <vl-sheet [open]="open()" (closed)="closed.emit()">
+      <ng-template vlSheetContent>
+        <vl-sheet-title>{{ 'Orari di apertura' | tr }}</vl-sheet-title>
+        <p class="vl-p-help">
+          {{
+            'Accendi i giorni in cui lo studio è aperto e scegli gli orari. Un giorno spento è chiuso.' | tr
+          }}
+        </p>
+        <form class="vl-fields" novalidate method="dialog" (submit)="save()">
+          @if (week.value()) {
+            <vl-week-hours [label]="'Orari di apertura' | tr" [days]="days()" (daysChange)="change($event)" />
+            <vl-studio-save-bar
+              [failure]="'Orari non salvati' | tr"
+              [error]="saving.error()"
+              [ready]="canSave()"
+              [busy]="saving.busy()"
+            />
+          } @else if (week.busy()) {
+            <vl-loading-row [label]="'Carico gli orari' | tr" />
+          } @else {
+            <vl-studio-load-error
+              [heading]="'Orari non caricati' | tr"
+              [text]="'Controlla la connessione e riprova.' | tr"
+              (retry)="week.load()"
+            />
+          }
+        </form>
+      </ng-template>
+    </vl-sheet>
+  `,
+  styleUrl: './sheet-form.css',
+})
+export class StudioHoursSheet {
+  readonly open = input(false, { transform: booleanAttribute });
+  readonly studioId = input.required<string>();
+  readonly saved = output();
+  readonly closed = output();
+
+  private readonly api = inject(StudiosApi);
+
+  /** Read each time that the sheet opens. */
+  protected readonly week = new Reading(
+    () => (this.open() ? this.api.openingHours(this.studioId()) : null),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly days = linkedSignal<readonly HoursDay[]>(() => {
+    const rules = this.week.value() ?? [];
+    return hoursDays(rules, rules.at(0) ?? DEFAULT_OPENING_HOURS);
+  });
+  protected readonly saving = new Sending();
+  protected readonly canSave = computed(
+    () =>
+      !this.saving.busy() &&
+      !this.days().some(closesTooEarly) &&
+      !sameWeek(openDayRules(this.days()), this.week.value() ?? []),
+  );
+
+  constructor() {
+    effect(() => {
+      if (this.open()) untracked(() => this.saving.forgive());
+    });
+  }
+
+  protected change(days: readonly HoursDay[]): void {
+    this.days.set(days);
+    this.saving.forgive();
+  }
+
+  protected save(): void {
+    if (!this.canSave()) return;
+    this.saving.send(this.api.setOpeningHours(this.studioId(), { rules: openDayRules(this.days()) }), {
+      fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
+      done: () => this.saved.emit(),
+    });
+  }
+}

@@ -1,0 +1,64 @@
+import {
+  type Signal,
+  type WritableSignal,
+  computed,
+  effect,
+  inject,
+  linkedSignal,
+  untracked,
+} from '@angular/core';
+import type { Studio, StudioProfilePatch } from '../../../../../contract/studios.ts';
+import { Sending } from '../../../core/sending.ts';
+import { StudioStore } from '../studio-store.ts';
+import type { FieldProblem } from './profile-forms.ts';
+
+interface DraftOptions<Form> {
+  /** Each time that the sheet opens, the form begins with what is stored. */
+  readonly open: () => boolean;
+  readonly studio: () => Studio;
+  readonly formOf: (studio: Studio) => Form;
+  readonly patchOf: (form: Form, studio: Studio) => StudioProfilePatch;
+  readonly problemsOf: (form: Form, studio: Studio) => FieldProblem[];
+  readonly fallback: string;
+  readonly saved: () => void;
+}
+
+/** A part of the studio's page that is typed in a sheet and saved as a whole. */
+export class ProfileDraft<Form extends object> {
+  private readonly options: DraftOptions<Form>;
+  private readonly store = inject(StudioStore);
+  private readonly patch: Signal<StudioProfilePatch>;
+
+  readonly sending = new Sending();
+  readonly form: WritableSignal<Form>;
+  readonly problems: Signal<readonly FieldProblem[]>;
+  readonly canSave: Signal<boolean>;
+
+  constructor(options: DraftOptions<Form>) {
+    const { open, studio, formOf, patchOf, problemsOf } = options;
+    this.options = options;
+    this.form = linkedSignal({
+      source: open,
+      computation: () => formOf(untracked(studio)),
+    });
+    effect(() => {
+      if (open()) untracked(() => this.sending.forgive());
+    });
+    this.patch = computed(() => patchOf(this.form(), studio()));
+    this.problems = computed(() => problemsOf(this.form(), studio()));
+    this.canSave = computed(
+      () => Object.keys(this.patch()).length > 0 && !this.problems().length && !this.sending.busy(),
+    );
+  }
+
+  change(change: Partial<Form>): void {
+    this.form.update((form) => ({ ...form, ...change }));
+    this.sending.forgive();
+  }
+
+  save(): void {
+    if (!this.canSave()) return;
+    const { fallback, saved } = this.options;
+    this.sending.send(this.store.saveProfile(this.patch()), { fallback, done: saved });
+  }
+}

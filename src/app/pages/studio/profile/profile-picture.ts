@@ -1,0 +1,59 @@
+import { inject } from '@angular/core';
+import { type Observable, map, of, switchMap } from 'rxjs';
+import type { StudioProfilePatch } from '../../../../../contract/studios.ts';
+import { MediaApi } from '../../../core/api/media-api.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { StudioStore } from '../studio-store.ts';
+
+interface PictureOptions {
+  readonly field: 'coverUrl' | 'logoUrl';
+  readonly studioId: () => string;
+  readonly changed: () => void;
+}
+
+/** The studio's cover or its logo, saved as soon as it is chosen. Created while its sheet is being created. */
+export class ProfilePicture {
+  private readonly options: PictureOptions;
+  private readonly api = inject(StudiosApi);
+  private readonly media = inject(MediaApi);
+  private readonly store = inject(StudioStore);
+  private again: () => void = () => undefined;
+
+  readonly sending = new Sending();
+
+  constructor(options: PictureOptions) {
+    this.options = options;
+  }
+
+  upload(file: File): void {
+    const kind = this.options.field === 'coverUrl' ? 'cover' : 'logo';
+    this.again = () => this.upload(file);
+    this.save(
+      this.media.upload(file, kind).pipe(map(({ url }) => url)),
+      msg('La foto non è partita. Controlla la connessione e riprova.'),
+    );
+  }
+
+  remove(): void {
+    this.again = () => this.remove();
+    this.save(of(null), msg('Non è stata tolta. Controlla la connessione e riprova.'));
+  }
+
+  retry(): void {
+    this.again();
+  }
+
+  private save(url: Observable<string | null>, fallback: string): void {
+    const { field, studioId, changed } = this.options;
+    const id = studioId();
+    const saving = url.pipe(
+      map((url): StudioProfilePatch => ({ [field]: url })),
+      switchMap((patch) =>
+        this.api.saveProfile(id, patch).pipe(map((studio) => this.store.take(studio, patch))),
+      ),
+    );
+    this.sending.send(saving, { fallback, done: changed });
+  }
+}

@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { StudioPhoto } from '../../../../../contract/studios.ts';
+import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { fakeStudio } from '../fake-studio.ts';
+import { StudioProfilePage } from './profile.ts';
+
+let server: FakeServer;
+const open = () => openPage(StudioProfilePage, server, { inputs: { id: 's1' } });
+const callsOf = (start: string) => server.calls.filter((call) => call.startsWith(start));
+
+beforeEach(() => {
+  server = new FakeServer().on('GET /studios/s1', fakeStudio({ coverUrl: '/img/studio-sofa.webp' }));
+  vi.stubGlobal('URL', Object.assign(URL, { createObjectURL: () => 'blob:a', revokeObjectURL: vi.fn() }));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it('sums up what the studio shows, and reads the days again once they were saved', async () => {
+  const rules = [1, 2, 3].map((weekday) => ({ weekday, startMin: 600, endMin: 1140 }));
+  server
+    .on('GET /studios/s1', fakeStudio(), fakeStudio({ openingDays: [1, 2, 3] }))
+    .on('GET /studios/s1/hours', [])
+    .on('PUT /studios/s1/hours', 500, rules);
+  const page = await open();
+  const values = () => page.textsOf('[vl-list-row] .value');
+  expect(values()).toEqual(['Ago Nero ›', '0 ›', 'Non indicati ›', '0 ›']);
+  await page.tap('Orari di apertura');
+  for (const day of ['Lunedì', 'Martedì', 'Mercoledì']) await page.tap(day);
+  await page.submit();
+  expect(page.textsOf('[role=alert]')[0]).toContain('Orari non salvati');
+  await page.submit();
+  expect(server.bodies.at(server.calls.lastIndexOf('PUT /studios/s1/hours'))).toEqual({ rules });
+  expect([page.textsOf('[role=dialog]'), values()[2]]).toEqual([[], 'Lun–Mer ›']);
+});
+
+it('corrects a contact only once its field was left', async () => {
+  server.on('PATCH /studios/s1', fakeStudio({ phone: '02 123456', contactsCount: 1 }));
+  const page = await open();
+  await page.tap('Contatti');
+  const save = () => page.find('Salva')?.ariaDisabled;
+  await page.fill('+39 02 1234 5678', '12345');
+  expect([page.textsOf('.vl-problem'), save()]).toEqual([[], 'true']);
+  page.all('[type=tel]')[0].dispatchEvent(new Event('blur'));
+  await page.settle();
+  expect(page.textsOf('.vl-problem')).toEqual([
+    'Il telefono non sembra giusto: usa numeri, spazi e il prefisso con il +.',
+  ]);
+  await page.fill('+39 02 1234 5678', '02 123456');
+  await page.submit();
+  expect(server.bodies.at(-1)).toEqual({ phone: '02 123456' });
+  expect(page.textsOf('[vl-list-row] .value')[3]).toBe('1 ›');
+});
+
+const photo = (position: number): StudioPhoto => ({ id: `p${position}`, url: '/img/a.webp', position });
+
+async function choose(page: Awaited<ReturnType<typeof open>>, count: number) {
+  const chooser = page.all('input[type=file][multiple]')[0] as HTMLInputElement;
+  const files = Array.from({ length: count }, (_, n) => new File(['x'], `${n}.png`));
+  Object.defineProperty(chooser, 'files', { value: files, configurable: true });
+  chooser.dispatchEvent(new Event('change'));
+  await page.settle();
+}
+
+it('adds as many photos as there is room for, and uploads none twice', async () => {
+  const hanging = Array.from({ length: 22 }, (_, index) => photo(index + 1));
+  server
+    .on('GET /studios/s1/photos', hanging)
+    .on('POST /media/upload', { url: '/media/a.webp' })
+    .on('POST /studios/s1/photos', photo(23), 500, photo(24));
+  const page = await open();
+  await page.tap('Foto');
+  await choose(page, 3);
+  expect(page.text()).toContain('Ne ho aggiunte 2: lo studio può averne al massimo 24.');
+  expect(page.text()).toContain('23 di 24');
+  expect(page.all('[vl-tile-add]')[0].matches(':disabled')).toBe(true);
+  await page.tap('Riprova: ');
+  expect(page.text()).toContain('24 di 24');
+  expect(
+    [callsOf('POST /media/upload'), callsOf('POST /studios/s1/photos')].map((each) => each.length),
+  ).toEqual([2, 3]);
+  const reads = () => server.calls.filter((call) => call === 'GET /studios/s1').length;
+  expect(reads()).toBe(1);
+  await page.tap('Chiudi');
+  expect(reads()).toBe(2);
+});
+
+it('takes a photo down at the second tap within five seconds', async () => {
+  server.on('GET /studios/s1/photos', [photo(1), photo(2)]).on('DELETE /studios/s1/photos/p1', null);
+  const page = await open();
+  await page.tap('Foto');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const tap = (name: string) => page.find(name)?.click();
+  tap('Togli la foto 1');
+  vi.advanceTimersByTime(5000);
+  tap('Togli la foto 1');
+  tap('Togli la foto 2');
+  vi.useRealTimers();
+  await page.settle();
+  expect(page.find('Tocca di nuovo per togliere la foto 2')).toBeDefined();
+  expect(callsOf('DELETE')).toEqual([]);
+  await page.tap('Togli la foto 1');
+  await page.tap('Tocca di nuovo per togliere la foto 1');
+  expect(callsOf('DELETE')).toEqual(['DELETE /studios/s1/photos/p1']);
+  expect(page.text()).toContain('1 di 24');
+});

@@ -1,0 +1,94 @@
+import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import type { Studio } from '../../../../../contract/studios.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { formatWeekdaySet } from '../../../domain/calendar-names.ts';
+import { studioPreviewProfile } from '../../../domain/profile-preview.ts';
+import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { ProfilePreviewCard } from '../../../ui/profile-preview-card.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { StudioLoadError } from '../load-error.ts';
+import { studioPageContext } from '../page-context.ts';
+import { StudioContactsSheet } from './contacts-sheet.ts';
+import { StudioHoursSheet } from './hours-sheet.ts';
+import { StudioIdentitySheet } from './identity-sheet.ts';
+import { StudioPhotosSheet } from './photos-sheet.ts';
+
+type StudioProfileSheet = 'identity' | 'photos' | 'hours' | 'contacts';
+
+interface ProfileSectionRow {
+  readonly id: StudioProfileSheet;
+  readonly label: string;
+  readonly value: string;
+}
+
+function profileSectionRows({ name, photoCount, openingDays, contactsCount }: Studio): ProfileSectionRow[] {
+  const hours = formatWeekdaySet(openingDays) || translate('Non indicati');
+  return [
+    { id: 'identity', label: translate('Nome e indirizzo'), value: name },
+    { id: 'photos', label: translate('Foto'), value: String(photoCount) },
+    { id: 'hours', label: translate('Orari di apertura'), value: hours },
+    { id: 'contacts', label: translate('Contatti'), value: String(contactsCount) },
+  ];
+}
+
+/** What a studio shows to everybody, and the sheets in which its owner changes it. */
+@Component({
+  selector: 'vl-page-studio-profilo',
+  imports: [
+    Button,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    ProfilePreviewCard,
+    RouterLink,
+    StudioContactsSheet,
+    StudioHoursSheet,
+    StudioIdentitySheet,
+    StudioLoadError,
+    StudioPhotosSheet,
+    Tr,
+  ],
+  templateUrl: './profile.html',
+  host: { class: 'vl-page' },
+})
+export class StudioProfilePage {
+  readonly id = input.required<string>();
+
+  private readonly back = inject(BackNavigationService);
+  protected readonly context = studioPageContext(this.id, { refresh: true });
+  protected readonly studio = this.context.studio;
+  protected readonly canEdit = computed(() => this.studio()?.permissions.profile === true);
+  protected readonly preview = studioPreviewProfile;
+  protected readonly rows = profileSectionRows;
+
+  protected readonly sheet = linkedSignal<string, StudioProfileSheet | null>({
+    source: this.id,
+    computation: () => null,
+  });
+  /** The number of photos is read again once their sheet is closed. */
+  private photosChanged = false;
+
+  protected origin() {
+    return this.back.from();
+  }
+
+  protected close(): void {
+    this.sheet.set(null);
+    if (this.photosChanged) this.refresh();
+  }
+
+  protected onPhotosChanged(): void {
+    this.photosChanged = true;
+    if (this.sheet() !== 'photos') this.refresh();
+  }
+
+  /** Without an answer the rows stay as they are. */
+  protected refresh(): void {
+    this.photosChanged = false;
+    this.context.store.refresh().catch(() => undefined);
+  }
+}

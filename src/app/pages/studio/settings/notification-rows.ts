@@ -1,0 +1,39 @@
+import type { StudioNotificationKind } from '../../../../../contract/studios.ts';
+import { STUDIO_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import type { ToggleItem } from '../../../ui/toggle-list-card.ts';
+
+const TEXTS: Readonly<Record<StudioNotificationKind, { readonly label: string; readonly sub: string }>> = {
+  NEW_REQUEST: { label: msg('Nuova richiesta'), sub: msg('Quando arriva una richiesta allo studio.') },
+  REQUEST_UNASSIGNED_24H: {
+    label: msg('Richiesta non assegnata da 24 ore'),
+    sub: msg('Il promemoria che evita la richiesta dimenticata.'),
+  },
+  CALENDAR_CONFLICT: {
+    label: msg('Conflitto calendario'),
+    sub: msg('Due appuntamenti sullo stesso artista.'),
+  },
+  STATION_CONFLICT: {
+    label: msg('Conflitto postazione'),
+    sub: msg('Due appuntamenti sulla stessa postazione.'),
+  },
+  GUEST_ARRIVING: { label: msg('Guest in arrivo'), sub: msg('Tre giorni prima dell’arrivo.') },
+  ARTIST_ASSIGNED: {
+    label: msg('Artista assegnato'),
+    sub: msg('All’artista, quando una richiesta diventa sua.'),
+  },
+};
+
+export interface NotificationItem extends ToggleItem {
+  readonly id: StudioNotificationKind;
+}
+
+/** What the studio tells its team, but for the kinds that are off. */
+export function studioNotificationItems(off: readonly StudioNotificationKind[]): NotificationItem[] {
+  return STUDIO_NOTIFICATION_KINDS.map((id) => ({
+    id,
+    label: translate(TEXTS[id].label),
+    sub: translate(TEXTS[id].sub),
+    on: !off.includes(id),
+  }));
+}

@@ -1,0 +1,72 @@
+import { Component, ElementRef, afterNextRender, computed, inject, input, model } from '@angular/core';
+import { weekdayLongName, weekdayShortName } from '../domain/calendar-names.ts';
+import { upperCase } from '../domain/platform-formats.ts';
+import { msg } from '../domain/translate.ts';
+import {
+  closesTooEarly,
+  copyDayHours,
+  copySourceDay,
+  setDayOpen,
+  timeOptions,
+  type HoursDay,
+} from '../domain/week-hours.ts';
+import { Button } from './button.ts';
+import { Card } from './card.ts';
+import { TextInput } from './text-input.ts';
+import { Toggle } from './toggle.ts';
+import { Tr } from './tr.ts';
+import { uniqueId } from './unique-id.ts';
+
+/** The hours of each weekday. A day never changes its height when it is switched. */
+@Component({
+  selector: 'vl-week-hours',
+  imports: [Button, Card, TextInput, Toggle, Tr],
+  templateUrl: './week-hours.html',
+  styleUrl: './week-hours.css',
+})
+export class WeekHours {
+  readonly days = model.required<readonly HoursDay[]>();
+  readonly label = input.required<string>();
+  /** What the two times of a day are called aloud. */
+  readonly startLabel = input<string>(msg('{day}, apertura'));
+  readonly endLabel = input<string>(msg('{day}, chiusura'));
+  /** The day that the focus begins on. */
+  readonly focusDay = input<number | null>(null);
+
+  protected readonly rows = computed(() => {
+    const copyFrom = copySourceDay(this.days());
+    return this.days().map((day) => ({
+      ...day,
+      name: upperCase(weekdayShortName(day.weekday)),
+      fullName: weekdayLongName(day.weekday),
+      isWrong: closesTooEarly(day),
+      isCopied: day.weekday === copyFrom,
+    }));
+  });
+  protected readonly timeOptions = timeOptions;
+  protected readonly id = uniqueId('hours');
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterNextRender(() => {
+      if (this.focusDay() === null) return;
+      const control = host.querySelector<HTMLElement>(`[data-day="${this.focusDay()}"] :is(select, button)`);
+      // The sheet around it takes the focus first.
+      setTimeout(() => control?.focus());
+    });
+  }
+
+  protected setOpen(weekday: number, open: boolean): void {
+    this.days.update((days) => setDayOpen(days, weekday, open));
+  }
+
+  protected setTime(weekday: number, which: 'startMin' | 'endMin', value: string): void {
+    this.days.update((days) =>
+      days.map((day) => (day.weekday === weekday ? { ...day, [which]: Number(value) } : day)),
+    );
+  }
+
+  protected copy(weekday: number): void {
+    this.days.update((days) => copyDayHours(days, weekday));
+  }
+}
