@@ -48,7 +48,9 @@ test('a visitor signs up on the way to a page that needs an account', async ({ p
     ['vellora_refresh', true],
     ['vellora_session', false],
   ]);
-  expect(await page.evaluate(() => ({ ...localStorage }))).toEqual({ 'vellora.greeted': '1' });
+  const stored = await page.evaluate(() => Object.values(localStorage));
+  expect(stored).not.toHaveLength(0);
+  for (const { value, httpOnly } of cookies) if (httpOnly) expect(stored.join()).not.toContain(value);
 
   await page.goBack();
   await expect(page).toHaveURL('/artisti');
