@@ -81,12 +81,11 @@ test('an idea on the body map becomes an appointment', async ({ page: guest, bro
     await expect(guest.locator('vl-thread-message.theirs').last()).toContainText('ti aspetto');
   });
 
-  await test.step('the guest signs up and finds the project in the account, on any device', async () => {
-    await guest.goto('/accedi?registrati');
+  await test.step('the guest signs up and finds date and project in the account, on any device', async () => {
+    await guest.goto('/app/appuntamenti');
+    await guest.getByRole('tab', { name: 'Crea un account' }).click();
     await signUp(guest, GUEST);
-    const claim = guest.waitForResponse('**/api/me/projects/claim');
-    await guest.getByRole('link', { name: 'Progetti', exact: true }).click();
-    await claim;
+    await expect(guest.locator('vl-appointment-hero')).toContainText('DORA VINCI');
     const elsewhere = await newPage();
     await elsewhere.goto('/accedi?ritorno=/app/progetti');
     await signIn(elsewhere, GUEST.email);

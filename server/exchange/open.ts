@@ -45,11 +45,11 @@ export async function openSubmission(
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new Refusal('FLASH_TAKEN');
   if (!isAnnounced) {
-    const { zoneSlugs, styleSlugs, sizeCm } = project;
+    const { title, zoneSlugs, styleSlugs, sizeCm } = project;
     await enqueueMail(tx, {
       template: 'new-request',
       to: { userId: artist.userId },
-      data: { id, client: shortClient(project.contactName), zoneSlugs, styleSlugs, sizeCm },
+      data: { id, client: shortClient(project.contactName), title, zoneSlugs, styleSlugs, sizeCm },
       ...undoable,
     });
   }

@@ -1,6 +1,7 @@
 import type { DeclineReason, Instant, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
 import { formatDateTime } from '../../src/app/domain/dates.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
@@ -36,13 +37,15 @@ type AppointmentData = ToWhomever & {
 
 /** What a client wants, in short. */
 type Work = {
+  readonly title?: string | null;
   readonly zoneSlugs: string[];
   readonly styleSlugs: string[];
   readonly sizeCm: number | null;
 };
 
-const workLine = ({ zoneSlugs, styleSlugs, sizeCm }: Work) =>
+const workLine = ({ title, zoneSlugs, styleSlugs, sizeCm }: Work) =>
   joinParts(
+    title ?? '',
     zoneListLabel(zoneSlugs),
     styleSlugs.map(styleSlugLabel).join(' + '),
     sizeCm ? formatCm(sizeCm) : '',
@@ -60,7 +63,11 @@ const openDesk = ({ studioId }: { studioId: string }) => ({
   label: translate('Apri le richieste'),
   path: `/studio/${studioId}/richieste`,
 });
-const openCalendar = () => ({ label: translate('Apri il calendario'), path: '/artista/calendario' });
+/** On the day that the mail speaks of. */
+const openCalendar = (startsAt = new Date().toISOString()) => ({
+  label: translate('Apri il calendario'),
+  path: `/artista/calendario?giorno=${toDateKey(DEFAULT_TIME_ZONE, startsAt)}`,
+});
 const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri Vellora'), path });
 
 const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
@@ -297,7 +304,7 @@ export const EXCHANGE_TEMPLATES = {
         ...(data.startsAt ? [translate('Quando: {when}', { when: formatDateTime(data.startsAt) })] : []),
         ...(data.text ? [data.text] : []),
       ],
-      action: data.id ? openRequest({ id: data.id }) : openCalendar(),
+      action: data.id ? openRequest({ id: data.id }) : openCalendar(data.startsAt),
     }),
     'CLIENT_REPLY',
   ),
@@ -319,7 +326,7 @@ export const EXCHANGE_TEMPLATES = {
         translate('La data torna libera: {when}', { when: formatDateTime(data.dueAt) }),
         translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
       ],
-      action: openCalendar(),
+      action: openCalendar(data.startsAt),
     }),
     'DEPOSIT_EXPIRING',
   ),
@@ -332,7 +339,7 @@ export const EXCHANGE_TEMPLATES = {
         ...(data.note ? [data.note] : []),
         translate('Rispondi a questa email per dire se va bene: arriva a {email}.', { email: data.email }),
       ],
-      action: openCalendar(),
+      action: openCalendar(data.startsAt),
     }),
   ),
 
@@ -356,7 +363,7 @@ export const EXCHANGE_TEMPLATES = {
           ? translate('Una richiesta aperta ci sta: puoi proporle questa data.')
           : translate('{n} richieste aperte ci stanno: puoi proporre questa data.', { n: data.count }),
       ],
-      action: openCalendar(),
+      action: openCalendar(data.startsAt),
     }),
     'SLOT_MATCH',
   ),

@@ -229,10 +229,18 @@ describe('a target', () => {
     const sourceFlashId = await designOf(artist.id);
     const { publicToken } = await create({ entryMode: 'FLASH', sourceFlashId });
     await patch(publicToken, { zoneSlugs: ['polso-dx', 'mano-dx'], sizeScope: 'ONE', timeWindow: 'ASAP' });
+    // As the sent project is called when the client gave no name.
+    await patch(publicToken, { title: 'Falena' });
     const copy = async () => (await guest.post(`/projects/${publicToken}/duplicate`)).json<Project>();
     expect(await copy()).toMatchObject({ entryMode: 'FLASH', source: { id: sourceFlashId }, missing: [] });
     await db.update(flashDesigns).set({ status: 'SOLD' }).where(eq(flashDesigns.id, sourceFlashId));
-    const open = { entryMode: 'DISCOVERY', target: null, source: null, missing: ['SCOPE', 'TRAVEL'] };
+    const open = {
+      entryMode: 'DISCOVERY',
+      target: null,
+      source: null,
+      title: null,
+      missing: ['SCOPE', 'TRAVEL'],
+    };
     expect(await copy()).toMatchObject({ ...open, zones: [{ slug: 'polso-dx' }, {}], timeWindow: 'ASAP' });
     await db.delete(flashDesigns).where(eq(flashDesigns.id, sourceFlashId));
     expect(await copy()).toMatchObject(open);

@@ -10,7 +10,7 @@ import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockProject, openProject, type ProjectRow } from './access.ts';
-import { currentTarget, newTarget, NOWHERE } from './targets.ts';
+import { currentTarget, type KeptSource, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;
 
@@ -126,7 +126,7 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
   return db.transaction(async (tx) => {
     const source = await openProject(tx, token, caller);
     const { id, publicToken, status, sentAt, createdAt, ownerId, ...answers } = source;
-    const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutDesign(source) };
+    const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutSource(source) };
     const copy = await insertProject(tx, { ...answers, ...target, ownerId: ownerOf(caller) });
     const { url, name, kind, projectId, position } = projectReferences;
     const pictures = await tx
@@ -152,8 +152,14 @@ async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> 
   }
 }
 
-/** A design is one tattoo, however many zones it crosses. Of anything else the client hasn't said so. */
-const withoutDesign = ({ entryMode }: ProjectRow) => (entryMode === 'FLASH' ? { sizeScope: null } : {});
+/**
+ * Takes back what went without saying: a design is one tattoo, however many zones it crosses, and what answers a
+ * design or a wanted post may bear its name.
+ */
+function withoutSource({ entryMode, title, sourceCopy }: ProjectRow) {
+  const isBorrowed = title !== null && title === (sourceCopy as KeptSource | null)?.title;
+  return { ...(entryMode === 'FLASH' && { sizeScope: null }), ...(isBorrowed && { title: null }) };
+}
 
 export function addReference(
   db: Database,

@@ -5,6 +5,7 @@ import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { requestDetail } from '../requests/records.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -22,7 +23,7 @@ async function draft(body: object = {}, browser = guest): Promise<string> {
 
 const requestsOf = async (token: string) =>
   db
-    .select({ artistId: submissions.artistId, state: submissions.state })
+    .select({ id: submissions.id, state: submissions.state })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .where(eq(projects.publicToken, token));
@@ -114,6 +115,24 @@ describe('sending', () => {
     expect(Date.parse(winner?.project.source?.holdUntil ?? '')).toBeGreaterThan(Date.now());
     const refused = answers.filter(({ statusCode }) => statusCode === 409);
     expect(refused.map((answer) => answer.json().code)).toEqual(['FLASH_TAKEN', 'FLASH_TAKEN']);
+  });
+
+  it('shows the artist which design is meant', async () => {
+    const artist = await newArtist(db);
+    const design = { title: 'Falena', imageUrl: '/media/falena.webp', priceCents: 18_000, sizeCm: 9 };
+    const [{ id: sourceFlashId }] = await db
+      .insert(flashDesigns)
+      .values({ artistId: artist.id, ...design })
+      .returning();
+    const token = await draft({ entryMode: 'FLASH', sourceFlashId });
+    await guest.post(`/projects/${token}/send`, MARTA);
+    const [{ id }] = await requestsOf(token);
+    const { title, conceptText, references } = await requestDetail(db, artist.id, id);
+    expect([title, conceptText, references]).toEqual([
+      'Falena',
+      'Falena',
+      [{ url: expect.stringContaining('falena.webp'), kind: 'REFERENCE' }],
+    ]);
   });
 
   it('reaches the one artist it is addressed to, also while the books are closed', async () => {

@@ -13,7 +13,7 @@ import { enqueueMail } from '../outbox/enqueue.ts';
 import { lockProject, type ProjectRow } from './access.ts';
 import { ownerOf } from './drafts.ts';
 import { missingItems } from './missing.ts';
-import { currentTarget } from './targets.ts';
+import { currentTarget, type KeptSource } from './targets.ts';
 
 /** Who sends, and in which language a guest is written to. */
 export interface Sender {
@@ -90,6 +90,8 @@ export async function markSent(
     .set({
       status: 'SENT',
       sentAt: fromNow(),
+      // Else the artist couldn't tell which design or wanted post is meant.
+      title: draft.title ?? (draft.sourceCopy as KeptSource | null)?.title ?? null,
       ownerId: draft.ownerId ?? ownerOf(caller),
       contactName: name,
       contactEmail: emailAddress(email),

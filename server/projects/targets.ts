@@ -3,7 +3,7 @@ import { and, eq, sql, type SQL } from 'drizzle-orm';
 import type { BriefSource, DraftPatch } from '../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../artists/designs.ts';
 import { takesAnswers } from '../artists/wanted-posts.ts';
-import { stylesOf } from '../catalog/values.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
@@ -138,7 +138,7 @@ async function wantedTarget(db: Database, id: string): Promise<Target> {
     sizeMinCm: post.sizeMinCm,
     sizeMaxCm: post.sizeMaxCm,
     priceCents: null,
-    places: [],
+    places: zonesOf(post.zoneSlugs),
     reducedRate: post.reducedRate,
     sessions: post.sessions,
     priceNote: post.priceNote,

@@ -1,8 +1,10 @@
 import { and, desc, eq, gt, inArray, type SQL } from 'drizzle-orm';
+import type { ProjectReference } from '../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
 import { nextAvailability } from '../artists/next-availability.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { flashDesigns } from '../database/schema/artists.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
@@ -15,7 +17,9 @@ import { isOpenStage, READINGS } from '../exchange/stages.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
 import { readWish } from '../matching/score.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import type { ProjectRow } from '../projects/access.ts';
 import { briefOf, referencesOf } from '../projects/records.ts';
+import type { KeptSource } from '../projects/targets.ts';
 
 type Fit = Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSignal' | 'notAcceptingMatch'>;
 
@@ -128,8 +132,14 @@ export async function requestDetail(
   if (!request) throw new Refusal('NOT_FOUND');
   const { reading, record, fit } = request;
   const { submission, project, contact } = reading;
-  const references = (await referencesOf(db, [project.id]))(project.id);
-  const brief = briefOf(project, references);
+  const references = [
+    ...(await designPicture(db, project)),
+    ...(await referencesOf(db, [project.id]))(project.id),
+  ];
+  const source = project.sourceCopy as KeptSource | null;
+  // Whoever answers a wanted post or takes a design is asked for no idea: it is the artist's own.
+  const conceptText = project.conceptText ?? source?.title ?? null;
+  const brief = briefOf({ ...project, conceptText }, references);
   const contactVisible = record.state === 'ACCEPTED';
   const { prefDays: days, prefTime: time } = brief;
   return {
@@ -153,6 +163,16 @@ export async function requestDetail(
       : null,
     thread: { unread: await countUnread(db, id, submission.artistRead) },
   };
+}
+
+/** The design that the client has taken, if it was one. */
+async function designPicture(db: Database, { sourceFlashId }: ProjectRow): Promise<ProjectReference[]> {
+  if (!sourceFlashId) return [];
+  const { id, title: name, imageUrl } = flashDesigns;
+  const designs = await db.select({ id, name, imageUrl }).from(flashDesigns).where(eq(id, sourceFlashId));
+  return designs.flatMap(({ imageUrl, ...design }) =>
+    imageUrl ? { ...design, url: pictureUrl(imageUrl), kind: 'REFERENCE' } : [],
+  );
 }
 
 /** The wish for another proposal counts too: only the conversation tells it. */

@@ -54,6 +54,7 @@ export class SheetContent {
         <div
           #panel
           class="panel sc"
+          [class.is-steady]="steady()"
           role="dialog"
           aria-modal="true"
           tabindex="-1"
@@ -76,6 +77,8 @@ export class Sheet implements TitledSheet {
   readonly labelledBy = input<string>();
   readonly ariaLabel = input<string>();
   readonly closeLabel = input<string>();
+  /** Full height, so that a field for searching stays under the finger while the list below it gets shorter. */
+  readonly steady = input(false, { transform: booleanAttribute });
   readonly closed = output<void>();
 
   private readonly document = inject(DOCUMENT);

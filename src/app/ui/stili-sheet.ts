@@ -13,7 +13,7 @@ import { uniqueId } from './unique-id.ts';
   selector: 'vl-stili-sheet',
   imports: [Chip, ChipStrip, EmptyState, Sheet, SheetContent, SheetTitle, TextInput, Tr],
   template: `
-    <vl-sheet [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
+    <vl-sheet steady [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
       <ng-template vlSheetContent>
         <vl-sheet-title [titleId]="titleId">{{ 'Tutti gli stili' | tr }}</vl-sheet-title>
         <input

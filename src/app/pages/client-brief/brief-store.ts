@@ -37,6 +37,7 @@ import { stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
 import { type ContextError, sameBriefEntry } from './brief-target.ts';
 import { DeviceProjects, isBegun } from './device-projects.ts';
 import { contextErrorOf, EntryContexts, NO_CONTEXT } from './entry-context.ts';
+import { ProjectClaim } from './project-claim.ts';
 import { buildSizeRows, type SizeRow } from './size-rows.ts';
 import { stepStrip } from './step-strip.ts';
 import { briefSummaryRows } from './summary-rows.ts';
@@ -65,6 +66,7 @@ export class BriefStore {
   private readonly publicApi = inject(PublicApi);
   private readonly contexts = inject(EntryContexts);
   private readonly device = inject(DeviceProjects);
+  private readonly claim = inject(ProjectClaim);
   private readonly auth = inject(AuthService);
   private readonly origin = inject(OriginService);
   private readonly isBrowser = inject(PlatformService).isBrowser;
@@ -85,8 +87,6 @@ export class BriefStore {
 
   private restoring?: Promise<void>;
   private entryLoads = 0;
-  private claimedKey: string | null = null;
-  private claim: { readonly key: string; readonly result: Promise<number> } | null = null;
 
   // The brief
 
@@ -472,34 +472,12 @@ export class BriefStore {
   }
 
   /** Hands what was begun or sent without an account to the one now signed in. Answers how many projects. */
-  async claimForAccount(): Promise<number> {
-    if (!this.isBrowser) return 0;
-    await this.device.init();
-    const userId = this.auth.user()?.id;
-    const tokens = this.knownTokens();
-    const key = `${userId}:${tokens.join(',')}`;
-    if (!userId || !tokens.length || key === this.claimedKey) return 0;
-    if (this.claim?.key !== key) this.claim = { key, result: this.claimTokens(key, tokens) };
-    return this.claim.result;
-  }
-
-  private async claimTokens(key: string, tokens: readonly string[]): Promise<number> {
-    try {
-      const { claimed } = await firstValueFrom(this.projects.claimDrafts(tokens));
-      this.claimedKey = key;
-      this.device.own(...tokens);
-      return claimed;
-    } catch {
-      // The next sign-in tries again.
-      return 0;
-    } finally {
-      if (this.claim?.key === key) this.claim = null;
-    }
+  claimForAccount(): Promise<number> {
+    return this.claim.forAccount();
   }
 
   /** The device has forgotten by now what belongs to the account. */
   private leaveAccount(): void {
-    this.claimedKey = null;
     this.lastResult.set(null);
     const token = this.token();
     if (token !== null && !this.knownTokens().includes(token)) this.reset();

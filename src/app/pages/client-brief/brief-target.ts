@@ -44,7 +44,7 @@ export function targetArtistOf(artist: ArtistRecord): TargetArtist {
 }
 
 export function wantedSource(post: WantedPost): BriefSource {
-  const { id, title, styles, sizeMinCm, sizeMaxCm, places, reducedRate, sessions, priceNote } = post;
+  const { id, title, styles, sizeMinCm, sizeMaxCm, places, zones, reducedRate, sessions, priceNote } = post;
   return {
     kind: 'WANTED',
     id,
@@ -53,7 +53,7 @@ export function wantedSource(post: WantedPost): BriefSource {
     sizeMinCm,
     sizeMaxCm,
     priceCents: null,
-    places,
+    places: places.length ? places : zones,
     reducedRate,
     sessions,
     priceNote,

@@ -7,7 +7,7 @@ import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
 import { artistFitReasons, fitLevelLabel } from '../../../domain/fit.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Aside } from '../../../ui/aside.ts';
@@ -111,7 +111,7 @@ export class OneRequest {
   protected readonly shown = computed(() => {
     const request = this.detail();
     if (!request) return null;
-    const { strongSignal, notAcceptingMatch } = request;
+    const { strongSignal, notAcceptingMatch, chosenSlotAt } = request;
     return {
       answer: clientAnswerCard(request),
       status: requestStatusPanel(request),
@@ -128,6 +128,7 @@ export class OneRequest {
       unread: unreadBadgeText(request.thread.unread),
       contacts: requestContactLinks(request),
       actions: requestActions(request),
+      day: chosenSlotAt && toDateKey(this.tz, chosenSlotAt),
     };
   });
   protected readonly briefRows = computed(() => {

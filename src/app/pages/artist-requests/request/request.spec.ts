@@ -36,6 +36,10 @@ async function open() {
       [...element.querySelectorAll('vl-list-group ~ :is(button, a, .propose)')].map((button) =>
         button.textContent?.trim(),
       ),
+    linkOf: (name: string) =>
+      [...element.querySelectorAll('a')]
+        .find(({ textContent }) => textContent.trim() === name)
+        ?.getAttribute('href'),
     async tap(name: string) {
       const buttons = [...element.querySelectorAll('button')].reverse();
       const button = buttons.find(({ textContent }) => textContent?.trim() === name) ?? expect.fail(name);
@@ -84,6 +88,13 @@ it('shows what the server answers to a question, and asks for words first', asyn
   });
   expect(page.text()).toContain('INFO RICHIESTE');
   expect(page.text()).not.toContain('Invia la domanda');
+});
+
+it('leads to the day of the calendar on which the chosen date is', async () => {
+  const chosen = { state: 'ACCEPTED', tab: 'prenotate', chosenSlotAt: '2026-05-12T22:30:00.000Z' } as const;
+  server.on('GET /studio/requests/r1', fakeRequestDetail(chosen));
+  const page = await open();
+  expect(page.linkOf('Apri il calendario')).toBe('/artista/calendario?giorno=2026-05-13');
 });
 
 it('keeps showing a declined request that can no longer be read, and reopens it', async () => {

@@ -3,22 +3,37 @@ import type { AppointmentList } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { fakePhone } from '../../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { STORAGE_KEYS } from '../../../core/storage.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { AppuntamentiPage } from './appuntamenti.ts';
 import { fakeAppointment } from './fake-appointment.ts';
 
 const MOVE = 'POST /me/appointments/a1/reschedule-request';
 const listOf = (list: Partial<AppointmentList>) => ({ next: null, upcoming: [], past: [], ...list });
-const open = (list: unknown, server = new FakeServer(), providers?: unknown[]) =>
-  openPage(AppuntamentiPage, server.on('GET /me/appointments', list), { providers });
 
-afterEach(() => vi.unstubAllGlobals());
+async function open(list: unknown, server = new FakeServer(), visit?: Parameters<typeof openPage>[2]) {
+  const page = await openPage(AppuntamentiPage, server.on('GET /me/appointments', list), visit);
+  await vi.waitFor(() => expect(page.all('vl-loading-row')).toEqual([]));
+  return page;
+}
+
+afterEach(() => {
+  localStorage.clear();
+  vi.unstubAllGlobals();
+});
 
 it('says what there is, also when that is nothing', async () => {
   const page = await open(listOf({ past: [fakeAppointment({ project: null })] }));
   expect(page.text()).toContain('Nessun appuntamento in arrivo.');
   expect(page.textsOf('h2')).toEqual(['Passati']);
   expect(page.find('Nina Ferri')).toBeUndefined();
+});
+
+it('counts a date that was chosen on this device before there was an account', async () => {
+  localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
+  const server = new FakeServer().on('POST /me/projects/claim', { claimed: 1 });
+  await open(listOf({ next: fakeAppointment() }), server, { user: { id: 'u1' } });
+  expect(server.calls.slice(-2)).toEqual(['POST /me/projects/claim', 'GET /me/appointments']);
 });
 
 it('asks once to move the next date, and keeps the words until they have arrived', async () => {
@@ -39,7 +54,7 @@ it('opens the calendar file in the browser of a phone, which has no session ther
   const browse = vi.fn().mockResolvedValueOnce(undefined).mockRejectedValue(new Error('no browser'));
   const plugins = { browser: async () => ({ Browser: { open: browse } }) };
   const providers = [fakePhone('android').providers, { provide: NATIVE_PLUGINS, useValue: plugins }];
-  const page = await open(listOf({ next: fakeAppointment() }), new FakeServer(), providers);
+  const page = await open(listOf({ next: fakeAppointment() }), new FakeServer(), { providers });
   await page.tap('Scarica .ics');
   expect(browse).toHaveBeenCalledWith({
     url: expect.stringMatching(/^http.*\/appointments\/a1\/ics\?t=key$/),

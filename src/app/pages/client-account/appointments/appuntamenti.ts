@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
 import type { Appointment, AppointmentList } from '../../../../../contract/projects.ts';
 import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
@@ -17,6 +18,7 @@ import { EmptyState } from '../../../ui/empty-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { ProjectClaim } from '../../client-brief/project-claim.ts';
 import { AppointmentHero } from './appointment-hero.ts';
 import { appointmentRow } from './appointment-texts.ts';
 import { SpostaSheet } from './sposta-sheet.ts';
@@ -46,12 +48,13 @@ const MINUTE_MS = 60_000;
 })
 export class AppuntamentiPage {
   private readonly api = inject(AppointmentsApi);
+  private readonly claim = inject(ProjectClaim);
   private readonly platform = inject(PlatformService);
   private readonly plugins = inject(NATIVE_PLUGINS);
   protected readonly back = inject(BackNavigationService);
 
   protected readonly list = new Reading<AppointmentList>(
-    () => this.api.appointments(),
+    () => this.read(),
     msg('Non siamo riusciti a caricare i tuoi appuntamenti. Controlla la connessione e riprova.'),
   );
   protected readonly now = signal(Date.now());
@@ -111,6 +114,12 @@ export class AppuntamentiPage {
         this.list.update((list) => ({ ...list, next: asked }));
       },
     });
+  }
+
+  /** A date that was chosen without an account is among them once its project has been handed over. */
+  private async read(): Promise<AppointmentList> {
+    await this.claim.forAccount();
+    return firstValueFrom(this.api.appointments());
   }
 }
 

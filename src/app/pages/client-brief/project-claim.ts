@@ -1,0 +1,51 @@
+import { inject, Injectable } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { ProjectsApi } from '../../core/api/projects-api.ts';
+import { PlatformService } from '../../core/platform.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { DeviceProjects } from './device-projects.ts';
+
+/** Hands what was begun or sent on this device without an account to the one that signs in. */
+@Injectable({ providedIn: 'root' })
+export class ProjectClaim {
+  private readonly auth = inject(AuthService);
+  private readonly device = inject(DeviceProjects);
+  private readonly projects = inject(ProjectsApi);
+  private readonly isBrowser = inject(PlatformService).isBrowser;
+
+  /** The account and the projects that were last handed over. */
+  private claimedKey: string | null = null;
+  private running: { readonly key: string; readonly result: Promise<number> } | null = null;
+
+  constructor() {
+    this.auth.events.subscribe((event) => {
+      if (event === 'signed-out') this.claimedKey = null;
+    });
+  }
+
+  /** Answers how many projects. */
+  async forAccount(): Promise<number> {
+    if (!this.isBrowser) return 0;
+    await this.device.init();
+    const userId = this.auth.user()?.id;
+    const tokens = this.device.tokens();
+    const key = `${userId}:${tokens.join(',')}`;
+    if (!userId || !tokens.length || key === this.claimedKey) return 0;
+    if (this.running?.key !== key) this.running = { key, result: this.claim(key, tokens) };
+    return this.running.result;
+  }
+
+  private async claim(key: string, tokens: readonly string[]): Promise<number> {
+    try {
+      const { claimed } = await firstValueFrom(this.projects.claimDrafts(tokens));
+      this.claimedKey = key;
+      this.device.own(...tokens);
+      return claimed;
+    } catch {
+      // The next sign-in tries again.
+      return 0;
+    } finally {
+      if (this.running?.key === key) this.running = null;
+    }
+  }
+}
