@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setFlagsFromString } from 'node:v8';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import { Piscina } from 'piscina';
@@ -65,6 +66,9 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
   const { hostname, host } = new URL(source.webOrigin);
   // What the browser draws alone. It stands in for a page that could not be drawn here.
   const frame = pageMaker(source)(readFileSync(join(browserFolder, 'index.csr.html'), 'utf8'));
+  // A drawn page outlives the quick clearing up, and in so small a heap the thorough one follows every few pages. With
+  // room for twice what is in use before it, a page costs a tenth less.
+  setFlagsFromString('--heap-growing-percent=100');
   const drawing = new Piscina<PageRequest, Page | null>({
     filename: join(import.meta.dirname, 'draw-page.ts'),
     workerData: source,
@@ -77,14 +81,19 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     // Every page leaves much behind at once: with room for it, a twentieth less time goes into clearing up.
     resourceLimits: { maxOldGenerationSizeMb: 256, maxYoungGenerationSizeMb: 96 },
   });
-  app.addHook('onClose', () => drawing.destroy());
+  let closing = false;
+  app.addHook('onClose', () => {
+    closing = true;
+    return drawing.destroy();
+  });
   const draw = sharedFor(FRESH, async (path): Promise<Page> => {
     const apiOrigin = app.listeningOrigin.replace(/0\.0\.0\.0|\[::\]/, '127.0.0.1');
     try {
       const signal = AbortSignal.timeout(PATIENCE);
       return (await drawing.run({ path, apiOrigin }, { signal })) ?? frame;
     } catch (error) {
-      app.log.error({ error: describeError(error) }, 'A page could not be drawn');
+      // What is being drawn when the server closes ends unfinished: that is no fault.
+      if (!closing) app.log.error({ error: describeError(error) }, 'A page could not be drawn');
       return frame;
     }
   });

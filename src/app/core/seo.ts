@@ -80,8 +80,7 @@ export class SeoService {
 
   /** Replaces the documents of the page before; those of the host page stay. */
   setJsonLd(jsonLd: SeoMeta['jsonLd'] = []): void {
-    for (const script of this.head.querySelectorAll('script[type="application/ld+json"][data-seo]'))
-      script.remove();
+    for (const tag of Array.from(this.head.children)) if (tag.hasAttribute('data-seo')) tag.remove();
     for (const item of [jsonLd].flat()) {
       // Names that people choose must not be able to end the script.
       const text = JSON.stringify(item).replaceAll('<', '\\u003c');
