@@ -69,6 +69,9 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
     await tap(page.getByRole('dialog'), 'Rimuovi dal team');
     await expect(page).toHaveURL(new RegExp(`/studio/${studio.id}/team$`));
     await expect(page.getByRole('list', { name: 'Membri del team' }).getByRole('listitem')).toHaveCount(1);
-    expect((await desk.request.get(`/api/studios/${studio.id}`)).status()).toBe(404);
+
+    await desk.getByRole('link', { name: 'Richieste', exact: true }).click();
+    await expect(desk).toHaveURL('/studio');
+    await expect(desk.getByRole('link', { name: 'Crea uno studio' })).toBeVisible();
   });
 });

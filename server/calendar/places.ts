@@ -1,6 +1,8 @@
 import { eq, inArray, sql } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import { findCity } from '../../src/app/domain/cities.ts';
+import { studioAddressLine } from '../../src/app/domain/place-line.ts';
+import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
@@ -56,5 +58,5 @@ export async function placesOf(db: Database, entryIds: readonly string[]): Promi
 
 /** A place in one line: "Bottega Nera, Via Roma 1, Milano". */
 export function placeLine(place: Place | null | undefined): string | null {
-  return [place?.venue, place?.address, place?.city].filter(Boolean).join(', ') || null;
+  return (place && joinWithCommas(place.venue, studioAddressLine(place))) || null;
 }

@@ -6,7 +6,7 @@ import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
-import { stations, studioGuests, studioHours } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { openTestApp } from '../testing.ts';
 import { newProject, workEveryDay } from '../testing/exchange.ts';
@@ -204,4 +204,16 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
     ['MAIL', desk.user.id],
     ['PUSH', desk.user.id],
   ]);
+});
+
+it('says on the studio’s day where people sit only while the studio gives out chairs', async () => {
+  const stay = { studioId: studio.id, name: 'Nina', startsAt: fromNow(-DAY), endsAt: fromNow(DAY) };
+  await db.insert(studioGuests).values({ ...stay, memberId: nina.id, stationId: guestChair });
+  const seatOfNina = async () => {
+    const { roster } = (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+    return roster.find(({ memberId }) => memberId === nina.id)?.station;
+  };
+  expect(await seatOfNina()).toEqual({ name: 'Soppalco' });
+  await db.update(studios).set({ stationsEnabled: false }).where(eq(studios.id, studio.id));
+  expect(await seatOfNina()).toBeNull();
 });

@@ -79,7 +79,7 @@ async function readPeople(db: Database, studioId: string) {
 
 async function rosterOf(
   db: Database,
-  { id, timezone }: StudioRow,
+  { id, timezone, stationsEnabled }: StudioRow,
   people: readonly Person[],
   today: Day,
 ): Promise<RosterEntry[]> {
@@ -106,7 +106,7 @@ async function rosterOf(
         memberId,
         name,
         photoUrl: pictureUrl(photoUrl),
-        station: place ? { name: place } : null,
+        station: stationsEnabled && place ? { name: place } : null,
         startMin: Math.max(0, minuteOf(Math.min(...there.map(({ start }) => start)))),
         endMin: Math.min(1440, minuteOf(Math.max(...there.map(({ end }) => end)))),
       },

@@ -5,6 +5,7 @@ it('names a place by what is known of it', () => {
   const place = { venue: ' Ago Nero ', address: null, city: 'Milano', lat: null, lng: null };
   expect(placeLine(place)).toBe('Ago Nero · Milano');
   expect(placeLine({ ...place, venue: null, address: 'Via Torino 5' })).toBe('Via Torino 5, Milano');
+  expect(placeLine({ ...place, address: 'Via Torino 5, Milano' })).toBe('Ago Nero · Via Torino 5, Milano');
   expect(placeLine(null)).toBe('');
 });
 

@@ -3,11 +3,11 @@ import { joinParts, joinWithCommas } from './short-texts.ts';
 
 /** "Ago Nero · Via Torino 5, Milano" */
 export function placeLine(place: Place | null): string {
-  return place ? joinParts(place.venue?.trim(), joinWithCommas(place.address, place.city)) : '';
+  return place ? joinParts(place.venue?.trim(), studioAddressLine(place)) : '';
 }
 
 /** "Via Torino 5, Milano", also when whoever typed the address has named the city in it. */
-export function studioAddressLine({ address, city }: { address: string | null; city: string }): string {
-  const [street, town] = [address?.trim() ?? '', city.trim()];
+export function studioAddressLine({ address, city }: Pick<Place, 'address' | 'city'>): string {
+  const [street, town] = [address?.trim() ?? '', city?.trim() ?? ''];
   return street.toLowerCase().includes(town.toLowerCase()) ? street : joinWithCommas(street, town);
 }

@@ -23,13 +23,14 @@ import { Button } from './button.ts';
 import { Callout } from './callout.ts';
 import { NpForm } from './np-form.ts';
 import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { StickyBar } from './sticky-bar.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
 /** Asks for a new entry of a calendar. Whoever opens it saves the draft. */
 @Component({
   selector: 'vl-nuovaprenot-sheet',
-  imports: [Button, Callout, NpForm, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, Callout, NpForm, Sheet, SheetContent, SheetTitle, StickyBar, Tr],
   template: `
     <vl-sheet [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
       <ng-template vlSheetContent>
@@ -50,7 +51,7 @@ import { uniqueId } from './unique-id.ts';
             {{ text | tr }}
           </vl-callout>
         }
-        <div class="book">
+        <vl-sticky-bar variant="sheet">
           <button
             type="button"
             vl-button
@@ -61,7 +62,7 @@ import { uniqueId } from './unique-id.ts';
           >
             {{ ctaLabel() ?? ('Prenota' | tr) }}
           </button>
-        </div>
+        </vl-sticky-bar>
       </ng-template>
     </vl-sheet>
   `,
@@ -76,15 +77,9 @@ import { uniqueId } from './unique-id.ts';
       vl-callout {
         margin-top: 18px;
       }
-      /* In reach of the thumb, however long the sheet is. */
-      .book {
-        position: sticky;
-        bottom: calc(-1 * var(--vl-sheet-end));
-        z-index: var(--vl-level-still);
-        margin-top: 8px;
-        padding-block: 12px;
-        background: var(--vl-sheet);
-        box-shadow: 0 0 0 1px var(--vl-sheet);
+      /* What it would fade out is the last thing to read. */
+      vl-sticky-bar {
+        margin-top: 0;
       }
     }
   `,

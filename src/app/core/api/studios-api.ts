@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import type { Observable } from 'rxjs';
+import { type Observable, tap } from 'rxjs';
 import type { KnownClient } from '../../../../contract/calendar.ts';
 import type {
   Consent,
@@ -49,12 +49,20 @@ import type {
   StudioPreferencesPatch,
   StudioProfilePatch,
 } from '../../../../contract/studios.ts';
-import { path, WITH_CREDENTIALS } from '../http.ts';
+import { path, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
 import { ApiClient } from './api-client.ts';
+import { membershipCheck } from './membership-check.ts';
 
 /** Studios of several people, as their members see them. */
 @Injectable({ providedIn: 'root' })
 export class StudiosApi extends ApiClient {
+  private readonly checkMembership = membershipCheck();
+
+  /** Every page of a studio begins by reading. */
+  protected override get<T>(path: string, query?: QueryRecord): Observable<T> {
+    return super.get<T>(path, query).pipe(tap({ error: this.checkMembership }));
+  }
+
   // Studios
 
   mine(): Observable<MyStudios> {

@@ -245,6 +245,12 @@ export class StudioAgendaPage {
     this.goDay(day);
   }
 
+  /** Whoever gave up may have learnt that somebody else was faster. */
+  protected giveUpBooking(): void {
+    this.sheet.set(null);
+    this.agenda.refresh();
+  }
+
   /** Shows the new appointment, whatever the agenda showed before. */
   protected onBooked({ startsAt, artistName, stationId }: AgendaEntry): void {
     this.sheet.set(null);

@@ -91,6 +91,11 @@ export class StudioCounterPage {
 
   protected confirm(client: string): void {
     this.booked.set({ client, name: this.taking()?.person.name ?? '' });
+    this.close();
+  }
+
+  /** Whoever gave up may have learnt that somebody else was faster. */
+  protected close(): void {
     this.taking.set(null);
     this.counter.refresh();
   }

@@ -1,0 +1,40 @@
+import { provideHttpClient } from '@angular/common/http';
+import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Router, provideRouter } from '@angular/router';
+import { expect, it, vi } from 'vitest';
+import { AuthService } from '../session/auth.ts';
+import { StudiosApi } from './studios-api.ts';
+
+const ID = '1b2c3d4e-0000-4000-8000-1234567890ab';
+
+@Component({ template: '' })
+class Page {}
+
+it.each([
+  ['was taken out of the team', 404, 1, [], '/studio'],
+  ['asks for something that is gone', 404, 1, [{ id: ID }], `/studio/${ID}/agenda`],
+  ['may do less than before', 403, 1, [{ id: ID }], `/studio/${ID}/agenda`],
+  ['meets a broken server', 500, 0, [], `/studio/${ID}/agenda`],
+])('whoever %s (%i) has the role looked up %i times', async (_who, status, times, studios, url) => {
+  const auth = { loadStudios: vi.fn().mockResolvedValue(studios) };
+  TestBed.configureTestingModule({
+    providers: [
+      provideHttpClient(),
+      provideHttpClientTesting(),
+      provideRouter([{ path: '**', component: Page }]),
+      { provide: AuthService, useValue: auth },
+    ],
+  });
+  const router = TestBed.inject(Router);
+  await router.navigateByUrl(`/studio/${ID}/agenda`);
+  TestBed.inject(StudiosApi)
+    .requests(ID)
+    .subscribe({ error: () => undefined });
+  TestBed.inject(HttpTestingController)
+    .expectOne(({ method }) => method === 'GET')
+    .flush(null, { status, statusText: 'failed' });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([router.url, auth.loadStudios.mock.calls.length]).toEqual([url, times]);
+});
