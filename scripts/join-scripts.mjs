@@ -4,10 +4,17 @@
 // needs up to 90. A phone far from the server waits longer for so many answers than for a few more kilobytes.
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { rolldown } from 'rolldown';
 
 /** One request more takes as long as so many characters of script. */
-const REQUEST = 5000;
+const REQUEST = 10_000;
+
+/** Where people come in. Whoever opens another page has most of what it needs already. */
+const ENTRANCES = ['/', '/accedi', '/app/cerca', '/app/progetti/brief', '/artisti', '/artisti/*', '/studi/*'];
+
+/** One load of an entrance counts as much as so many of another page. */
+const ENTRANCE_WEIGHT = 20;
 
 /**
  * Decides which scripts become one file: those that mostly the same pages need, as long as the requests that are saved
@@ -44,7 +51,7 @@ function bestPair(files) {
   let most = 0;
   for (const [index, one] of files.entries()) {
     for (const other of files.slice(index + 1)) {
-      const saved = one.pages.intersection(other.pages).size * REQUEST;
+      const saved = loadsOf(one.pages.intersection(other.pages)) * REQUEST;
       if (saved <= most) continue;
       const gain = saved - inVain(one.pages, other) - inVain(other.pages, one);
       if (gain > most) [best, most] = [[one, other], gain];
@@ -56,8 +63,14 @@ function bestPair(files) {
 /** What these pages would load besides, if they got this file too. */
 function inVain(pages, { needs }) {
   let size = 0;
-  for (const file of needs) size += pages.difference(file.pages).size * file.size;
+  for (const file of needs) size += loadsOf(pages.difference(file.pages)) * file.size;
   return size;
+}
+
+function loadsOf(pages) {
+  let loads = 0;
+  for (const page of pages) loads += entrances.has(basename(page)) ? ENTRANCE_WEIGHT : 1;
+  return loads;
 }
 
 /** Tells the bundler the groups as soon as it knows how the scripts hang together. The first one stays as it is. */
@@ -121,6 +134,11 @@ function renameIn(file, newNames) {
 }
 
 const [browser, server] = ['browser', 'server'].map((part) => join(process.argv[2], part));
+const { default: manifest } = await import(pathToFileURL(join(server, 'angular-app-manifest.mjs')));
+/** A route names the script of its page first, then what that imports. */
+const entrances = new Set(
+  manifest.routes.filter(({ route }) => ENTRANCES.includes(route)).map(({ preload }) => preload[0]),
+);
 const newNames = await joinScripts(browser);
 renameIn(join(browser, 'index.csr.html'), newNames);
 for (const name of readdirSync(server, { recursive: true })) {

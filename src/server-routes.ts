@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import type { Route, Routes } from '@angular/router';
+import { nativeHomeMatch } from './app/core/guards.ts';
 import { ROUTES } from './app/core/routes.ts';
 import { LoadingRow } from './app/ui/loading-row.ts';
 import { Tr } from './app/ui/tr.ts';
@@ -26,9 +27,10 @@ const SIGNED_IN_PATHS = [
 /** What most people see first, and the same for all who come for the first time. */
 const FIRST_PAGE = 'progetti/brief';
 
-export const SERVER_ROUTES: Routes = ROUTES.map((route) =>
-  SIGNED_IN_PATHS.includes(route.path ?? '') ? onItsWay(route) : route,
-);
+/** Without the native shell's own start page: the site's pages would announce its scripts in place of theirs. */
+export const SERVER_ROUTES: Routes = ROUTES.filter(
+  ({ canMatch }) => !canMatch?.includes(nativeHomeMatch),
+).map((route) => (SIGNED_IN_PATHS.includes(route.path ?? '') ? onItsWay(route) : route));
 
 function onItsWay(route: Route): Route {
   if (route.redirectTo !== undefined || route.path === FIRST_PAGE) return route;

@@ -1,4 +1,5 @@
 import {
+  ApplicationRef,
   Component,
   DestroyRef,
   ElementRef,
@@ -66,6 +67,7 @@ export class AppFrame {
   readonly header = input(false);
   readonly tabs = input(false);
 
+  private readonly app = inject(ApplicationRef);
   private readonly auth = inject(AuthService);
   private readonly injector = inject(Injector);
   private readonly scroll = inject(ScrollService);
@@ -113,7 +115,8 @@ export class AppFrame {
       void this.auth.restore();
       destroyed.onDestroy(this.scroll.attach(this.container().nativeElement));
       this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
-      this.canPull.set(this.platform.isTouchPrimary());
+      // Taps that came before the page could answer are answered first: they wait for whatever is being fetched.
+      void this.app.whenStable().then(() => this.canPull.set(this.platform.isTouchPrimary()));
 
       const scrollByKeys = (event: KeyboardEvent) => this.scrollByKeys(event);
       const { ownerDocument } = this.host.nativeElement;

@@ -1,5 +1,7 @@
 import {
+  ApplicationRef,
   Component,
+  DOCUMENT,
   type ElementRef,
   Injector,
   afterNextRender,
@@ -24,28 +26,35 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
-import { CharCounter } from '../../../ui/char-counter.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
-import { OptionList, OptionRow } from '../../../ui/option-list.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { StepStrip } from '../../../ui/step-strip.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
-import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { BodyMapState } from '../body-map-view.ts';
 import { type BriefContact, needsContactSheet, sendRoute } from '../brief-contact.ts';
+import type { BriefStep } from '../brief-steps.ts';
 import { BriefStore } from '../brief-store.ts';
-import { HomeCity } from '../home-city.ts';
 import { SAVE_OFFLINE_TEXT, contextErrorText } from '../wizard-texts.ts';
 import { BodyMap } from './body-map.ts';
-import { BriefRefs } from './brief-refs.ts';
-import { BriefSummary } from './brief-summary.ts';
-import { BudgetTiming } from './budget-timing.ts';
-import { ContactSheet } from './contact-sheet.ts';
-import { GalleriaSheet } from './galleria-sheet.ts';
-import { SizeStep } from './size-step.ts';
-import { StyleInfoSheet } from './style-info-sheet.ts';
+import {
+  BriefRefs,
+  BriefSummary,
+  BudgetTiming,
+  CharCounter,
+  ContactSheet,
+  GalleriaSheet,
+  HomeCity,
+  OptionList,
+  OptionRow,
+  SizeStep,
+  StyleInfoSheet,
+  TextArea,
+} from './later-steps.ts';
 import { StylePicker } from './style-picker.ts';
+
+/** The first tap on a slow phone leads from one to the other: neither may wait for more scripts. */
+const FIRST_STEPS: readonly BriefStep[] = ['zone', 'style'];
 
 /** A client describes a tattoo, one question at a time. The answers live in the store, also after the page. */
 @Component({
@@ -90,6 +99,7 @@ export class BriefPage {
   protected readonly store = inject(BriefStore);
   protected readonly back = inject(BackNavigationService);
   private readonly auth = inject(AuthService);
+  private readonly document = inject(DOCUMENT);
   private readonly injector = inject(Injector);
   protected readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
@@ -120,6 +130,12 @@ export class BriefPage {
   protected readonly sheet = signal<'galleria' | 'stile' | 'contatti' | null>(null);
   protected readonly infoStyle = signal<string | null>(null);
   protected readonly sending = new Sending();
+  /** Taps that came before the page could answer have been answered: they wait for whatever is being fetched. */
+  protected readonly awake = signal(false);
+  /** Something is asked for that is fetched only after the first steps. */
+  protected readonly needsMore = computed(
+    () => this.sheet() !== null || !FIRST_STEPS.includes(this.store.stepId()),
+  );
 
   /** The store goes on sending when somebody leaves the page and comes back. */
   protected readonly busy = computed(() => this.store.sending() || this.sending.busy());
@@ -141,6 +157,8 @@ export class BriefPage {
   protected readonly maxText = BRIEF_TEXT_MAX;
 
   constructor() {
+    const app = inject(ApplicationRef);
+    afterNextRender(() => void app.whenStable().then(() => this.awake.set(true)));
     afterRenderEffect(() => {
       const entry = this.requested();
       untracked(() => void this.store.enter(entry).finally(() => this.entered.set(true)));
@@ -150,6 +168,11 @@ export class BriefPage {
 
   protected retryEntry(): void {
     void this.store.start(this.requested());
+  }
+
+  /** The browser fetches the missing scripts anew; the answers are on the device. */
+  protected reload(): void {
+    this.document.defaultView?.location.reload();
   }
 
   protected retrySave(): void {
