@@ -121,7 +121,10 @@ test('an owner decides what the studio takes, and what its team hears of', async
   await page.reload();
   await expect(page.getByRole('switch', { name: 'Guest in arrivo' })).not.toBeChecked();
 
-  await page.goto('/studi/bottega-chiusa');
-  await expect(page.getByRole('heading', { name: 'Bottega Chiusa' })).toBeVisible();
-  await expect(request).toHaveCount(0);
+  // For some seconds everybody sees the page as it was drawn last.
+  await expect(async () => {
+    await page.goto('/studi/bottega-chiusa');
+    await expect(page.getByRole('heading', { name: 'Bottega Chiusa' })).toBeVisible();
+    await expect(request).toHaveCount(0, { timeout: 500 });
+  }).toPass();
 });
