@@ -12,7 +12,7 @@ interface Visit {
   readonly answer: string;
 }
 
-const BRIEF = { path: '/app/progetti/brief', button: 'Continua', answer: 'text=Scegli fino a 3 stili.' };
+const BRIEF = { path: '/app/progetti/brief', button: 'Continua', answer: 'vl-style-picker' };
 const SIGN_IN = { path: '/accedi', button: 'Crea un account', answer: '#repeat' };
 
 /** The first seconds of a newcomer whose phone is slow and far from the server. */
@@ -50,11 +50,19 @@ async function timesOf({ path, button, answer }: Visit, url: string) {
   const line = { latency: 300, downloadThroughput: 200_000, uploadThroughput: 100_000 };
   await phone.send('Network.emulateNetworkConditions', { offline: false, ...line });
 
+  // Noted by the page itself: asking it from here costs a slow phone a third of a second more.
+  await page.addInitScript((answer) => {
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector(answer)) return;
+      observer.disconnect();
+      requestAnimationFrame(() => performance.mark('answered'));
+    }).observe(document, { subtree: true, childList: true });
+  }, answer);
   await page.goto(url + path, { waitUntil: 'commit' });
   await page.locator('button', { hasText: button }).tap();
   await page.locator(answer).waitFor();
   const times = await page.evaluate(() => ({
-    answered: performance.now(),
+    answered: performance.getEntriesByName('answered')[0].startTime,
     content: performance.getEntriesByName('first-contentful-paint')[0].startTime,
   }));
   await browser.close();
