@@ -23,6 +23,7 @@ export interface PageSource {
 const IMPORTED = /(?:from|import)\s*"\.\/([\w-]+\.js)"/g;
 const NAMED = /(?:<link rel="modulepreload" href|<script src)="([\w-]+\.js)"/g;
 const LINKS = /<link rel="modulepreload" [^>]*>\n?/g;
+const FONTS = /<link rel="preload" [^>]*as="font"[^>]*>/g;
 
 /** Stands in every signed-in area, around a page that nothing can be seen of before its scripts have come. */
 const NAVIGATION = 'vl-area-navigation';
@@ -48,8 +49,9 @@ export function pageMaker({ buildFolder, webOrigin }: PageSource) {
     const links = [...needed].map((script) => `<link rel="modulepreload" href="${script}">`).join('');
     // Elsewhere pictures and fonts go first.
     const place = isArea ? '<link rel="icon"' : '</body>';
+    const page = isArea ? drawn.replace(FONTS, '') : drawn;
     const html = Buffer.from(
-      drawn
+      page
         .replace(LINKS, '')
         .replace('</head>', `${address}</head>`)
         .replace(place, links + place),
