@@ -65,8 +65,10 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   const dayAfter = toDateKey('Europe/Rome', inDays(4, 12));
   google.events.set('holiday', { id: 'holiday', start: { date: holiday }, end: { date: dayAfter } });
   const freeDays = async () => {
-    const windows = (await browser.get('/studio/calendar/times?durationMin=600&take=3')).json<FreeWindow[]>();
-    return windows.map(({ startsAt }) => toDateKey('Europe/Rome', startsAt));
+    const windows = (await browser.get('/studio/calendar/times?durationMin=600&take=4')).json<FreeWindow[]>();
+    const days = windows.map(({ startsAt }) => toDateKey('Europe/Rome', startsAt));
+    // Just after midnight today is still free.
+    return days.filter((day) => day > toDateKey('Europe/Rome', Date.now())).slice(0, 3);
   };
   const dayKeys = (...days: number[]) => days.map((day) => toDateKey('Europe/Rome', inDays(day, 12)));
 

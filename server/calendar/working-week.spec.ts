@@ -87,7 +87,9 @@ describe('days off', () => {
     const period = { startsOn: addDaysToKey(today, 2), endsOn: addDaysToKey(today, 3), note: 'Ferie' };
     const { id } = (await browser.post('/studio/unavailable', period)).json<UnavailablePeriod>();
     const days = (await freeTimes(browser, 600)).map(({ startsAt }) => toDateKey(ROME, startsAt));
-    expect(days.slice(0, 2)).toEqual([addDaysToKey(today, 1), addDaysToKey(today, 4)]);
+    // Just after midnight today is still free.
+    const coming = days.filter((day) => day > today);
+    expect(coming.slice(0, 2)).toEqual([addDaysToKey(today, 1), addDaysToKey(today, 4)]);
     expect((await enter(browser, inDays(3, 12))).json()).toMatchObject({
       code: 'BOOKING_CONFLICT',
       conflict: { kind: 'UNAVAILABLE', who: 'Ferie' },
