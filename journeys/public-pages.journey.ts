@@ -71,20 +71,20 @@ test('a guest leaves a name on a waiting list', async ({ page, server: { db } })
 });
 
 test('an artist claims the page that was made for them', async ({ page, server: { db } }) => {
-  const slug = 'ada-remoldini';
+  const slug = 'elsa-tornabene';
   await db.insert(pageSlugs).values({ slug });
-  const profile = { slug, displayName: 'Ada Remoldini', whereText: 'Lecce', searchText: 'ada' };
-  await db.insert(unclaimedProfiles).values({ ...profile, instagram: 'ada.ink' });
+  const profile = { slug, displayName: 'Elsa Tornabene', whereText: 'Lecce', searchText: 'elsa' };
+  await db.insert(unclaimedProfiles).values({ ...profile, instagram: 'elsa.ink' });
   await page.goto(`/artisti/${slug}`);
-  await expect(page.getByRole('link', { name: '@ada.ink ↗' })).toHaveAttribute('rel', 'noopener noreferrer');
+  await expect(page.getByRole('link', { name: '@elsa.ink ↗' })).toHaveAttribute('rel', 'noopener noreferrer');
   await expectNoBarriers(page);
   await tap(page, 'Sei tu? Rivendica il profilo');
-  await page.getByPlaceholder('Il tuo Instagram').fill('@ada.ink');
-  await page.getByPlaceholder('Email').fill('ada@example.org');
+  await page.getByPlaceholder('Il tuo Instagram').fill('@elsa.ink');
+  await page.getByPlaceholder('Email').fill('tornabene@example.org');
   await tap(page, 'Chiedi la verifica');
-  await expect(page.getByText('Ti scriviamo su Instagram a @ada.ink per la verifica.')).toBeVisible();
+  await expect(page.getByText('Ti scriviamo su Instagram a @elsa.ink per la verifica.')).toBeVisible();
   const claims = await db.select().from(profileClaims).where(eq(profileClaims.unclaimedSlug, slug));
-  expect(claims).toMatchObject([{ instagram: 'ada.ink', status: 'PENDING' }]);
+  expect(claims).toMatchObject([{ instagram: 'elsa.ink', status: 'PENDING' }]);
 });
 
 test('a studio’s page leads to one of its artists, or to the studio', async ({ page, server }) => {
