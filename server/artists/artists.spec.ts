@@ -182,12 +182,13 @@ it('publishes, closes and reopens wanted posts, and counts their answers', async
 
 it('lets artists take people off their own waiting list', async () => {
   const { browser, artist } = await signUpArtist();
-  const people = ['Primo', 'Secondo'].map((name) => ({
+  const people = ['Primo', 'Secondo'].map((name, second) => ({
     artistId: artist.id,
     name,
     email: `${name}@example.org`,
+    createdAt: new Date(second * 1000).toISOString(),
   }));
-  for (const person of people) await db.insert(waitlistEntries).values(person);
+  await db.insert(waitlistEntries).values(people);
   const read = async () => (await browser.get('/studio/waitlist')).json<{ id: string; name: string }[]>();
   const [first, second] = await read();
   await (await signUpArtist()).browser.call('DELETE', `/studio/waitlist/${first.id}`);
