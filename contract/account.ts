@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_NAME_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
+import { MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
@@ -27,7 +27,7 @@ export type PendingEmail = Static<typeof PendingEmail>;
 
 /** The current password only when the account has one. */
 export const ChangePasswordBody = Body({
-  newPassword: Type.String({ maxLength: 200 }),
+  newPassword: Type.String({ maxLength: MAX_PASSWORD_LENGTH }),
   currentPassword: Type.Optional(Type.String()),
 });
 export type ChangePasswordBody = Static<typeof ChangePasswordBody>;

@@ -8,6 +8,7 @@ export const MIN_NAME_LENGTH = 2;
 export const MAX_NAME_LENGTH = 80;
 export const MAX_EMAIL_LENGTH = 160;
 export const MIN_PASSWORD_LENGTH = 8;
+export const MAX_PASSWORD_LENGTH = 200;
 
 // Projects
 /** Whose keys a device remembers, and may ask for at once. */

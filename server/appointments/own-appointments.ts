@@ -5,7 +5,7 @@ import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
 import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
-import { isKept } from '../calendar/entries.ts';
+import { isKept, isOver } from '../calendar/entries.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -87,7 +87,6 @@ export async function listAppointments(
       project: project && { token: project.token },
     };
   });
-  const isOver = ({ status, endsAt }: Appointment) => status === 'COMPLETED' || isPast(endsAt);
   const [next = null, ...upcoming] = appointments.filter((each) => !isOver(each));
   return { next, upcoming, past: appointments.filter(isOver).reverse() };
 }

@@ -13,7 +13,7 @@ import { toBooks } from '../artists/own-books.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { lockCalendar, settleCalendar } from '../calendar/taking-time.ts';
-import { readDaysOff, readWeek } from '../calendar/working-week.ts';
+import { readDaysOff, readWeek, usualHours } from '../calendar/working-week.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
@@ -64,12 +64,7 @@ export async function readSettings(
     availability: {
       rules,
       workdays: rules.map(({ weekday }) => weekday),
-      window: rules.length
-        ? {
-            startMin: Math.min(...rules.map(({ startMin }) => startMin)),
-            endMin: Math.max(...rules.map(({ endMin }) => endMin)),
-          }
-        : null,
+      window: usualHours(rules),
       unavailable: await readDaysOff(db, artist),
       guestSpots: windows.filter(({ kind }) => kind === 'GUEST_SPOT'),
       conventions: windows.filter(({ kind }) => kind === 'CONVENTION'),

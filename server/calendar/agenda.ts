@@ -7,17 +7,14 @@ import type { Database } from '../database/connect.ts';
 import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { daysOf } from './days.ts';
-import { isLiveBooking, takesTime } from './entries.ts';
+import { beginsWithin, isLiveBooking, takesTime } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
-
-const beginsIn = ({ start, end }: Span) =>
-  and(gte(calendarEntries.startsAt, instantOf(start)), lt(calendarEntries.startsAt, instantOf(end)));
 
 /** The appointments that begin then and are still to be done. */
 export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
   return db.$count(
     calendarEntries,
-    and(eq(calendarEntries.personId, personId), isLiveBooking, beginsIn(span)),
+    and(eq(calendarEntries.personId, personId), isLiveBooking, beginsWithin(span)),
   );
 }
 
@@ -49,7 +46,7 @@ export async function appointmentsIn(
         eq(calendarEntries.studioId, studioId),
         eq(calendarEntries.kind, 'BOOKING'),
         takesTime,
-        beginsIn(span),
+        beginsWithin(span),
       ),
     )
     .orderBy(startsAt);
@@ -85,7 +82,7 @@ export async function emptyGuestDays(
         eq(calendarEntries.personId, userId),
         eq(calendarEntries.kind, 'BOOKING'),
         takesTime,
-        beginsIn(span),
+        beginsWithin(span),
       ),
     );
   const taken = new Set(appointments.map(({ startsAt }) => toDateKey(timezone, startsAt)));

@@ -14,9 +14,11 @@ import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { freeTime } from './availability.ts';
 import { daysOf, spanOfDays, type Day } from './days.ts';
+import { beginsWithin } from './entries.ts';
 import { publishedSlots } from './open-slots.ts';
 import { readCalendars } from './person-calendar.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
+import { usualHours } from './working-week.ts';
 
 /** Shorter pauses are no free time. */
 const SHORTEST_FREE = 30;
@@ -88,15 +90,6 @@ export async function readRange(
 const hoursOf = (rule: HoursRule | undefined): DayHours | null =>
   rule ? { startMin: rule.startMin, endMin: rule.endMin } : null;
 
-/** From the earliest opening to the latest closing. */
-function usualHours(rules: readonly HoursRule[]): DayHours | null {
-  if (!rules.length) return null;
-  return {
-    startMin: Math.min(...rules.map(({ startMin }) => startMin)),
-    endMin: Math.max(...rules.map(({ endMin }) => endMin)),
-  };
-}
-
 const lasting = ({ id, startsAt, endsAt }: { id: string; startsAt: string; endsAt: string }) => ({
   id,
   startsAt,
@@ -117,7 +110,7 @@ function toAppointment({ status, clientName, submissionId, zoneSlugs, ...entry }
 }
 
 /** Appointments and blocks stand on the day on which they begin. */
-function readEntries(db: Database, userId: string, { start, end }: Span) {
+function readEntries(db: Database, userId: string, span: Span) {
   const { id, kind, status, startsAt, endsAt, notes, clientName, submissionId } = calendarEntries;
   const { zoneSlugs } = projects;
   return db
@@ -125,14 +118,7 @@ function readEntries(db: Database, userId: string, { start, end }: Span) {
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .where(
-      and(
-        eq(calendarEntries.personId, userId),
-        gte(startsAt, instantOf(start)),
-        lt(startsAt, instantOf(end)),
-        isNull(calendarEntries.removedAt),
-      ),
-    )
+    .where(and(eq(calendarEntries.personId, userId), beginsWithin(span), isNull(calendarEntries.removedAt)))
     .orderBy(startsAt);
 }
 

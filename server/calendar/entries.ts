@@ -1,6 +1,6 @@
 /** Which rows of `calendar_entries` count, and for what. */
 import { and, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
-import { instantOf } from '../clock.ts';
+import { instantOf, isPast } from '../clock.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import type { Span } from './spans.ts';
 
@@ -12,6 +12,10 @@ export type NewEntry = typeof calendarEntries.$inferInsert;
 /** An appointment that is still to be done. */
 const LIVE: EntryRow['status'][] = ['PENDING', 'CONFIRMED'];
 export const isLive = (entry: Pick<EntryRow, 'status'>): boolean => LIVE.includes(entry.status);
+
+/** An appointment that has taken place. Not every artist ticks off what is over. */
+export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): boolean =>
+  status === 'COMPLETED' || isPast(endsAt);
 
 /**
  * An appointment that wasn't called off. What its artist has put away counts too: for the client and the

@@ -1,11 +1,13 @@
 /** What a studio has agreed to although it can't all take place. */
-import { and, eq, gt, lt, ne, not, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, lt, ne, not, or, sql } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import type { Instant } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { stations, studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { stations } from '../database/schema/studios.ts';
 import { isLiveBooking } from './entries.ts';
+import { spanOf } from './spans.ts';
+import { isGuestAway, type StudioTimes } from './studio-times.ts';
 
 interface Party {
   readonly personId: string;
@@ -59,24 +61,21 @@ export async function comingOverlaps(db: Database, studioId: string): Promise<Ov
 }
 
 /** Appointments to come of guests who won't be there. */
-export function guestsOutsideStay(db: Database, studioId: string) {
+export async function guestsOutsideStay(db: Database, studio: StudioTimes) {
+  const guests = Object.keys(studio.stays);
+  if (!guests.length) return [];
   const { id, personId, clientName, startsAt, endsAt } = calendarEntries;
-  const isStaying = sql`EXISTS (SELECT FROM ${studioGuests}
-    WHERE ${studioGuests.memberId} = ${studioMembers.id}
-      AND ${studioGuests.startsAt} <= ${startsAt} AND ${endsAt} <= ${studioGuests.endsAt} + interval '1 minute')`;
-  return db
+  const coming = await db
     .select({ id, personId, clientName, startsAt, endsAt })
     .from(calendarEntries)
-    .innerJoin(
-      studioMembers,
+    .where(
       and(
-        eq(studioMembers.studioId, studioId),
-        eq(studioMembers.userId, personId),
-        eq(studioMembers.role, 'GUEST'),
+        eq(calendarEntries.studioId, studio.id),
+        inArray(personId, guests),
+        isLiveBooking,
+        gt(startsAt, sql`now()`),
       ),
     )
-    .where(
-      and(eq(calendarEntries.studioId, studioId), isLiveBooking, gt(startsAt, sql`now()`), not(isStaying)),
-    )
     .orderBy(startsAt);
+  return coming.filter((entry) => isGuestAway(studio, entry.personId, spanOf(entry)));
 }

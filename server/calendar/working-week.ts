@@ -1,6 +1,7 @@
 /** The hours in which an artist takes clients, and the days on which none can come. */
 import { and, asc, eq, gt, gte, sql } from 'drizzle-orm';
 import type {
+  DayHours,
   ScheduleCheck,
   UnavailableBody,
   UnavailablePeriod,
@@ -22,13 +23,22 @@ import { holds, spanOf } from './spans.ts';
 import { lockCalendar, settleCalendar } from './taking-time.ts';
 
 export async function readWeek(db: Database, personId: string): Promise<WorkingHoursRule[]> {
-  const { weekday, startMin, endMin, work } = workingHours;
+  const { weekday, startMin, endMin, work, label } = workingHours;
   const rules = await db
-    .select({ weekday, startMin, endMin, work })
+    .select({ weekday, startMin, endMin, work, label })
     .from(workingHours)
     .where(eq(workingHours.personId, personId))
     .orderBy(asc(weekday));
-  return rules as WorkingHoursRule[];
+  return rules.map(({ label, ...rule }) => ({ ...rule, ...(label && { label }) })) as WorkingHoursRule[];
+}
+
+/** From the earliest opening to the latest closing. */
+export function usualHours(rules: readonly HoursRule[]): DayHours | null {
+  if (!rules.length) return null;
+  return {
+    startMin: Math.min(...rules.map(({ startMin }) => startMin)),
+    endMin: Math.max(...rules.map(({ endMin }) => endMin)),
+  };
 }
 
 /** The new week takes the place of the old one. Appointments stay where they are. */

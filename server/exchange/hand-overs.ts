@@ -1,12 +1,9 @@
 import { and, eq, inArray } from 'drizzle-orm';
+import type { ThreadItemData } from '../../contract/threads.ts';
 import type { Database } from '../database/connect.ts';
 import { threadItems } from '../database/schema/projects.ts';
 
-export interface HandOver {
-  readonly fromName?: string;
-  readonly toName?: string;
-  readonly returned?: boolean;
-}
+export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
 
 /** From whom requests came, and to whom they went. Their own conversations know it, also when the other one is gone. */
 export async function readHandOvers(
@@ -22,6 +19,6 @@ export async function readHandOvers(
     .orderBy(seq);
   const known = new Map<string, HandOver>();
   for (const { submissionId, data } of items)
-    known.set(submissionId, { ...known.get(submissionId), ...(data as HandOver) });
+    known.set(submissionId, { ...known.get(submissionId), ...data });
   return known;
 }

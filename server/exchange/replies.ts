@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply } from '../../contract/projects.ts';
-import type { EntryRow } from '../calendar/entries.ts';
+import { isOver, type EntryRow } from '../calendar/entries.ts';
 import { placesOf } from '../calendar/places.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -65,10 +65,9 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
   });
 }
 
-/** The one that comes next, or else the last one that was. Not every artist ticks off what is over. */
+/** The one that comes next, or else the last one that was. */
 function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
-  const isAhead = ({ status, endsAt }: EntryRow) => status !== 'COMPLETED' && !isPast(endsAt);
-  return bookings.find(isAhead) ?? bookings.at(-1) ?? null;
+  return bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
 }
 
 function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {

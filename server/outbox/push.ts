@@ -1,11 +1,12 @@
 import type { FastifyBaseLogger } from 'fastify';
+import type { PushData } from '../../contract/auth.ts';
 
 export interface Push {
   readonly userId: string;
   readonly title: string;
   readonly text: string;
   /** What the phone opens. */
-  readonly data: { readonly path: string };
+  readonly data: Pick<PushData, 'path'>;
 }
 
 /** The one way out for a push. No provider is linked, so none leaves and the outbox counts it as done. */

@@ -10,7 +10,7 @@ import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockProject, openProject, type ProjectRow } from './access.ts';
-import { currentTarget, type KeptSource, newTarget, NOWHERE } from './targets.ts';
+import { currentTarget, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;
 
@@ -157,7 +157,7 @@ async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> 
  * design or a wanted post may bear its name.
  */
 function withoutSource({ entryMode, title, sourceCopy }: ProjectRow) {
-  const isBorrowed = title !== null && title === (sourceCopy as KeptSource | null)?.title;
+  const isBorrowed = title !== null && title === sourceCopy?.title;
   return { ...(entryMode === 'FLASH' && { sizeScope: null }), ...(isBorrowed && { title: null }) };
 }
 

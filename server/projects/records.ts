@@ -1,6 +1,7 @@
 import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
 import type { ArtistCard, Brief, Project, ProjectReference } from '../../contract/projects.ts';
 import type { Named } from '../../contract/shared.ts';
+import { missingItems } from '../../src/app/domain/brief-missing.ts';
 import { BUDGET_BANDS } from '../../src/app/domain/brief-options.ts';
 import { artistCard, CARD } from '../artists/cards.ts';
 import { moodsOf, stylesOf, zonesOf } from '../catalog/values.ts';
@@ -10,8 +11,6 @@ import { projectReferences, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from './access.ts';
-import { missingItems } from './missing.ts';
-import type { KeptSource } from './targets.ts';
 
 /** The pictures of these projects, in the order of adding. */
 export async function referencesOf(
@@ -71,8 +70,8 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
   const holds = await holdsOf(db, ids);
 
   return projects.map((project) => {
-    const { id, status, targetArtistId, targetStudioId, contactName, contactEmail, contactPhone } = project;
-    const source = project.sourceCopy as KeptSource | null;
+    const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
+    const { contactName, contactEmail, contactPhone } = project;
     const hasContact = contactName || contactEmail || contactPhone;
     return {
       ...briefOf(project, referencesIn(id)),
@@ -81,7 +80,7 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
       target: (targetArtistId && targets.get(targetArtistId)) || null,
       targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
       targetMemberId: project.targetMemberId,
-      source: source && { ...source, holdUntil: holds.get(id) ?? null },
+      source: sourceCopy && { ...sourceCopy, holdUntil: holds.get(id) ?? null },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],
       contact: hasContact ? { name: contactName, email: contactEmail, phone: contactPhone } : null,

@@ -1,5 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import type { SendRequest } from '../../contract/projects.ts';
+import { missingItems } from '../../src/app/domain/brief-missing.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { fromNow } from '../clock.ts';
@@ -12,8 +13,7 @@ import { openSubmission } from '../exchange/open.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { lockProject, type ProjectRow } from './access.ts';
 import { ownerOf } from './drafts.ts';
-import { missingItems } from './missing.ts';
-import { currentTarget, type KeptSource } from './targets.ts';
+import { currentTarget } from './targets.ts';
 
 /** Who sends, and in which language a guest is written to. */
 export interface Sender {
@@ -91,7 +91,7 @@ export async function markSent(
       status: 'SENT',
       sentAt: fromNow(),
       // Else the artist couldn't tell which design or wanted post is meant.
-      title: draft.title ?? (draft.sourceCopy as KeptSource | null)?.title ?? null,
+      title: draft.title ?? draft.sourceCopy?.title ?? null,
       ownerId: draft.ownerId ?? ownerOf(caller),
       contactName: name,
       contactEmail: emailAddress(email),

@@ -1,18 +1,16 @@
 /** Whom a project is addressed to: any artist, one artist, a wanted post, a design or a studio. */
 import { and, eq, sql, type SQL } from 'drizzle-orm';
-import type { BriefSource, DraftPatch } from '../../contract/projects.ts';
+import type { DraftPatch } from '../../contract/projects.ts';
 import { FLASH_TERMS, isDesignFree, takesFlash } from '../artists/designs.ts';
 import { takesAnswers } from '../artists/wanted-posts.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
+import type { KeptSource } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { isActiveMember, isPublicStudio } from '../studios/members.ts';
 import type { ProjectRow } from './access.ts';
-
-/** The post or design as it is kept with the project. Until when it is held is read anew each time. */
-export type KeptSource = Omit<BriefSource, 'holdUntil'>;
 
 type TargetColumns = Pick<
   ProjectRow,

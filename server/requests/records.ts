@@ -19,7 +19,6 @@ import { readWish } from '../matching/score.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { briefOf, referencesOf } from '../projects/records.ts';
-import type { KeptSource } from '../projects/targets.ts';
 
 type Fit = Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSignal' | 'notAcceptingMatch'>;
 
@@ -136,9 +135,8 @@ export async function requestDetail(
     ...(await designPicture(db, project)),
     ...(await referencesOf(db, [project.id]))(project.id),
   ];
-  const source = project.sourceCopy as KeptSource | null;
   // Whoever answers a wanted post or takes a design is asked for no idea: it is the artist's own.
-  const conceptText = project.conceptText ?? source?.title ?? null;
+  const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;
   const brief = briefOf({ ...project, conceptText }, references);
   const contactVisible = record.state === 'ACCEPTED';
   const { prefDays: days, prefTime: time } = brief;

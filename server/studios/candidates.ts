@@ -2,7 +2,7 @@
 import { and, eq, gt, min, sql } from 'drizzle-orm';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { AssignCandidate } from '../../contract/studio-requests.ts';
-import { TIMING_DETAILS, TIMINGS } from '../../src/app/domain/brief-options.ts';
+import { timingOf } from '../../src/app/domain/brief-options.ts';
 import { monthLongName } from '../../src/app/domain/calendar-names.ts';
 import { formatDateRange } from '../../src/app/domain/date-ranges.ts';
 import { formatDayMonth } from '../../src/app/domain/dates.ts';
@@ -189,8 +189,7 @@ function reasonsFor(
     return ok === undefined ? [] : [{ ok, text: ok ? good : bad }];
   };
   const isFlexible = !timeWindow || timeWindow === 'FLEXIBLE';
-  const timing =
-    timeWindow && (TIMINGS.find(({ id }) => id === timeWindow) ?? TIMING_DETAILS[timeWindow]).label;
+  const timing = timeWindow && timingOf(timeWindow).label;
   const isSmall = sizeCm !== null && sizeCm < (work.minSizeCm ?? 0);
   return [
     ...(strongSignal ? [{ ok: true, text: `è tra i lavori che stai cercando: ${strongSignal}` }] : []),

@@ -6,7 +6,7 @@ import type {
   StudioRequestDetail,
   StudioRequestState,
 } from '../../contract/studio-requests.ts';
-import { BUDGET_BANDS, TIMING_DETAILS, TIMINGS } from '../../src/app/domain/brief-options.ts';
+import { BUDGET_BANDS, timingOf } from '../../src/app/domain/brief-options.ts';
 import { formatShortName } from '../../src/app/domain/short-texts.ts';
 import type { Member } from '../auth/access.ts';
 import type { Database } from '../database/connect.ts';
@@ -45,10 +45,11 @@ async function readDesk(db: Database, which: SQL | undefined, order?: SQL): Prom
     .orderBy(...(order ? [order] : []), studioRequests.id);
   const ids = rows.flatMap(({ row }) => row.submissionId ?? []);
   const exchanges = ids.length ? await readExchanges(db, inArray(submissions.id, ids)) : [];
+  const exchangeOf = new Map(exchanges.map((exchange) => [exchange.submission.id, exchange]));
   return rows.map(({ owner, ...reading }) => ({
     ...reading,
     contact: contactOf(reading.project, owner),
-    exchange: exchanges.find(({ submission }) => submission.id === reading.row.submissionId),
+    exchange: exchangeOf.get(reading.row.submissionId ?? ''),
   }));
 }
 
@@ -151,7 +152,5 @@ function budgetLabel(band: ProjectRow['budgetBand']): StudioRequest['budgetLabel
 }
 
 function timingLabel(window: ProjectRow['timeWindow']): StudioRequest['availabilityLabel'] {
-  if (!window) return '';
-  const { label } = TIMINGS.find(({ id }) => id === window) ?? TIMING_DETAILS[window];
-  return label as StudioRequest['availabilityLabel'];
+  return (window ? timingOf(window).label : '') as StudioRequest['availabilityLabel'];
 }

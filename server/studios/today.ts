@@ -11,7 +11,7 @@ import { neededMinutes } from '../calendar/needed-time.ts';
 import { readCalendars } from '../calendar/person-calendar.ts';
 import { common, without, type Span } from '../calendar/spans.ts';
 import { comingOverlaps, guestsOutsideStay } from '../calendar/studio-overlaps.ts';
-import { openingOf, readStudio } from '../calendar/studio-times.ts';
+import { openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -30,14 +30,15 @@ type Card = StudioAttentionCard;
 
 export async function readToday(db: Database, member: Member): Promise<StudioOverview> {
   const [studio] = await db.select().from(studios).where(eq(studios.id, member.studioId));
-  if (!studio) throw new Refusal('NOT_FOUND');
+  const times = await readStudio(db, member.studioId);
+  if (!studio || !times) throw new Refusal('NOT_FOUND');
   const now = Date.now();
   const [today] = daysOf(studio.timezone, { start: now, end: now + 1 });
   const people = await readPeople(db, studio.id);
   const answer = {
     studio: { name: studio.name },
     date: today.key,
-    roster: await rosterOf(db, studio, people, today),
+    roster: await rosterOf(db, times, people, today),
   };
   if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
 
@@ -46,7 +47,7 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
     ...answer,
     attention: [
       ...staleCard(queue),
-      ...(await conflictCards(db, studio.id, people)),
+      ...(await conflictCards(db, times, people)),
       ...queueCard(queue),
       ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
     ],
@@ -79,15 +80,13 @@ async function readPeople(db: Database, studioId: string) {
 
 async function rosterOf(
   db: Database,
-  { id, timezone, stationsEnabled }: StudioRow,
+  studio: StudioTimes,
   people: readonly Person[],
   today: Day,
 ): Promise<RosterEntry[]> {
-  const studio = await readStudio(db, id);
-  if (!studio) return [];
   const userIds = people.map(({ userId }) => userId);
   const calendars = await readCalendars(db, userIds, today);
-  const sessions = await appointmentsIn(db, id, today);
+  const sessions = await appointmentsIn(db, studio.id, today);
   const minuteOf = (time: number) => Math.round((time - today.start) / MINUTE);
 
   const entries = people.flatMap(({ memberId, userId, name, photoUrl, station }): RosterEntry[] => {
@@ -97,7 +96,9 @@ async function rosterOf(
     const away = person.taken.filter(({ kind }) => kind === 'UNAVAILABLE');
     // Who keeps no hours is there for a stay or an appointment.
     const isExpected = person.hours.length > 0 || studio.stays[userId];
-    const hours = isExpected ? without(openingOf(studio, userId, person, daysOf(timezone, today)), away) : [];
+    const hours = isExpected
+      ? without(openingOf(studio, userId, person, daysOf(studio.zone, today)), away)
+      : [];
     const there: Span[] = [...hours, ...appointments];
     if (!there.length) return [];
     const place = appointments.find((session) => session.station)?.station ?? station;
@@ -106,7 +107,7 @@ async function rosterOf(
         memberId,
         name,
         photoUrl: pictureUrl(photoUrl),
-        station: stationsEnabled && place ? { name: place } : null,
+        station: studio.hasStations && place ? { name: place } : null,
         startMin: Math.max(0, minuteOf(Math.min(...there.map(({ start }) => start)))),
         endMin: Math.min(1440, minuteOf(Math.max(...there.map(({ end }) => end)))),
       },
@@ -159,12 +160,12 @@ function queueCard(queue: readonly Waiting[]): Card[] {
   return [card('UNASSIGNED', 'queue', { tone: 'lime', target: 'REQUESTS', data: { count: queue.length } })];
 }
 
-async function conflictCards(db: Database, studioId: string, people: readonly Person[]): Promise<Card[]> {
+async function conflictCards(db: Database, studio: StudioTimes, people: readonly Person[]): Promise<Card[]> {
   const nameOf = (userId: string) => people.find((person) => person.userId === userId)?.name;
   const clientOf = (name: string | null) => formatShortName(shortClient(name));
   const look = { tone: 'red', target: 'AGENDA' } as const;
 
-  const overlaps = (await comingOverlaps(db, studioId)).map(({ id, station, parties, startsAt, endsAt }) => {
+  const overlaps = (await comingOverlaps(db, studio.id)).map(({ id, station, parties, startsAt, endsAt }) => {
     if (station) {
       const names = parties.map(({ personId }) => firstWord(nameOf(personId)));
       const data = { stationName: station, names: pairOf(names), startsAt, endsAt };
@@ -174,7 +175,7 @@ async function conflictCards(db: Database, studioId: string, people: readonly Pe
     const data = { artistName: nameOf(parties[0].personId), names: pairOf(names), startsAt, endsAt };
     return card('ARTIST_CONFLICT', id, { ...look, data });
   });
-  const outside = (await guestsOutsideStay(db, studioId)).map(
+  const outside = (await guestsOutsideStay(db, studio)).map(
     ({ id, personId, clientName, startsAt, endsAt }) => {
       const guestName = nameOf(personId) ?? '';
       const data = { guestName, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };

@@ -1,5 +1,5 @@
 import { bigint, boolean, integer, jsonb, pgTable, text, uuid } from 'drizzle-orm/pg-core';
-import { EntryMode, ReferenceKind, SizeScope } from '../../../contract/projects.ts';
+import { EntryMode, ReferenceKind, SizeScope, type BriefSource } from '../../../contract/projects.ts';
 import { SubmissionState } from '../../../contract/requests.ts';
 import {
   AskPreset,
@@ -10,8 +10,11 @@ import {
   TimeWindow,
 } from '../../../contract/shared.ts';
 import { StudioRequestState } from '../../../contract/studio-requests.ts';
-import { ThreadItemKind } from '../../../contract/threads.ts';
+import { ThreadItemKind, type ThreadItemData } from '../../../contract/threads.ts';
 import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
+
+/** Until when a design is held is read anew each time. */
+export type KeptSource = Omit<BriefSource, 'holdUntil'>;
 
 export const projects = pgTable('projects', {
   id: id(),
@@ -27,7 +30,7 @@ export const projects = pgTable('projects', {
   sourceWantedId: uuid(),
   sourceFlashId: uuid(),
   /** The wanted post or design as it was, readable after it is gone. */
-  sourceCopy: jsonb(),
+  sourceCopy: jsonb().$type<KeptSource>(),
   originCity: text(),
   originCitySlug: text(),
   zoneSlugs: texts(),
@@ -137,7 +140,7 @@ export const threadItems = pgTable('thread_items', {
   side: oneOf(['CLIENT', 'ARTIST']).notNull(),
   text: text(),
   attachments: texts(),
-  data: jsonb().$type<Record<string, unknown>>(),
+  data: jsonb().$type<ThreadItemData>(),
   clientMessageId: text(),
   createdAt: stamp(),
 });

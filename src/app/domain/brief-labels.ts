@@ -1,6 +1,6 @@
 import type { TimeWindow } from '../../../contract/shared.ts';
 import { zoneBySlug } from './body-map.ts';
-import { BUDGET_BANDS, RADIUS_OPTIONS, TIMING_DETAILS, TIMINGS, WEEKDAY_OPTIONS } from './brief-options.ts';
+import { BUDGET_BANDS, RADIUS_OPTIONS, timingOf, WEEKDAY_OPTIONS } from './brief-options.ts';
 import { moodBySlug } from './moods.ts';
 import { joinParts } from './short-texts.ts';
 import { styleBySlug } from './styles.ts';
@@ -38,10 +38,8 @@ export function budgetBandLabel(id: string | null | undefined): string | null {
   return band ? translate(band.label) : null;
 }
 
-/** The wording of the brief, or the longer one for a window that the brief no longer offers. */
 export function timeWindowLabel(window: TimeWindow | null | undefined): string | null {
-  if (!window) return null;
-  const timing = TIMINGS.find(({ id }) => id === window) ?? TIMING_DETAILS[window];
+  const timing = window && timingOf(window);
   return timing ? translate(timing.label) : null;
 }
 

@@ -52,6 +52,11 @@ export const TIMING_DETAILS: Readonly<Record<TimeWindow, TimingDetail>> = {
   FLEXIBLE: { label: msg('Sono flessibile'), note: msg('nessun vincolo'), days: 730 },
 };
 
+/** In the words of the brief, or in longer ones for a window that it no longer offers. */
+export function timingOf(window: TimeWindow): Timing | TimingDetail {
+  return TIMINGS.find(({ id }) => id === window) ?? TIMING_DETAILS[window];
+}
+
 export interface RadiusOption {
   readonly id: 'CITY' | 'KM50' | 'KM150' | 'ITALY';
   readonly label: string;

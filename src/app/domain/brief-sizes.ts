@@ -3,10 +3,14 @@ import type { Brief, SizeScope } from '../../../contract/projects.ts';
 import { isZonePair } from './body-map.ts';
 import { clampSizeCm, defaultSizeCm, selectionCapCm, zoneCapCm } from './zone-sizes.ts';
 
-export interface BriefSizes {
+/** Where a tattoo goes, and whether several zones are one. */
+export interface ZoneScope {
   /** In the order picked. */
   readonly zoneSlugs: readonly string[];
   readonly sizeScope: SizeScope | null;
+}
+
+export interface BriefSizes extends ZoneScope {
   /** Of the whole piece, as the client chose it: it may not fit the zones. Null: nobody chose one. */
   readonly sizeCm: number | null;
   /** A design has its size already: no zone changes it. */
@@ -26,13 +30,13 @@ export function storedSizes(brief: Brief): BriefSizes {
 }
 
 /** The left arm and the right one are one tattoo unless the client says otherwise. */
-export function effectiveScope({ sizeScope, zoneSlugs }: BriefSizes): SizeScope | null {
+export function effectiveScope({ sizeScope, zoneSlugs }: ZoneScope): SizeScope | null {
   if (sizeScope) return sizeScope;
   return zoneSlugs.length === 2 && isZonePair(zoneSlugs[0], zoneSlugs[1]) ? 'ONE' : null;
 }
 
-export function scopeSettled(sizes: BriefSizes): boolean {
-  return sizes.zoneSlugs.length < 2 || effectiveScope(sizes) !== null;
+export function scopeSettled(zones: ZoneScope): boolean {
+  return zones.zoneSlugs.length < 2 || effectiveScope(zones) !== null;
 }
 
 export function isSingleSize(sizes: BriefSizes): boolean {

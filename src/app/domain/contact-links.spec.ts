@@ -1,5 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { displayUrl, instagramHandle, instagramProfileUrl, safeExternalUrl } from './contact-links.ts';
+import {
+  displayUrl,
+  instagramHandle,
+  instagramProfileUrl,
+  phoneLink,
+  safeExternalUrl,
+  SHORTEST_PHONE,
+} from './contact-links.ts';
 
 it.each([
   [' @@nina.ink ', '@nina.ink', 'https://www.instagram.com/nina.ink/'],
@@ -9,6 +16,14 @@ it.each([
 ])('%j is the Instagram page of %j', (typed, handle, address) => {
   expect([instagramHandle(typed), instagramProfileUrl(typed)]).toEqual([handle, address]);
 });
+
+it.each([
+  ['+39 (333) 12-345', 'tel:+3933312345'],
+  ['(+39) 02 555', 'tel:+3902555'],
+  ['333+12345', 'tel:33312345'],
+  ['02/55', ''],
+  ['interno', ''],
+])('%j is dialled as %j', (typed, link) => expect(phoneLink(typed, SHORTEST_PHONE)).toBe(link));
 
 describe('a website', () => {
   it.each([

@@ -26,6 +26,15 @@ function instagramName(typed: string | null | undefined): string {
   return (typed ?? '').trim().replace(/^@+/, '');
 }
 
+/** With fewer digits a phone that nobody has checked is none. */
+export const SHORTEST_PHONE = 5;
+
+/** What a tap dials: the digits, and a plus that stands before all of them. Empty when there are too few. */
+export function phoneLink(typed: string, fewestDigits = 1): string {
+  const dialled = typed.replace(/[^\d+]/g, '').replace(/(?!^)\+/g, '');
+  return dialled.replace('+', '').length >= fewestDigits ? `tel:${dialled}` : '';
+}
+
 /** "studio.it", "studio.it:8080/chi-siamo" */
 const BARE_HOST = /^[\p{L}\p{N}-]+(\.[\p{L}\p{N}-]+)+(:\d+)?([/?#].*)?$/u;
 

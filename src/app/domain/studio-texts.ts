@@ -1,6 +1,7 @@
 /** How studios, their people and their days are put into words. */
 import type { StudioRole, FreeChair, StudioCounts } from '../../../contract/studios.ts';
 import { ITALIAN_NUMBER_WORDS } from './attention-cards.ts';
+import { isDateKey, noonOfKey } from './calendar-days.ts';
 import { WEEKDAYS_LONG_IT, weekdayShortName } from './calendar-names.ts';
 import { formatDateRange } from './date-ranges.ts';
 import { formatDayMonth, formatWeekdayDate } from './dates.ts';
@@ -46,18 +47,14 @@ export function studioRoleLabel(
 
 // Days
 
-/** Noon in UTC, at which it is the same day everywhere that counts. */
-const noonOf = (key: DateKey) => `${key}T12:00:00Z`;
-const isDay = (key: DateKey) => /^\d+-\d+-\d+$/.test(key);
-
 export function dateKeyRangeLabel(first: DateKey, last: DateKey): string {
-  return formatDateRange(noonOf(first), noonOf(last), 'UTC');
+  return formatDateRange(noonOfKey(first), noonOfKey(last), 'UTC');
 }
 
 /** "giovedì 12 marzo" */
 export function dateKeyLongLabel(key: DateKey): string {
-  if (!isDay(key)) return '';
-  const label = formatWeekdayDate(noonOf(key), 'UTC');
+  if (!isDateKey(key)) return '';
+  const label = formatWeekdayDate(noonOfKey(key), 'UTC');
   if (!isItalianLocale()) return label;
   const weekday = WEEKDAYS_LONG_IT[weekdayOfKey(key) - 1];
   return label.replace(weekday, weekday.toLowerCase());
@@ -65,8 +62,8 @@ export function dateKeyLongLabel(key: DateKey): string {
 
 /** "GIO 12 MAR" */
 export function dateKeyUpperLabel(key: DateKey): string {
-  if (!isDay(key)) return '';
-  return `${upperCase(weekdayShortName(weekdayOfKey(key)))} ${formatDayMonth(noonOf(key), 'UTC', true)}`;
+  if (!isDateKey(key)) return '';
+  return `${upperCase(weekdayShortName(weekdayOfKey(key)))} ${formatDayMonth(noonOfKey(key), 'UTC', true)}`;
 }
 
 export function studioDateLine(name: string, key: DateKey): string {

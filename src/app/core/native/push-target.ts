@@ -1,3 +1,4 @@
+import type { PushData } from '../../../../contract/auth.ts';
 import { path } from '../http.ts';
 import { inAppPath } from '../return-paths.ts';
 
@@ -6,7 +7,7 @@ export function pushTarget(
   data: Readonly<Record<string, unknown>> | null | undefined,
   webOrigin: string,
 ): string {
-  const field = (...names: string[]) => names.map((name) => textOf(data?.[name])).find(Boolean);
+  const field = (...names: (keyof PushData)[]) => names.map((name) => textOf(data?.[name])).find(Boolean);
   const link = inAppPath(field('link', 'url', 'path'), webOrigin);
   if (link) return link;
 

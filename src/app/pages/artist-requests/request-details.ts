@@ -2,6 +2,7 @@
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import { travelRadiusLabel } from '../../domain/brief-labels.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { phoneLink, SHORTEST_PHONE } from '../../domain/contact-links.ts';
 import { mailLink } from '../../domain/mail-link.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { DOT_SEPARATOR, formatShortName, joinParts, quoted } from '../../domain/short-texts.ts';
@@ -87,8 +88,6 @@ export interface ContactLink {
   readonly href: string;
 }
 
-const SHORTEST_PHONE = 5;
-
 export function requestContactLinks({
   contactVisible,
   contact,
@@ -98,10 +97,8 @@ export function requestContactLinks({
   const email = contact?.email?.trim();
   if (email) links.push({ id: 'email', label: translate('Email'), value: email, href: mailLink(email) });
   const phone = contact?.phone?.trim() ?? '';
-  const dialled = phone.replace(/[^\d+]/g, '');
-  if (dialled.replaceAll('+', '').length >= SHORTEST_PHONE) {
-    links.push({ id: 'phone', label: translate('Telefono'), value: phone, href: `tel:${dialled}` });
-  }
+  const href = phoneLink(phone, SHORTEST_PHONE);
+  if (href) links.push({ id: 'phone', label: translate('Telefono'), value: phone, href });
   return links;
 }
 

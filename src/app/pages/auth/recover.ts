@@ -12,6 +12,7 @@ import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { StepHistory } from '../../core/step-history.ts';
 import { translate } from '../../domain/translate.ts';
+import { normalizeEmail } from '../../domain/typed-email.ts';
 import { Button } from '../../ui/button.ts';
 import { Field } from '../../ui/field.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
@@ -28,7 +29,7 @@ import {
   recoverProblemForStatus,
   validateRecoverEmail,
 } from './recovery-rules.ts';
-import { AUTH_MESSAGES, type AuthProblem, normalizeEmail } from './sign-in-rules.ts';
+import { AUTH_MESSAGES, type AuthProblem } from './sign-in-rules.ts';
 
 /** Mails a link for a new password. Whether the address has an account is never told. */
 @Component({

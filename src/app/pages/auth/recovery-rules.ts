@@ -1,6 +1,7 @@
 import type { ResetLinkStatus } from '../../../../contract/auth.ts';
 import { msg } from '../../domain/translate.ts';
-import { type AuthProblem, isValidEmail, problemAt } from './sign-in-rules.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
+import { type AuthProblem, problemAt } from './sign-in-rules.ts';
 
 /** How long a link may take to arrive before the page offers another one. */
 export const RESEND_DELAY_MS = 15_000;

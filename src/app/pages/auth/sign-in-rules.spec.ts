@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import {
   type AuthDraft,
-  isValidEmail,
   legalLineParts,
   registerBody,
   signInEntry,
@@ -27,21 +26,6 @@ it.each([
   ['artista', 'signup', true],
 ])('opens for registrati=%j in mode %s, for an artist: %s', (registrati, mode, isArtist) => {
   expect(signInEntry(registrati)).toEqual({ mode, isArtist });
-});
-
-it.each([
-  [' a@b.it ', true],
-  ['a@mail.b.it', true],
-  [`${'a'.repeat(155)}@b.it`, true],
-  [`${'a'.repeat(156)}@b.it`, false],
-  ['a@b', false],
-  ['a@b.', false],
-  ['a@.it', false],
-  ['@b.it', false],
-  ['a@b@c.it', false],
-  ['a b@c.it', false],
-])('takes %j for an address: %s', (text, expected) => {
-  expect(isValidEmail(text)).toBe(expected);
 });
 
 describe('the form', () => {

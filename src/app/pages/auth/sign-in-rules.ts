@@ -1,7 +1,8 @@
-import { MAX_EMAIL_LENGTH, MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../contract/limits.ts';
+import { MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../contract/limits.ts';
 import type { RegisterRequest } from '../../../../contract/auth.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
 import { msg } from '../../domain/translate.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 /** What the sign-in pages answer when something is missing, wrong or out of order. */
 export const AUTH_MESSAGES = {
@@ -60,15 +61,6 @@ export interface AuthDraft {
   readonly isArtist: boolean;
   readonly studioName: string;
   readonly city: string;
-}
-
-export function normalizeEmail(text: string): string {
-  return text.trim().toLowerCase();
-}
-
-export function isValidEmail(text: string): boolean {
-  const address = text.trim();
-  return address.length <= MAX_EMAIL_LENGTH && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address);
 }
 
 export function validateAuthForm(draft: AuthDraft): AuthProblem | null {

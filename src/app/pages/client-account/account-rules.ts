@@ -1,13 +1,12 @@
 /** What the account takes. Each answers the Italian text of what is wrong, or null. */
 import {
-  MAX_EMAIL_LENGTH,
   MAX_NAME_LENGTH,
+  MAX_PASSWORD_LENGTH,
   MIN_NAME_LENGTH,
   MIN_PASSWORD_LENGTH,
 } from '../../../../contract/limits.ts';
 import { msg } from '../../domain/translate.ts';
-
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
+import { isCompleteEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 export function accountNameError(name: string): string | null {
   const { length } = name.trim();
@@ -17,18 +16,11 @@ export function accountNameError(name: string): string | null {
 
 /** `current` is the address that a new one has to differ from. */
 export function accountEmailError(typed: string, current?: string): string | null {
-  const email = accountEmail(typed);
-  if (!EMAIL.test(email) || email.length > MAX_EMAIL_LENGTH)
-    return msg('Controlla l’indirizzo: manca qualcosa.');
-  return current && email === accountEmail(current) ? msg('È già la tua email.') : null;
-}
-
-/** An address as it is stored. */
-export function accountEmail(typed: string): string {
-  return typed.trim().toLowerCase();
+  if (!isCompleteEmail(typed)) return msg('Controlla l’indirizzo: manca qualcosa.');
+  return current && normalizeEmail(typed) === normalizeEmail(current) ? msg('È già la tua email.') : null;
 }
 
 export function accountPasswordError(password: string): string | null {
   if (password.length < MIN_PASSWORD_LENGTH) return msg('Almeno 8 caratteri.');
-  return password.length > 200 ? msg('Al massimo 200 caratteri.') : null;
+  return password.length > MAX_PASSWORD_LENGTH ? msg('Al massimo 200 caratteri.') : null;
 }

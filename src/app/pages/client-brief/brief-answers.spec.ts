@@ -13,7 +13,7 @@ import {
   emptyAnswers,
   hasAnyAnswer,
 } from './brief-answers.ts';
-import { missingItems, missingText, stepForMissing } from './brief-missing.ts';
+import { missingText, stepForMissing } from './brief-missing.ts';
 import { clampStep, stepIdAt } from './brief-steps.ts';
 import { fakeProject } from './fake-project.ts';
 
@@ -71,15 +71,6 @@ describe('what is saved', () => {
 });
 
 describe('what is missing', () => {
-  it.each([
-    ['discovery', {}, ['ZONE', 'TRAVEL']],
-    ['discovery', { zoneSlugs: TWINS, radiusKm: 0 }, []],
-    ['direct', { zoneSlugs: STRANGERS }, ['SCOPE']],
-    ['flash', { zoneSlugs: ['nuca'] }, ['TIMING']],
-  ] as const)('in %s with %o: %o', (mode, given, missing) => {
-    expect(missingItems(mode, answers(given))).toEqual(missing);
-  });
-
   it.each([
     ['flash', ['TIMING'], 'timing'],
     ['wanted', ['TIMING'], 'budget_timing'],

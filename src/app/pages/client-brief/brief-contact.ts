@@ -1,5 +1,6 @@
 /** Who sends a brief, and by which way it leaves. */
 import { msg, translate } from '../../domain/translate.ts';
+import { isCompleteEmail } from '../../domain/typed-email.ts';
 import type { BriefMode } from './brief-steps.ts';
 
 export interface BriefContact {
@@ -17,19 +18,13 @@ export interface BriefContactErrors {
 /** Results let the client choose artists; the others are sent from the brief itself. */
 export type SendRoute = 'results' | 'studio' | 'target';
 
-const EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/;
-
-export function isEmailLike(text: string): boolean {
-  return EMAIL_PATTERN.test(text.trim());
-}
-
 const NAME_ERROR = msg('Scrivi il tuo nome: è quello che legge il tatuatore.');
 const EMAIL_ERROR = msg('Serve un’email valida: le risposte arrivano lì.');
 
 export function contactErrors(name: string, email: string): BriefContactErrors {
   return {
     name: name.trim() ? '' : translate(NAME_ERROR),
-    email: isEmailLike(email) ? '' : translate(EMAIL_ERROR),
+    email: isCompleteEmail(email) ? '' : translate(EMAIL_ERROR),
   };
 }
 

@@ -10,6 +10,7 @@ import { httpStatus, isMissingError } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
+import { missingItems } from '../../domain/brief-missing.ts';
 import { ANYWHERE_KM } from '../../domain/brief-options.ts';
 import { OriginService } from '../client-discovery/origin.ts';
 import {
@@ -32,8 +33,8 @@ import {
 import type { BriefAnswers } from './brief-answers.ts';
 import type { BriefContact } from './brief-contact.ts';
 import { BriefDraft, type DraftServices } from './brief-draft.ts';
-import { missingItems, missingText } from './brief-missing.ts';
-import { stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
+import { missingText } from './brief-missing.ts';
+import { ENTRY_MODE_OF, stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
 import { type ContextError, sameBriefEntry } from './brief-target.ts';
 import { DeviceProjects, isBegun } from './device-projects.ts';
 import { contextErrorOf, EntryContexts, NO_CONTEXT } from './entry-context.ts';
@@ -128,7 +129,9 @@ export class BriefStore {
 
   // What is said about it
 
-  readonly missing = computed(() => missingItems(this.mode(), this.answers()));
+  readonly missing = computed(() =>
+    missingItems({ ...this.answers(), entryMode: ENTRY_MODE_OF[this.mode()] }),
+  );
   readonly ready = computed(() => this.missing().length === 0);
   readonly missingText = computed(() => missingText(this.missing()));
   /** The client wants artists nearby, but near to what? */

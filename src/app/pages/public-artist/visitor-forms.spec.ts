@@ -1,14 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { FORM_ERRORS, claimDoneText, claimForm, isEmail, joinErrors, waitlistForm } from './visitor-forms.ts';
-
-it.each([
-  [' a@b.c ', true],
-  ['a@b', false],
-  ['a@.c', false],
-  ['a@b.', false],
-  ['a b@c.d', false],
-  ['a@b@c.d', false],
-])('%j is an address: %s', (text, ok) => expect(isEmail(text)).toBe(ok));
+import { FORM_ERRORS, claimDoneText, claimForm, joinErrors, waitlistForm } from './visitor-forms.ts';
 
 describe('the waiting list', () => {
   const form = (more: object) =>

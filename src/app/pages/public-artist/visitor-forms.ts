@@ -2,6 +2,7 @@
 import type { ClaimBody, WaitlistBody } from '../../../../contract/directory.ts';
 import { instagramHandle } from '../../domain/contact-links.ts';
 import { msg, translate } from '../../domain/translate.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 
 export const FORM_ERRORS = {
   name: msg('Scrivi il tuo nome.'),
@@ -23,10 +24,6 @@ export type ClaimFormValues = Readonly<Record<'instagram' | 'email', string>>;
 
 const MAX_NAME = 120;
 
-export function isEmail(text: string): boolean {
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
-}
-
 export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBody> {
   const name = values.name.trim();
   const email = values.email.trim();
@@ -34,7 +31,7 @@ export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBod
   const days = numberIn(values.days);
   const wrong = errorsOf({
     name: !name,
-    email: !isEmail(email),
+    email: !isValidEmail(email),
     hours: hours !== null && !(hours >= 1 && hours <= 24),
     days: days !== null && !(days <= 30),
   });
@@ -49,7 +46,10 @@ export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBod
 export function claimForm(values: ClaimFormValues): FormResult<ClaimBody> {
   const instagram = values.instagram.trim().replace(/^@+/, '');
   const email = values.email.trim();
-  const wrong = errorsOf({ instagram: !/^[A-Za-z0-9._]{1,30}$/.test(instagram), email: !isEmail(email) });
+  const wrong = errorsOf({
+    instagram: !/^[A-Za-z0-9._]{1,30}$/.test(instagram),
+    email: !isValidEmail(email),
+  });
   return wrong ?? { ok: true, value: { instagram, email } };
 }
 

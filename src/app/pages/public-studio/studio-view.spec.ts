@@ -7,7 +7,6 @@ import {
   openingWeek,
   studioContacts,
   studioMetaLine,
-  telHref,
 } from './studio-view.ts';
 
 const member = {
@@ -49,12 +48,6 @@ it('takes no request to artists who have no page', () => {
   expect(canRequestStudio(STUDIO)).toBe(true);
   expect(canRequestStudio({ ...STUDIO, team: [{ ...member, artistSlug: null }] })).toBe(false);
 });
-
-it.each([
-  ['+39 02 555', 'tel:+3902555'],
-  ['02/555', 'tel:02555'],
-  ['interno', ''],
-])('%j is dialled as %j', (phone, href) => expect(telHref(phone)).toBe(href));
 
 it('leaves out contacts that lead nowhere', () => {
   const contacts = studioContacts({ ...STUDIO, instagram: '@@ago', website: 'ago', phone: '02 5' });

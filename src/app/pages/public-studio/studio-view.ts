@@ -7,6 +7,7 @@ import {
   displayUrl,
   instagramHandle,
   instagramProfileUrl,
+  phoneLink,
   safeExternalUrl,
 } from '../../domain/contact-links.ts';
 import { formatDateRange } from '../../domain/date-ranges.ts';
@@ -95,14 +96,9 @@ export function studioContacts(studio: PublicStudio): ContactLink[] {
       value: email,
       external: false,
     },
-    { kind: 'phone', label: translate('Telefono'), href: telHref(phone), value: phone, external: false },
+    { kind: 'phone', label: translate('Telefono'), href: phoneLink(phone), value: phone, external: false },
   ];
   return contacts.filter(({ href }) => href !== '');
-}
-
-export function telHref(phone: string): string {
-  const digits = phone.replace(/\D/g, '');
-  return digits && `tel:${phone.trim().startsWith('+') ? '+' : ''}${digits}`;
 }
 
 // When it is open

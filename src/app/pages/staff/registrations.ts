@@ -1,6 +1,7 @@
 /** What the staff reads of the artists who want to be first: figures, people, and a table for elsewhere. */
 import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
-import { instagramHandle, instagramProfileUrl } from '../../domain/contact-links.ts';
+import { instagramHandle, instagramProfileUrl, phoneLink } from '../../domain/contact-links.ts';
+import { mailLink } from '../../domain/mail-link.ts';
 import { formatDateTime } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
 import {
@@ -104,14 +105,13 @@ export interface PreRegRow {
 export function preRegRow(person: PreRegistration): PreRegRow {
   const { id, name, city, email, instagram, createdAt, completedAt } = person;
   const phone = person.phone?.trim() ?? '';
-  const digits = phone.replace(/[^\d+]/g, '');
   const answers = preRegAnswerList(person.answers);
   return {
     ...{ id, name, city, email, phone, answers },
     handle: instagramHandle(instagram),
     instagramUrl: instagramProfileUrl(instagram),
-    mailto: email && `mailto:${email}`,
-    tel: digits && `tel:${digits}`,
+    mailto: email && mailLink(email),
+    tel: phoneLink(phone),
     at: createdAt,
     when: formatDateTime(createdAt),
     source: preRegSourceLabel(person.source),

@@ -2,13 +2,14 @@ import { Component, computed, model, signal } from '@angular/core';
 import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import { ROLE_LABELS } from '../../domain/studio-options.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
-import { DEFAULT_INVITE_ROLE, INVITABLE_ROLES, ROLE_DESCRIPTIONS, isAddress } from './inviting.ts';
+import { DEFAULT_INVITE_ROLE, INVITABLE_ROLES, ROLE_DESCRIPTIONS } from './inviting.ts';
 
 /** Whom a studio invites, and what they will be able to do. */
 @Component({
@@ -80,6 +81,6 @@ export class InviteFields {
   protected readonly wasLeft = signal(false);
   protected readonly isEmailWrong = computed(() => {
     const email = this.email().trim();
-    return this.wasLeft() && email !== '' && !isAddress(email);
+    return this.wasLeft() && email !== '' && !isValidEmail(email);
   });
 }

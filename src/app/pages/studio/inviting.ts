@@ -3,6 +3,7 @@ import { MIN_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../contract/studios.ts';
 import { msg } from '../../domain/translate.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 export const ROLE_DESCRIPTIONS: Readonly<Record<StudioRole, string>> = {
   OWNER: msg('Apre tutto, fatturazione compresa.'),
@@ -20,14 +21,11 @@ export const DEFAULT_INVITE_ROLE: InviteBody['role'] = 'ARTIST';
 export function invitePayload(name: string, email: string, role: StudioRole): InviteBody {
   return {
     name: name.trim(),
-    email: email.trim().toLowerCase(),
+    email: normalizeEmail(email),
     role: INVITABLE_ROLES.find((invitable) => invitable === role) ?? DEFAULT_INVITE_ROLE,
   };
 }
 
-/** Something with a dot in its second half. */
-export const isAddress = (email: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email);
-
 export function isInvitable({ name, email }: Pick<InviteBody, 'name' | 'email'>): boolean {
-  return name.length >= MIN_NAME_LENGTH && isAddress(email);
+  return name.length >= MIN_NAME_LENGTH && isValidEmail(email);
 }

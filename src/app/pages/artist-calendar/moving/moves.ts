@@ -365,6 +365,8 @@ export class Moves {
 
   /** The appointment goes back to where it was. */
   cancelPending(): void {
+    // Whoever has answered is done with the drag.
+    this.noClickUntil = 0;
     this.pending.set(null);
     this.items.moved.set(null);
   }

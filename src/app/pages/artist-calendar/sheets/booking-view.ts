@@ -6,6 +6,7 @@ import type { CalendarNow } from '../../../domain/booking-clashes.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
 import type { CalendarSlot } from '../../../domain/calendar-slots.ts';
 import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
+import { phoneLink, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
 import { mailLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -140,7 +141,6 @@ function bookingWhatLine({ zones, styles, project, title, clientName, priceCents
 }
 
 const EMAIL = /^[^\s@<>"]+@[^\s@<>".]+(?:\.[^\s@<>".]+)+$/;
-const SHORTEST_PHONE = 5;
 
 /** The ways to write to or call somebody. */
 export function contactLinks(email: string | null, phone: string | null): ContactLink[] {
@@ -153,12 +153,7 @@ export function contactLinks(email: string | null, phone: string | null): Contac
       label: translate('Scrivi a {email}', { email: address }),
     });
   const number = phone?.trim() ?? '';
-  const digits = number.replace(/\D/g, '');
-  if (digits.length >= SHORTEST_PHONE)
-    links.push({
-      kind: 'phone',
-      href: `tel:${number.startsWith('+') ? '+' : ''}${digits}`,
-      label: translate('Chiama {phone}', { phone: number }),
-    });
+  const href = phoneLink(number, SHORTEST_PHONE);
+  if (href) links.push({ kind: 'phone', href, label: translate('Chiama {phone}', { phone: number }) });
   return links;
 }

@@ -2,7 +2,7 @@ import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/
 import { BIO_MAX, LOOKING_FOR_MAX } from '../../../../../contract/limits.ts';
 import { instagramFromInput } from '../../../domain/instagram.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isValidEmail } from '../../auth/sign-in-rules.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 
 /** Who the artist is, as it is typed. */
 export interface ProfileWhoForm {

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
-import { noticeText, telLink } from './waitlist-row.ts';
+import { noticeText } from './waitlist-row.ts';
 import { ArtistWaitlistPage } from './waiting.ts';
 
 const entry = (id: string, name: string): WaitlistEntry => ({
@@ -72,12 +72,4 @@ it.each([
   [36, 'preavviso di 36 ore'],
 ])('words a notice of %j hours', (hours, text) => {
   expect(noticeText(hours)).toBe(text);
-});
-
-it.each([
-  ['+39 (333) 12-345', 'tel:+3933312345'],
-  ['333+12345', 'tel:33312345'],
-  ['1234', null],
-])('calls %j', (phone, link) => {
-  expect(telLink(phone)).toBe(link);
 });

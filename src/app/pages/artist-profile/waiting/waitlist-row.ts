@@ -1,5 +1,6 @@
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
 import { formatPrepositionDate } from '../../../domain/dates.ts';
+import { phoneLink, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
 import { mailLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
@@ -24,7 +25,7 @@ export const waitlistName = ({ name, email }: Pick<WaitlistEntry, 'name' | 'emai
 export function waitlistRow(entry: WaitlistEntry, zone: string): WaitlistRow {
   const { id, email, neededHours, noticeHours, createdAt, notifiedAt } = entry;
   const phone = entry.phone?.trim() ?? '';
-  const tel = telLink(phone);
+  const tel = phoneLink(phone, SHORTEST_PHONE);
   const note = entry.note?.trim();
   return {
     id,
@@ -54,10 +55,4 @@ export function noticeText(hours: number | null): string {
   return days === 1
     ? translate('preavviso di {n} giorno', { n: 1 })
     : translate('preavviso di {n} giorni', { n: days });
-}
-
-/** Null for what can't be a number. */
-export function telLink(phone: string): string | null {
-  const number = phone.replace(/[^\d+]/g, '').replace(/(?!^)\+/g, '');
-  return number.replace('+', '').length >= 5 ? `tel:${number}` : null;
 }

@@ -3,7 +3,7 @@ import { instagramFromInput } from '../../../domain/instagram.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { ranksToPayload, type StyleRanks } from '../../../domain/style-ranks.ts';
 import { msg } from '../../../domain/translate.ts';
-import { isValidEmail } from '../../auth/sign-in-rules.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 
 export const WORK_MODE_CARDS: readonly {
   readonly mode: WorkMode;

@@ -1,6 +1,6 @@
 /** What the artist does with the account behind the page. */
 import { Component, computed, inject, input, signal } from '@angular/core';
-import { MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
+import { MAX_PASSWORD_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -14,8 +14,6 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
-
-const MAX_PASSWORD_LENGTH = 200;
 
 @Component({
   selector: 'vl-settings-paypal',

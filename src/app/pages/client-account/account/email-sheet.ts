@@ -2,13 +2,14 @@ import { Component, booleanAttribute, effect, inject, input, output, signal, unt
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
+import { normalizeEmail } from '../../../domain/typed-email.ts';
 import { Button } from '../../../ui/button.ts';
 import { PasswordField } from '../../../ui/password-field.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { accountEmail, accountEmailError } from '../account-rules.ts';
+import { accountEmailError } from '../account-rules.ts';
 
 /** Mails a link to the new address. The account moves there once it has been opened. */
 @Component({
@@ -100,7 +101,7 @@ export class AccountEmailSheet {
   protected send(event: Event): void {
     event.preventDefault();
     if (this.sending.busy()) return;
-    const newEmail = accountEmail(this.email());
+    const newEmail = normalizeEmail(this.email());
     const password = this.hasPassword() ? this.password() : undefined;
     const problem =
       accountEmailError(newEmail, this.current()) ??

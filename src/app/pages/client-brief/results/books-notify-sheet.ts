@@ -3,11 +3,11 @@ import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ALERT_FAILED_TEXT, NotifyAlerts, type NotifyTarget } from '../../../core/notify-alerts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { isCompleteEmail } from '../../../domain/typed-email.ts';
 import { Button } from '../../../ui/button.ts';
 import { Field } from '../../../ui/field.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { isEmailLike } from '../brief-contact.ts';
 
 /** Asks a visitor without an account where to write when an artist's books open. */
 @Component({
@@ -94,7 +94,7 @@ export class BooksNotifySheet {
     const artist = this.artist();
     if (!artist || this.sending.busy()) return;
     const email = this.email().trim();
-    if (!isEmailLike(email)) {
+    if (!isCompleteEmail(email)) {
       this.sending.refuse(msg('Controlla l’indirizzo: manca qualcosa.'));
       return;
     }

@@ -1,6 +1,7 @@
 import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { type BriefContact, isEmailLike } from '../brief-contact.ts';
+import { isCompleteEmail } from '../../../domain/typed-email.ts';
+import type { BriefContact } from '../brief-contact.ts';
 import { missingText } from '../brief-missing.ts';
 
 export type ContactErrors = Partial<BriefContact>;
@@ -28,7 +29,9 @@ function nameProblem(name: string): string {
 
 function emailProblem(email: string): string {
   if (!email) return translate('Serve un’email: le risposte arrivano lì.');
-  return isEmailLike(email) ? '' : translate('Questa email non sembra giusta: controlla che ci sia la @.');
+  return isCompleteEmail(email)
+    ? ''
+    : translate('Questa email non sembra giusta: controlla che ci sia la @.');
 }
 
 /** The fields that say something. */

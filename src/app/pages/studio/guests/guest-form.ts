@@ -4,7 +4,7 @@ import type { GuestBody, StudioGuest, WorkKind } from '../../../../../contract/s
 import { type DateKey, dateKeyToInstant, toDateKey } from '../../../domain/day-keys.ts';
 import { WORK_KINDS } from '../../../domain/studio-options.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isValidEmail, normalizeEmail } from '../../auth/sign-in-rules.ts';
+import { isValidEmail, normalizeEmail } from '../../../domain/typed-email.ts';
 
 /** A stay as it is typed. */
 export interface GuestForm {

@@ -4,7 +4,7 @@ import type { Studio, StudioProfilePatch } from '../../../../../contract/studios
 import { instagramHandle } from '../../../domain/contact-links.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { isValidPhone, isValidWebsite, normalizeInstagram } from '../../../domain/typed-contacts.ts';
-import { isValidEmail } from '../../auth/sign-in-rules.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 
 export interface FieldProblem {
   readonly field: string;

@@ -3,6 +3,7 @@ import type { StudioRequest, StudioRequestDetail } from '../../../../../contract
 import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, zonedParts } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
+import { phoneLink } from '../../../domain/contact-links.ts';
 import { mailLink } from '../../../domain/mail-link.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatTime } from '../../../domain/times.ts';
@@ -48,13 +49,9 @@ export function studioContactRows({ contact, brief, clientName }: StudioRequestD
   if (name) rows.push({ id: 'name', label: translate('Nome'), value: name, href: null });
   if (email) rows.push({ id: 'email', label: translate('Email'), value: email, href: mailLink(email) });
   if (phone) {
-    rows.push({ id: 'phone', label: translate('Telefono'), value: phone, href: phoneHref(phone) });
+    rows.push({ id: 'phone', label: translate('Telefono'), value: phone, href: phoneLink(phone) || null });
   }
   return rows;
-}
-
-function phoneHref(phone: string): string {
-  return `tel:${phone.replace(/[^\d+]/g, '').replace(/(?!^)\+/g, '')}`;
 }
 
 /** Why there are no contacts. */
