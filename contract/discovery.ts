@@ -124,6 +124,8 @@ export type WalkIn = Static<typeof WalkIn>;
 export const WalkInsQuery = Type.Object({
   ...FromQuery.properties,
   days: Type.Optional(Type.Integer({ minimum: 1, maximum: 31, default: 7 })),
+  /** This one too, however far or late it is. */
+  place: Type.Optional(Uuid),
 });
 export type WalkInsQuery = Static<typeof WalkInsQuery>;
 

@@ -274,6 +274,7 @@ export const ERRORS = {
   NOT_SENDABLE: { status: 409, message: 'Manca l’email del cliente.' },
   ALERT_POINTLESS: { status: 400, message: 'Questo avviso non serve più.' },
   PAGE_EXISTS: { status: 409, message: 'Esiste già una pagina con questo nome.' },
+  PAGE_REMOVED: { status: 409, message: 'Questa pagina non è più sul sito: rifiuta la richiesta.' },
   PAGE_CLAIMED: { status: 409, message: 'Questa pagina ha già il suo artista.' },
   PAGE_INCOMPLETE: {
     status: 409,

@@ -88,7 +88,7 @@ describe('an unclaimed page', () => {
     expect((await guest.get(`/artists/${slug}`)).statusCode).toBe(404);
     const late = await guest.post(`/artists/${slug}/claim`, { instagram: 'ada', email: 'tardi@example.org' });
     expect(late.statusCode).toBe(404);
-    expect(await approve(claims[0])).toBe('CLAIM_REVIEWED');
+    expect(await approve(claims[0])).toBe('PAGE_REMOVED');
     const pages = (await staff.get('/admin/unclaimed')).json<UnclaimedProfile[]>();
     expect(pages.find((page) => page.slug === slug)).toMatchObject({ hidden: true, pendingClaims: 1 });
   });

@@ -46,7 +46,8 @@ export async function approveClaim(db: Database, id: string): Promise<void> {
       .for('update', { of: unclaimedProfiles });
     if (!found) throw new Refusal('NOT_FOUND');
     const { page, email, name } = found;
-    if (page.hiddenAt || page.artistId) throw new Refusal('CLAIM_REVIEWED');
+    if (page.artistId) throw new Refusal('CLAIM_REVIEWED');
+    if (page.hiddenAt) throw new Refusal('PAGE_REMOVED');
     await review(tx, id, { status: 'APPROVED' });
 
     const owner = await accountAt(tx, email, name ?? page.displayName);

@@ -123,7 +123,7 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
       AND ${openSlots.startsAt} BETWEEN ${workWindows.startsAt} AND ${workWindows.endsAt} LIMIT 1)`;
   const place = sql`coalesce(${away}, ${artists.citySlug})`;
   const rows = await db
-    .select({ rule: alertRules, artist: ARTIST, startsAt: openSlots.startsAt, cause })
+    .select({ rule: alertRules, artist: ARTIST, slotId: openSlots.id, startsAt: openSlots.startsAt, cause })
     .from(openSlots)
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .innerJoin(alertRules, isRadarOn(artists.styleSlugs, place))
@@ -138,10 +138,10 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
       ),
     )
     .limit(AT_ONCE);
-  return rows.map(({ rule, artist, startsAt, cause }) => ({
+  return rows.map(({ rule, artist, slotId, startsAt, cause }) => ({
     rule,
     cause,
     event: { kind: 'SLOT_OPEN', artistId: artist.id, data: { startsAt } },
-    mail: { kind: 'SLOT_OPEN', artist: artist.name, slug: artist.slug, startsAt },
+    mail: { kind: 'SLOT_OPEN', artist: artist.name, slotId, startsAt },
   }));
 }

@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { AppointmentList } from '../../contract/projects.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
+import { artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { threadItems } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
@@ -85,13 +86,17 @@ it('asks once to be moved, and only by its own client', async () => {
   expect(next?.rescheduleRequestedAt).not.toBeNull();
 });
 
-it('tells the artist by mail of a wish to move that has no conversation', async () => {
+it('tells the artist by mail of a wish to move that has no conversation, whatever is switched off', async () => {
   const { browser, user } = await signUp(app);
+  await db
+    .update(artistSettings)
+    .set({ notificationsOff: ['CLIENT_REPLY'] })
+    .where(eq(artistSettings.artistId, artist.id));
   const { id } = await book(18, { clientUserId: user.id });
   await browser.post(`/me/appointments/${id}/reschedule-request`, { text: 'Di sabato?' });
   const mails = await db.select().from(outbox).where(eq(outbox.userId, artist.userId));
   expect(mails.at(-1)).toMatchObject({
-    template: 'client-reply',
-    data: { id: null, client: { firstName: 'Marta' }, startsAt: inDays(18, 10), text: 'Di sabato?' },
+    template: 'move-asked',
+    data: { client: { firstName: 'Marta' }, startsAt: inDays(18, 10), text: 'Di sabato?' },
   });
 });

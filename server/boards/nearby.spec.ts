@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Convention, GuestSpot, GuestSpotCity, WalkIn } from '../../contract/discovery.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
@@ -57,7 +57,7 @@ describe('walk-ins', async () => {
     endsAt: fromNow(Date.parse(startsAt) - Date.now() + 2 * HOUR),
     ...more,
   });
-  const [day, atHome, away] = await db
+  const [day, atHome, away, , given, far] = await db
     .insert(openSlots)
     .values([
       slot(traveller.id, fromNow(-HOUR), { kind: 'HOURS', windowId: fair.id }),
@@ -93,6 +93,8 @@ describe('walk-ins', async () => {
     expect(await ids('from=Palermo')).toEqual([]);
     expect(await ids('from=Milano&days=1')).toEqual([day.id]);
     expect(await ids('')).toHaveLength(3);
+    expect(await ids(`from=Palermo&place=${far.id}`)).toEqual([far.id]);
+    expect(await ids(`from=Palermo&place=${given.id}`)).toEqual([]);
     expect(await read('/walk-ins/count?from=Milano')).toEqual({ today: 1 });
     expect(await read('/walk-ins/count?from=Palermo')).toEqual({ today: 0 });
   });
@@ -131,6 +133,20 @@ describe('walk-ins', async () => {
     expect(mails.filter(({ channel }) => channel === 'MAIL')).toMatchObject([
       { userId: traveller.userId, replyTo: 'anna@example.org', data: { note: 'Una rosa' } },
     ]);
+  });
+
+  it('write to the artist of a freed session, who chooses among all who want it', async () => {
+    const ask = (email: string, note?: string) =>
+      guest.post(`/walk-ins/${far.id}/claim`, { name: 'Anna', email, note });
+    for (const note of [undefined, undefined, 'Una rosa']) await ask('anna@example.org', note);
+    await ask('bea@example.org');
+    const mails = await db
+      .select()
+      .from(outbox)
+      .where(and(eq(outbox.template, 'slot-claim'), eq(outbox.userId, home.userId)))
+      .orderBy(outbox.createdAt);
+    const sent = mails.filter(({ channel, data }) => channel === 'MAIL' && data['slotId'] === far.id);
+    expect(sent.map(({ data }) => data['note'])).toEqual([null, 'Una rosa', null]);
   });
 });
 

@@ -1,6 +1,6 @@
 /** The free places near a client: sessions that artists give away, and their open days at conventions. */
 import { and, eq, gt, inArray, isNull, lt, or, sql } from 'drizzle-orm';
-import type { WalkIn, WalkInClaim } from '../../contract/discovery.ts';
+import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../contract/discovery.ts';
 import { citySlug, findCity } from '../../src/app/domain/cities.ts';
 import {
   addDaysToKey,
@@ -26,13 +26,13 @@ const NEAR_KM = 50;
 /** More than anybody scrolls through. */
 const MOST_PLACES = 200;
 
-/** Those of the next days, by start and then by distance. */
+/** Those of the next days, by start and then by distance, and the one that is asked for by its id. */
 export async function walkIns(
   db: Database,
-  { from, days = 7 }: { from?: string; days?: number },
+  { from, days = 7, place }: WalkInsQuery,
   caller: Pick<Caller, 'id'> | null,
 ): Promise<WalkIn[]> {
-  const { away, condition } = placesNear(db, from, fromNow(days * DAY));
+  const { away, condition } = placesNear(db, { from, until: fromNow(days * DAY), place });
   const isMine = sql`${openSlotClaims.openSlotId} = ${openSlots.id} AND ${openSlotClaims.userId} = ${caller?.id ?? null}::uuid`;
   const rows = await db
     .select({
@@ -89,7 +89,7 @@ export async function walkIns(
 export async function walkInsToday(db: Database, from?: string): Promise<number> {
   const tomorrow = addDaysToKey(toDateKey(DEFAULT_TIME_ZONE, Date.now()), 1);
   const midnight = dateKeyToInstant(DEFAULT_TIME_ZONE, tomorrow).toISOString();
-  const { away, condition } = placesNear(db, from, midnight);
+  const { away, condition } = placesNear(db, { from, until: midnight });
   const [{ count }] = await db
     .select({ count: sql<number>`count(*)::int` })
     .from(openSlots)
@@ -100,7 +100,7 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
 }
 
 /** Where artists are at that time: at their convention or guest spot, else at home. */
-function placesNear(db: Database, from: string | undefined, until: string) {
+function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
   const away = db
     .select({
       id: workWindows.id,
@@ -123,14 +123,16 @@ function placesNear(db: Database, from: string | undefined, until: string) {
     .orderBy(workWindows.startsAt)
     .limit(1)
     .as('away');
-  const place = sql`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;
+  const city = sql`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;
   const condition = and(
     artists.published,
     isOpenSlot,
     // No day of walk-ins is longer: what began before is over, and an index knows it.
     gt(openSlots.startsAt, fromNow(-DAY)),
-    lt(openSlots.startsAt, until),
-    from ? inArray(place, slugsNear(from)) : undefined,
+    or(
+      place ? eq(openSlots.id, place) : undefined,
+      and(lt(openSlots.startsAt, until), from ? inArray(city, slugsNear(from)) : undefined),
+    ),
   );
   return { away, condition };
 }
@@ -174,14 +176,16 @@ export function claimPlace(
           userId: sql`coalesce(${openSlotClaims.userId}, excluded.user_id)`,
         },
       });
-    // A day has room for many: the artist answers each of them directly.
-    if (place.kind === 'HOURS' && (!before || (note && note !== before.note))) {
-      await enqueueMail(tx, {
-        template: 'walk-in-claim',
-        to: { userId: place.userId },
-        data: { name, email: address, note: note || null, startsAt: place.startsAt },
-        replyTo: address,
-      });
+    if (!before || (note && note !== before.note)) {
+      const to = { userId: place.userId };
+      const data = { name, note: note || null, startsAt: place.startsAt };
+      await enqueueMail(
+        tx,
+        place.kind === 'SLOT'
+          ? { template: 'slot-claim', to, data: { ...data, slotId: id } }
+          : // A day has room for many: the artist answers each of them directly.
+            { template: 'walk-in-claim', to, data: { ...data, email: address }, replyTo: address },
+      );
     }
     return asked.some((claim) => claim !== before);
   });

@@ -108,7 +108,7 @@ export function offerSlot(
       await enqueueMail(tx, {
         template: 'slot-offer',
         to: person.to,
-        data: { artist, startsAt, durationMin },
+        data: { id, artist, startsAt, durationMin },
         dedupeKey: `slot-offer:${id}:${person.id}`,
       });
     }

@@ -308,9 +308,12 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
         ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
       );
     }
-    // Without a conversation the mail is all that tells the artist.
-    const about = exchange ? forArtist(exchange) : { id: null, client: shortClient(clientName) };
-    const data = { ...about, what: 'MOVE' as const, startsAt, text };
-    await enqueueMail(tx, { template: 'client-reply', to: { userId }, data });
+    const wish = { what: 'MOVE' as const, startsAt, text };
+    await enqueueMail(
+      tx,
+      exchange
+        ? { template: 'client-reply', to: { userId }, data: { ...forArtist(exchange), ...wish } }
+        : { template: 'move-asked', to: { userId }, data: { client: shortClient(clientName), ...wish } },
+    );
   });
 }

@@ -1,11 +1,13 @@
 import type { Instant, Named } from '../../contract/shared.ts';
 import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
 import { formatDateTime, formatDateTimeLong } from '../../src/app/domain/dates.ts';
+import { formatInCity } from '../../src/app/domain/in-city.ts';
 import { formatCm } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import { joinParts, quoted } from '../../src/app/domain/short-texts.ts';
 import { styleInlineName } from '../../src/app/domain/style-names.ts';
 import { translate } from '../../src/app/domain/translate.ts';
+import { openPlace } from './exchange-templates.ts';
 import { template, type MailContent } from './template.ts';
 
 /** What somebody waited for. An alias: only these can be stored as plain data. */
@@ -25,7 +27,7 @@ type AlertData = { readonly artist: string } & (
       readonly venue: string | null;
       readonly dates: { readonly startsAt: Instant; readonly endsAt: Instant } | null;
     }
-  | { readonly kind: 'SLOT_OPEN'; readonly slug: string; readonly startsAt: Instant }
+  | { readonly kind: 'SLOT_OPEN'; readonly slotId: string; readonly startsAt: Instant }
   | { readonly kind: 'BOOKS_OPENED'; readonly slug: string; readonly until: Instant | null }
   | { readonly kind: 'FLASH_AVAILABLE'; readonly title: string; readonly designId: string }
   | { readonly kind: 'ARTIST_CLAIMED'; readonly slug: string }
@@ -51,7 +53,7 @@ function contentOf(data: AlertData): MailContent {
       const { city, venue, dates, slug } = data;
       const when = dates && formatDateRangeLong(dates.startsAt, dates.endsAt);
       return {
-        subject: translate('{artist} è in guest a {city}', { artist, city }),
+        subject: translate('{artist} è in guest {where}', { artist, where: formatInCity(city) }),
         lines: [
           ...(when ? [translate('Quando: {when}', { when })] : []),
           ...where([venue, city].filter(Boolean).join(', ')),
@@ -63,7 +65,7 @@ function contentOf(data: AlertData): MailContent {
       return {
         subject: translate('{artist} ha un posto libero', { artist }),
         lines: [translate('Quando: {when}', { when: formatDateTimeLong(data.startsAt) })],
-        action: openPage(data.slug),
+        action: openPlace(data.slotId),
       };
     case 'BOOKS_OPENED':
       return {

@@ -23,6 +23,13 @@ type ToArtist = {
   readonly client: ShortClient;
 };
 
+type ClientReply = {
+  readonly client: ShortClient;
+  readonly what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
+  readonly text?: string | null;
+  readonly startsAt?: Instant;
+};
+
 /** Says whether the reader never wrote to us: the artist has typed the address. */
 type ToWhomever = { readonly stranger?: boolean };
 
@@ -67,6 +74,11 @@ const openDesk = ({ studioId }: { studioId: string }) => ({
 const openCalendar = (startsAt = new Date().toISOString()) => ({
   label: translate('Apri il calendario'),
   path: `/artista/calendario?giorno=${toDateKey(DEFAULT_TIME_ZONE, startsAt)}`,
+});
+/** Where somebody can ask for one free place, however far or late it is. */
+export const openPlace = (id: string) => ({
+  label: translate('Apri i posti liberi'),
+  path: `/app/walk-in?posto=${id}`,
 });
 const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri Vellora'), path });
 
@@ -291,23 +303,15 @@ export const EXCHANGE_TEMPLATES = {
   })),
 
   'client-reply': template(
-    (data: {
-      /** Null: of an appointment that came without a request. */
-      id: string | null;
-      client: ShortClient;
-      what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
-      text?: string | null;
-      startsAt?: Instant;
-    }) => ({
-      subject: replySubject(data.what, nameOf(data.client)),
-      lines: [
-        ...(data.startsAt ? [translate('Quando: {when}', { when: formatDateTime(data.startsAt) })] : []),
-        ...(data.text ? [data.text] : []),
-      ],
-      action: data.id ? openRequest({ id: data.id }) : openCalendar(data.startsAt),
-    }),
+    (data: ToArtist & ClientReply) => ({ ...replyContent(data), action: openRequest(data) }),
     'CLIENT_REPLY',
   ),
+
+  /** Of an appointment without a conversation: no switch silences the only word that its artist gets. */
+  'move-asked': template((data: ClientReply) => ({
+    ...replyContent(data),
+    action: openCalendar(data.startsAt),
+  })),
 
   withdrawn: template(
     (data: { client: ShortClient }) => ({
@@ -343,7 +347,20 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
-  'slot-offer': template((data: { artist: string; startsAt: Instant; durationMin: number }) => ({
+  'slot-claim': template(
+    (data: { slotId: string; name: string; startsAt: Instant; note: string | null }) => ({
+      subject: translate('{name} vuole il tuo posto libero', { name: data.name }),
+      lines: [
+        translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
+        ...(data.note ? [data.note] : []),
+        translate('Nel calendario vedi chi lo vuole, con i contatti, e scegli a chi darlo.'),
+      ],
+      action: { label: translate('Apri il calendario'), path: `/artista/calendario?slot=${data.slotId}` },
+    }),
+    'NEW_REQUEST',
+  ),
+
+  'slot-offer': template((data: { id: string; artist: string; startsAt: Instant; durationMin: number }) => ({
     subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
     lines: [
       translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
@@ -352,7 +369,7 @@ export const EXCHANGE_TEMPLATES = {
         artist: data.artist,
       }),
     ],
-    action: { label: translate('Apri i posti liberi'), path: '/app/walk-in' },
+    action: openPlace(data.id),
   })),
 
   'slot-match': template(
@@ -382,7 +399,17 @@ export const EXCHANGE_TEMPLATES = {
   ),
 };
 
-function replySubject(what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE', client: string): string {
+function replyContent({ what, client, startsAt, text }: ClientReply) {
+  return {
+    subject: replySubject(what, nameOf(client)),
+    lines: [
+      ...(startsAt ? [translate('Quando: {when}', { when: formatDateTime(startsAt) })] : []),
+      ...(text ? [text] : []),
+    ],
+  };
+}
+
+function replySubject(what: ClientReply['what'], client: string): string {
   switch (what) {
     case 'ANSWER':
       return translate('{client} ha risposto alla tua domanda', { client });

@@ -1,6 +1,6 @@
 import { Component, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { forkJoin } from 'rxjs';
+import { type Observable, forkJoin, map } from 'rxjs';
 import type { ProfileClaim, UnclaimedProfile } from '../../../../contract/admin.ts';
 import { AdminApi } from '../../core/api/admin-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
@@ -57,8 +57,8 @@ export class AdminClaimsPage {
 
   private readonly all = signal<readonly ProfileClaim[]>([]);
   protected readonly reading = new StaffReading(
-    () => forkJoin(CLAIM_TABS.map(({ status }) => this.api.claims({ status }))),
-    (lists) => this.all.set(lists.flat()),
+    () => this.readClaims(),
+    (claims) => this.all.set(claims),
   );
   protected readonly unclaimed = new Reading<UnclaimedProfile[]>(
     () => (this.reading.state() === 'ready' ? this.api.unclaimed() : null),
@@ -174,10 +174,14 @@ export class AdminClaimsPage {
   /** The claim was decided elsewhere, or is gone: the lists are read anew, and it stays in sight. */
   protected readAgain(id = this.rejecting()?.id): void {
     if (id) this.keep([id]);
-    forkJoin(CLAIM_TABS.map(({ status }) => this.api.claims({ status }))).subscribe({
-      next: (lists) => this.all.set(lists.flat()),
-      error: () => undefined,
-    });
+    this.readClaims().subscribe({ next: (claims) => this.all.set(claims), error: () => undefined });
+  }
+
+  /** One that is being decided may stand in two of the lists: the later one knows how. */
+  private readClaims(): Observable<ProfileClaim[]> {
+    return forkJoin(CLAIM_TABS.map(({ status }) => this.api.claims({ status }))).pipe(
+      map((lists) => [...new Map(lists.flat().map((claim) => [claim.id, claim])).values()]),
+    );
   }
 
   /** The first of them says what was done. */

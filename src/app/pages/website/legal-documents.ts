@@ -39,17 +39,17 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
       {
         h: 'Quali dati raccogliamo',
         p: [
-          'Per scrivere un progetto non serve un account. Conserviamo quello che ci metti: l’idea, la zona del corpo, lo stile, la misura, il budget, il periodo, la città e le immagini di riferimento. Per ritrovarlo serve la sua chiave, che resta sul tuo dispositivo e nella mail che ti mandiamo quando lo invii.',
-          'Se crei un account conserviamo nome, email e lingua, e la password solo in una forma da cui non si può risalire a quella vera. Se entri con Google riceviamo da Google il nome, l’indirizzo email e un codice che ti identifica, mai la password. Di ogni dispositivo da cui entri teniamo tipo di browser, indirizzo IP e ultimo utilizzo: li trovi nel tuo account, dove puoi disconnetterlo.',
-          'Quando invii un progetto ti chiediamo nome, email e, se vuoi, telefono: servono a farti avere le risposte. Se sei un tatuatore e ti pre-registri, conserviamo i contatti che ci lasci e le risposte del questionario: servono a ricontattarti per il lancio e a decidere cosa costruire.',
+          'Per scrivere un progetto non serve un account. Conserviamo quello che ci metti: l’idea, la zona del corpo, lo stile, la misura, il budget, il periodo, la città e le immagini di riferimento, poi le risposte e i messaggi tra te e i tatuatori. Per ritrovarlo serve la sua chiave, che resta sul tuo dispositivo e nella mail che ti mandiamo quando lo invii.',
+          'Se crei un account conserviamo nome, email e lingua, e la password solo in una forma da cui non si può risalire a quella vera. Se entri con Google riceviamo da Google il nome, l’indirizzo email e un codice che ti identifica, mai la password. Di ogni dispositivo da cui entri teniamo tipo di browser, indirizzo IP e ultimo utilizzo: li trovi nel tuo account, dove puoi disconnetterlo. Se sei un tatuatore e colleghi il tuo calendario Google, ne copiamo gli impegni finché non lo scolleghi, per sapere quando non sei libero.',
+          'Quando invii un progetto ti chiediamo nome, email e, se vuoi, telefono: servono a farti avere le risposte. Conserviamo anche i contatti che lasci per una lista d’attesa, un posto libero o un avviso, e quelli che un tatuatore o uno studio scrive quando segna un tuo appuntamento. Se sei un tatuatore e ti pre-registri, i contatti e le risposte del questionario servono a ricontattarti per il lancio e a decidere cosa costruire; se rivendichi la tua pagina, email e Instagram servono a verificare che sia tua. Di ogni mail che mandiamo resta scritto per tre mesi a chi è andata.',
         ],
       },
       {
         h: 'Chi vede cosa',
         p: [
-          'Il progetto e le sue immagini di riferimento li vedono i tatuatori a cui lo invii. Se lo invii a uno studio, li vede chi nello studio si occupa delle richieste.',
-          'Prima che tu accetti una proposta, il tatuatore legge solo il tuo nome e l’iniziale del cognome. Email e telefono li vede da quando accetti, per organizzare l’appuntamento. Se hai scritto a uno studio, li vede anche chi gestisce le sue richieste, finché qualcuno ci lavora.',
-          'Le pagine dei tatuatori e degli studi sono pubbliche e si trovano anche con i motori di ricerca. Ci finisce solo quello che il tatuatore o lo studio ha scelto di pubblicare.',
+          'Il progetto e le sue immagini di riferimento li vedono i tatuatori a cui lo invii. Se lo invii a uno studio, li vede chi nello studio si occupa delle richieste. Se un tatuatore lo passa a un collega dello stesso studio, li vede anche il collega.',
+          'Prima che tu accetti una proposta, il tatuatore legge solo il tuo nome e l’iniziale del cognome. Email e telefono li vede da quando accetti, per organizzare l’appuntamento; se tiene l’agenda anche in un altro calendario, lì compare il tuo nome. Se hai scritto a uno studio, chi gestisce le richieste vede i tuoi contatti mentre un tatuatore ci lavora; chi tiene l’agenda vede quelli di chi ha un appuntamento lì. I contatti che lasci per una lista d’attesa o un posto libero, il tatuatore li vede subito.',
+          'Le pagine dei tatuatori e degli studi sono pubbliche e si trovano anche con i motori di ricerca. Ci finisce solo quello che il tatuatore o lo studio ha scelto di pubblicare; sulle pagine di chi non è ancora iscritto, solo notizie già pubbliche.',
         ],
       },
       {
@@ -68,14 +68,14 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
         id: 'cookie',
         h: 'Cookie e sessione',
         p: [
-          'Per farti restare nel tuo account usiamo solo cookie tecnici: due contengono le chiavi della sessione, gli altri non dicono niente di te. Durano al massimo 60 giorni dall’ultimo utilizzo e spariscono quando esci. Il link per scegliere una nuova password vale un’ora e funziona una volta sola.',
+          'Per farti restare nel tuo account usiamo solo cookie tecnici: due contengono le chiavi della sessione, gli altri non dicono niente di te. Durano al massimo 60 giorni dall’ultimo utilizzo e spariscono quando esci. Sul dispositivo restano anche la lingua, la città, le chiavi dei progetti scritti senza account e quello che stai ancora compilando. Il link per scegliere una nuova password vale un’ora e funziona una volta sola.',
           'Non usiamo cookie di profilazione né pixel pubblicitari, e non vendiamo i tuoi dati.',
         ],
       },
       {
         h: 'I tuoi diritti',
         p: [
-          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa. I progetti già inviati restano ai tatuatori senza i tuoi contatti; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato.',
+          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda. I progetti già inviati restano ai tatuatori senza i tuoi contatti; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato. Se non hai un account, spegni gli avvisi dal link in fondo alle loro mail; per cancellare il resto, rispondi a una nostra mail.',
         ],
       },
     ],

@@ -1,3 +1,4 @@
+import { TestBed } from '@angular/core/testing';
 import { beforeEach, expect, it } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
@@ -57,4 +58,16 @@ it('the device knows what a guest asked for before', async () => {
   localStorage.setItem('vellora.walkin.asked', '["b"]');
   const page = await openPage(WalkinPage, server);
   expect(page.textsOf('li button[vl-button]')).toEqual(['Lo prendo io', 'Richiesta mandata']);
+});
+
+it('what a mail speaks of comes first, or is said to be gone', async () => {
+  const buttons = (page: Awaited<ReturnType<typeof openPage>>) =>
+    page.all('li button').map((button) => button.getAttribute('aria-label')?.split(',')[0]);
+  const page = await openPage(WalkinPage, server, { inputs: { posto: 'b' } });
+  expect(buttons(page)).toEqual(['Lo prendo io: Elio', 'Lo prendo io: Nina']);
+  expect(page.text()).not.toContain('Questo posto non è più libero.');
+  page.leave();
+  TestBed.resetTestingModule();
+  const late = await openPage(WalkinPage, server, { inputs: { posto: 'c' } });
+  expect(late.text()).toContain('Questo posto non è più libero.');
 });

@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { map } from 'rxjs';
 import type { WalkIn } from '../../../../../contract/discovery.ts';
@@ -11,6 +11,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { Failure } from '../../../ui/failure.ts';
@@ -31,6 +32,7 @@ const WALKIN_DAYS = 7;
     ArtistLineWidget,
     BadgeLabel,
     Button,
+    Callout,
     Card,
     EmptyState,
     Failure,
@@ -45,6 +47,9 @@ const WALKIN_DAYS = 7;
   host: { class: 'vl-page' },
 })
 export class WalkinPage {
+  /** The place that a mail speaks of. It comes first, wherever and whenever it is. */
+  readonly posto = input<string>();
+
   private readonly api = inject(DiscoverApi);
   private readonly auth = inject(AuthService);
   protected readonly back = inject(BackNavigationService);
@@ -54,13 +59,18 @@ export class WalkinPage {
   protected readonly board = new Reading(
     () =>
       this.api
-        .walkIns({ ...this.origin.query(), days: WALKIN_DAYS })
+        .walkIns({ ...this.origin.query(), days: WALKIN_DAYS, place: this.posto() })
         .pipe(map((rows) => ({ rows: this.withAsked(rows), loadedAt: Date.now() }))),
     msg('Non riesco a caricare i walk-in. Controlla la connessione e riprova.'),
   );
   protected readonly cards = computed(() => {
     const { rows = [], loadedAt = 0 } = this.board.value() ?? {};
-    return rows.map((row) => walkInCard(row, loadedAt));
+    const place = ({ id }: WalkIn) => (id === this.posto() ? 0 : 1);
+    return rows.toSorted((one, other) => place(one) - place(other)).map((row) => walkInCard(row, loadedAt));
+  });
+  protected readonly isGone = computed(() => {
+    const id = this.posto();
+    return Boolean(id) && !this.cards().some((card) => card.id === id);
   });
   protected readonly picked = signal<WalkIn | null>(null);
   protected readonly announcement = signal('');
