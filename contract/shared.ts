@@ -7,12 +7,12 @@ import { Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 /** Always UTC with milliseconds, "2026-05-04T08:00:00.000Z": clients compare and sort these texts. */
 export const Instant = Type.String({
   format: 'date-time',
-  pattern: '^[12]\\d{3}-\\d\\d-\\d\\dT\\d\\d:\\d\\d:[0-5]\\d(\\.\\d{1,3})?Z$',
+  pattern: '^(19|2\\d)\\d\\d-\\d\\d-\\d\\dT\\d\\d:\\d\\d:[0-5]\\d(\\.\\d{1,3})?Z$',
 });
 export type Instant = Static<typeof Instant>;
 
 /** "YYYY-MM-DD" in the time zone of the artist or studio. */
-export const DateKey = Type.String({ format: 'date', pattern: '^[12]\\d{3}-' });
+export const DateKey = Type.String({ format: 'date', pattern: '^(19|2\\d)\\d\\d-' });
 export type DateKey = Static<typeof DateKey>;
 
 /** Whole euro cents. */

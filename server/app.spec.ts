@@ -1,3 +1,4 @@
+import { brotliDecompressSync } from 'node:zlib';
 import { Type } from 'typebox';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { Body, Text } from '../contract/schema.ts';
@@ -18,6 +19,8 @@ const notes: Family = async (app, { db, countCall }) => {
     reply.header('cache-control', 'public, max-age=60');
     throw new Refusal('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
   });
+  const length = { params: Type.Object({ length: Type.Integer() }) };
+  app.get('/texts/:length', { schema: length }, async ({ params }) => 'é'.repeat(params.length));
   app.get('/broken', () => db.insert(users).values({ email: 'Not@Lower.case', name: 'Ada' }));
   app.post('/sign-in', async (request) => {
     await countCall('signIn', request, 'ada@example.org');
@@ -46,6 +49,21 @@ describe('a call', () => {
     const payload = { text: 'abc', size: '3' };
     const answer = await app.inject({ method: 'POST', url: '/api/notes', payload });
     expect(answer.json()).toEqual(error('INVALID'));
+  });
+
+  it('is answered packed when there is much to say, and its caller is far away', async () => {
+    const ask = (length: number, remoteAddress: string) =>
+      app.inject({
+        url: `/api/texts/${length}`,
+        remoteAddress,
+        headers: { 'accept-encoding': 'gzip, br', origin: 'capacitor://localhost' },
+      });
+    const packed = await ask(50_000, '203.0.113.9');
+    expect(packed.headers).toMatchObject({ 'content-encoding': 'br', vary: 'Origin, accept-encoding' });
+    expect(brotliDecompressSync(packed.rawPayload).toString()).toBe('é'.repeat(50_000));
+    for (const plain of [await ask(50, '203.0.113.9'), await ask(50_000, '127.0.0.1')]) {
+      expect(plain.headers).not.toHaveProperty('content-encoding');
+    }
   });
 
   it('answers 204 where there is nothing to say', async () => {

@@ -29,6 +29,7 @@ import { replyRoutes } from './exchange/routes.ts';
 import { burstGuard, callCounter } from './limits.ts';
 import { servePicturesFrom } from './media/pictures.ts';
 import { mediaRoutes } from './media/routes.ts';
+import { packLargeAnswers } from './packing.ts';
 import { placeRoutes } from './places/routes.ts';
 import { preregistrationRoutes } from './preregistrations/routes.ts';
 import { projectRoutes } from './projects/routes.ts';
@@ -149,6 +150,7 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
     if (origin && !READING.has(request.method) && !ownOrigins.has(origin)) throw new Refusal('FORBIDDEN');
     done();
   });
+  app.addHook('onSend', packLargeAnswers);
   app.addHook('onRoute', answerWithoutBody);
 }
 

@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto';
+
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',
   '<': '&lt;',
@@ -33,3 +35,6 @@ export function html(texts: TemplateStringsArray, ...values: Value[]): Markup {
 function toMarkup(value: Value): string {
   return typeof value === 'string' ? escapeHtml(value) : [value].flat().join('');
 }
+
+/** How a content policy names a script or a style that stands in the page itself. */
+export const policyHash = (text: string) => `'sha256-${createHash('sha256').update(text).digest('base64')}'`;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
 import { DAY, fromNow } from './clock.ts';
-import { mediaFiles, rateCounters, users } from './database/schema/accounts.ts';
+import { mediaFiles, outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { artists, pageSlugs, portfolioItems } from './database/schema/artists.ts';
 import { projects, submissions } from './database/schema/projects.ts';
 import { jobRunner, type Job } from './jobs.ts';
@@ -59,6 +59,13 @@ describe('the jobs', () => {
       { key: 'old', windowStart: fromNow(-2 * DAY) },
       { key: 'new', windowStart: fromNow() },
     ]);
+    const mail = { channel: 'MAIL', template: 'reset', toEmail: 'ada@example.org' } as const;
+    const longAgo = fromNow(-100 * DAY);
+    await db.insert(outbox).values([
+      { ...mail, dedupeKey: 'old', createdAt: longAgo, sentAt: longAgo },
+      { ...mail, dedupeKey: 'waiting', createdAt: longAgo },
+      { ...mail, dedupeKey: 'new', sentAt: fromNow() },
+    ]);
 
     await jobRunner(connection, settings, log)();
     const pictures = await db.select({ path: mediaFiles.path }).from(mediaFiles).orderBy(mediaFiles.path);
@@ -71,5 +78,7 @@ describe('the jobs', () => {
     expect(left).toEqual([true, true, true]);
     expect(existsSync(join(settings.dataDir, 'media/unused.webp'))).toBe(false);
     expect(await db.select({ key: rateCounters.key }).from(rateCounters)).toEqual([{ key: 'new' }]);
+    const mails = await db.select({ key: outbox.dedupeKey }).from(outbox).orderBy(outbox.dedupeKey);
+    expect(mails).toEqual([{ key: 'new' }, { key: 'waiting' }]);
   });
 });

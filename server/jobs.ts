@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { lt, sql } from 'drizzle-orm';
+import { and, isNotNull, lt, or, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { pictureSizes } from '../src/app/domain/picture-sizes.ts';
 import { forgetClients } from './account/deletion.ts';
@@ -9,7 +9,7 @@ import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database } from './database/connect.ts';
-import { mailLinks, mediaFiles, rateCounters, sessions } from './database/schema/accounts.ts';
+import { mailLinks, mediaFiles, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
 import {
@@ -38,7 +38,7 @@ export interface Job {
 }
 
 const JOBS: readonly Job[] = [
-  { name: 'old counters, sessions and links', every: HOUR, run: ({ db }) => deleteOldRows(db) },
+  { name: 'old counters, sessions, links and mails', every: HOUR, run: ({ db }) => deleteOldRows(db) },
   { name: 'unused pictures', every: HOUR, run: deleteUnusedPictures },
   { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
   { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
@@ -85,6 +85,9 @@ async function deleteOldRows(db: Database): Promise<void> {
   await db.delete(sessions).where(lt(sessions.expiresAt, fromNow()));
   // For a month a dead link can still say why it is dead.
   await db.delete(mailLinks).where(lt(mailLinks.expiresAt, fromNow(-30 * DAY)));
+  // Until then their keys keep the same news from going out twice.
+  const isDone = or(isNotNull(outbox.sentAt), isNotNull(outbox.droppedAt));
+  await db.delete(outbox).where(and(isDone, lt(outbox.createdAt, fromNow(-90 * DAY))));
 }
 
 /** Copies of a record share a picture, so a file goes only when nothing names it any more. */

@@ -15,21 +15,34 @@ interface Limit {
   readonly perEmail?: number;
   /** How often for one e-mail address from one network address. */
   readonly perEmailAndIp?: number;
+  /** How often for the record whose id stands in the call's address. */
+  readonly perRecord?: number;
 }
 
 const LIMITS = {
   /** Also wrong tries of the current password. */
-  signIn: [{ within: 15 * MINUTE, perEmailAndIp: 10 }],
+  signIn: [{ within: 15 * MINUTE, perIp: 300, perEmailAndIp: 10 }],
   signUp: [{ within: HOUR, perIp: 20 }],
   passwordLink: [{ within: HOUR, perIp: 20, perEmail: 5 }],
   upload: [{ within: HOUR, perUser: 300 }],
   guestUpload: [{ within: 10 * MINUTE, perIp: 60 }],
   /** Alerts, waiting lists, claims, pre-registrations and projects of people who aren't signed in. */
   guestWrite: [{ within: HOUR, perIp: 30, perEmail: 10 }],
-  /** Mails to addresses that an artist has typed: their owners never asked us for anything. */
+  /** The same from an account, which anybody can make: artists get a mail for each. */
+  accountWrite: [{ within: HOUR, perUser: 60 }],
+  /** Each call reads the studios of whoever makes it. */
+  newStudio: [{ within: DAY, perUser: 20 }],
+  /** What an artist writes to one client, each time with a mail. Conversations have a rule of their own. */
+  mailToClient: [{ within: HOUR, perRecord: 20 }],
+  /** Mails to addresses that somebody else has typed: their owners never asked us for anything. */
   mailToStranger: [
     { within: HOUR, perUser: 30 },
-    { within: DAY, perUser: 100 },
+    { within: DAY, perUser: 100, perEmail: 30 },
+  ],
+  /** Those of a studio's desk, which writes down the clients of everybody. */
+  deskMailToStranger: [
+    { within: HOUR, perUser: 60 },
+    { within: DAY, perUser: 300, perEmail: 30 },
   ],
 } as const satisfies Record<string, readonly Limit[]>;
 
@@ -45,13 +58,15 @@ export function callCounter(db: Database, enabled: boolean): CountCall {
     const ip = network(request.ip);
     const address = email?.trim().toLowerCase();
     const userId = request.caller?.id;
+    const { id } = request.params as { id?: string };
     const limits: readonly Limit[] = LIMITS[kind];
-    for (const { within, perIp, perUser, perEmail, perEmailAndIp } of limits) {
+    for (const { within, perIp, perUser, perEmail, perEmailAndIp, perRecord } of limits) {
       const counted = [
         { key: ip, most: perIp },
         { key: userId, most: userId && perUser },
         { key: address, most: address && perEmail },
         { key: `${address} ${ip}`, most: address && perEmailAndIp },
+        { key: id, most: perRecord },
       ];
       for (const { key, most } of counted) {
         if (most && (await hits(db, `${kind} ${within} ${key}`, within)) > most)
@@ -79,8 +94,8 @@ export function burstGuard(): (ip: string) => void {
   const calls = new Map<string, number>();
   let minute = 0;
   return (ip) => {
-    // The page server on this machine calls for everybody.
-    if (ip === '127.0.0.1' || ip === '::1' || ip === '::ffff:127.0.0.1') return;
+    // The page server calls for everybody.
+    if (isThisMachine(ip)) return;
     const now = Math.floor(Date.now() / MINUTE);
     if (now !== minute) {
       calls.clear();
@@ -92,6 +107,8 @@ export function burstGuard(): (ip: string) => void {
     if (count > CALLS_A_MINUTE) throw new Refusal('RATE_LIMITED');
   };
 }
+
+export const isThisMachine = (ip: string): boolean => ['127.0.0.1', '::1', '::ffff:127.0.0.1'].includes(ip);
 
 /** One household: an IPv4 address, or the first half of an IPv6 one, whose rest a caller can choose. */
 export function network(ip: string): string {

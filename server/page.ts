@@ -2,12 +2,15 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { brotliCompressSync, constants } from 'node:zlib';
+import { policyHash } from './html.ts';
 
 /** A page of the app as it goes out. */
 export interface Page {
   readonly status: number;
   readonly location: string | null;
   readonly tag: string;
+  /** What a browser may run in it. */
+  readonly policy: string;
   readonly html: Uint8Array;
   /** The same through Brotli. */
   readonly packed: Uint8Array;
@@ -22,6 +25,8 @@ export interface PageSource {
 
 const IMPORTED = /(?:from|import)\s*"\.\/([\w-]+\.js)"/g;
 const NAMED = /(?:<link rel="modulepreload" href|<script src)="([\w-]+\.js)"/g;
+/** Without those that only carry data. */
+const INLINE_SCRIPTS = /<script(?: type="text\/javascript")?(?: id="[\w-]+")?>([^]*?)<\/script>/g;
 const LINKS = /<link rel="modulepreload" [^>]*>\n?/g;
 const FONTS = /<link rel="preload" [^>]*as="font"[^>]*>/g;
 
@@ -50,16 +55,16 @@ export function pageMaker({ buildFolder, webOrigin }: PageSource) {
     // Elsewhere pictures and fonts go first.
     const place = isArea ? '<link rel="icon"' : '</body>';
     const page = isArea ? drawn.replace(FONTS, '') : drawn;
-    const html = Buffer.from(
-      page
-        .replace(LINKS, '')
-        .replace('</head>', `${address}</head>`)
-        .replace(place, links + place),
-    );
+    const text = page
+      .replace(LINKS, '')
+      .replace('</head>', `${address}</head>`)
+      .replace(place, links + place);
+    const html = Buffer.from(text);
     return {
       status,
       location: headers.get('location'),
       tag: `"${createHash('sha1').update(html).digest('base64url')}"`,
+      policy: policyOf(text),
       html,
       packed: brotliCompressSync(html, { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } }),
     };
@@ -67,3 +72,12 @@ export function pageMaker({ buildFolder, webOrigin }: PageSource) {
 }
 
 const namesIn = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name]) => name);
+
+/** The site's own scripts and those that the page came with, whatever somebody brings into it later. */
+const policyOf = (page: string) =>
+  [
+    ['script-src', `'self'`, ...namesIn(page, INLINE_SCRIPTS).map(policyHash)].join(' '),
+    `base-uri 'self'`,
+    `object-src 'none'`,
+    `frame-ancestors 'self'`,
+  ].join('; ');

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -19,6 +20,7 @@ export async function reqHandler({ url }, { apiOrigin }) {
   if (pathname === '/site') return new Response('<head></head>' + VELLORA_WEB_ORIGIN);
   if (pathname === '/api-of') return new Response(apiOrigin);
   if (pathname === '/count') return new Response(String(++drawn));
+  if (pathname === '/inline') return new Response('<script>a()</script><script type="application/json">{}</script>');
   if (pathname === '/scripts') return new Response('<body><link rel="modulepreload" href="a.js"></body>');
   return new Response(host + pathname + search, { status: pathname === '/gone' ? 404 : 200 });
 }`;
@@ -61,6 +63,15 @@ it('draws a page once for all who come through different links', async () => {
   expect((await Promise.all(visits)).map(({ body }) => body)).toEqual(['1', '1', '1']);
 });
 
+it('draws for everybody, however many pages one of them asks for', async () => {
+  const visit = (url: string, remoteAddress: string) => app.inject({ url, remoteAddress });
+  const flood = Array.from({ length: 50 }, (_, page) => visit(`/flood/${page}`, '203.0.113.7'));
+  expect((await visit('/calm', '203.0.113.8')).body).toBe('localhost/calm');
+  const drawn = (await Promise.all(flood)).filter(({ body }) => body !== FRAME);
+  expect(drawn).toHaveLength(4);
+  expect((await visit('/flood/49', '203.0.113.7')).body).toBe('localhost/flood/49');
+});
+
 it('goes on when a page eats all memory', async () => {
   expect((await app.inject('/hungry')).body).toBe(FRAME);
   expect((await app.inject('/after')).body).toBe('localhost/after');
@@ -71,6 +82,12 @@ it('tells a page the address of its site', async () => {
   expect(body).toBe(
     '<head><script>const VELLORA_WEB_ORIGIN = "https://vellora.example";</script></head>https://vellora.example',
   );
+});
+
+it('runs the scripts that a page came with and the site’s own, and no others', async () => {
+  const policy = (await app.inject('/inline')).headers['content-security-policy'];
+  const hash = createHash('sha256').update('a()').digest('base64');
+  expect(policy).toContain(`script-src 'self' 'sha256-${hash}';`);
 });
 
 it('names every script that a page will ask for, once', async () => {

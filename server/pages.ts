@@ -7,6 +7,7 @@ import { Piscina } from 'piscina';
 import { DAY, MINUTE, SECOND } from './clock.ts';
 import type { PageRequest } from './draw-page.ts';
 import { describeError, Refusal } from './errors.ts';
+import { isThisMachine, network } from './limits.ts';
 import { pageMaker, type Page, type PageSource } from './page.ts';
 
 /** Files whose name changes with their content. */
@@ -86,7 +87,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     closing = true;
     return drawing.destroy();
   });
-  const draw = sharedFor(FRESH, async (path): Promise<Page> => {
+  const drawOnce = sharedFor(FRESH, async (path): Promise<Page> => {
     const apiOrigin = app.listeningOrigin.replace(/0\.0\.0\.0|\[::\]/, '127.0.0.1');
     try {
       const signal = AbortSignal.timeout(PATIENCE);
@@ -97,6 +98,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
       return frame;
     }
   });
+  const draw = fairly(drawOnce, frame);
 
   app.get('/*', async (request, reply) => {
     if (request.url.startsWith('/api/')) throw new Refusal('NOT_FOUND');
@@ -104,13 +106,14 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     if (hostname === 'localhost' && request.hostname === '127.0.0.1') {
       return reply.redirect(`http://${host}${request.url}`);
     }
-    const { status, location, tag, html, packed } = await draw(drawnAddress(request.url));
+    const { status, location, tag, policy, html, packed } = await draw(request.ip, drawnAddress(request.url));
     if (location) reply.header('location', location);
     reply
       .code(status)
       .type('text/html; charset=utf-8')
       .header('cache-control', 'no-cache')
       .header('etag', tag)
+      .header('content-security-policy', policy)
       .header('vary', 'accept-encoding')
       .header('x-content-type-options', 'nosniff')
       .header('referrer-policy', KEYED.test(request.url) ? 'no-referrer' : 'strict-origin-when-cross-origin');
@@ -147,5 +150,27 @@ function sharedFor<Result>(freshMs: number, work: (key: string) => Promise<Resul
     const [oldest] = kept.keys();
     if (kept.size > KEPT_PAGES && oldest !== undefined) kept.delete(oldest);
     return result;
+  };
+}
+
+/** For how many pages one household waits at the same time. */
+const MOST_AT_ONCE = 4;
+
+/** Whoever asks for more at once gets the rest as `otherwise`: nobody else waits behind one caller's thousand pages. */
+function fairly<Result>(work: (key: string) => Promise<Result>, otherwise: Result) {
+  const waiting = new Map<string, number>();
+  return async (ip: string, key: string): Promise<Result> => {
+    if (isThisMachine(ip)) return work(key);
+    const caller = network(ip);
+    const others = waiting.get(caller) ?? 0;
+    if (others >= MOST_AT_ONCE) return otherwise;
+    waiting.set(caller, others + 1);
+    try {
+      return await work(key);
+    } finally {
+      const left = (waiting.get(caller) ?? 1) - 1;
+      if (left) waiting.set(caller, left);
+      else waiting.delete(caller);
+    }
   };
 }

@@ -1,11 +1,17 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { outbox, users } from '../database/schema/accounts.ts';
-import { alertRules } from '../database/schema/alerts.ts';
-import { artists, pageSlugs, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
+import { alertRules, preregistrations } from '../database/schema/alerts.ts';
+import {
+  artists,
+  pageSlugs,
+  profileClaims,
+  unclaimedProfiles,
+  waitlistEntries,
+} from '../database/schema/artists.ts';
+import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
-import { studioMembers, studios } from '../database/schema/studios.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 import { forgetClients } from './deletion.ts';
@@ -154,6 +160,70 @@ describe('the account', () => {
   });
 });
 
+describe('an address that is proven', () => {
+  /** Leaves it wherever an address can be left without an account, or written down by others. */
+  async function leaveEverywhere({ email, id }: { email: string; id: string }) {
+    const { artist, user } = await signUpArtist('Olmo Riva');
+    const [studio] = await db
+      .insert(studios)
+      .values({ slug: 'olmo', name: 'Olmo', city: 'Roma' })
+      .returning();
+    const time = { startsAt: days(-2), endsAt: days(-1) };
+    const [place] = await db
+      .insert(openSlots)
+      .values({ artistId: artist.id, ...time })
+      .returning();
+    await db.insert(pageSlugs).values({ slug: 'ines' });
+    await db.insert(unclaimedProfiles).values({ slug: 'ines', displayName: 'Ines', whereText: 'Roma' });
+    const guest = { email, name: 'Ines' };
+    await db.insert(openSlotClaims).values({ ...guest, openSlotId: place.id });
+    await db.insert(profileClaims).values({ ...guest, unclaimedSlug: 'ines', instagram: 'ines' });
+    await db.insert(waitlistEntries).values({ ...guest, artistId: artist.id });
+    await db.insert(alertRules).values({ email, kind: 'ARTIST_BOOKS', target: artist.id });
+    await db
+      .insert(studioMembers)
+      .values({ ...guest, studioId: studio.id, role: 'GUEST', status: 'INVITED' });
+    await db.insert(studioGuests).values({ ...guest, studioId: studio.id, ...time });
+    await db.insert(preregistrations).values({
+      ...{ name: 'Ines', email: email.toUpperCase(), phone: '333', city: 'Roma' },
+      ...{ tokenHash: 'x', privacyAt: days(0) },
+    });
+    await db
+      .insert(calendarEntries)
+      .values({ ...time, personId: user.id, kind: 'BOOKING', clientName: 'Ines', clientEmail: email });
+    await db
+      .update(users)
+      .set({ emailProvenAt: days(0) })
+      .where(eq(users.id, id));
+  }
+
+  it('is told all that was left with it, and nothing of that stays when its account goes', async () => {
+    const { browser, user } = await signUp(app, { email: 'ines@example.org' });
+    await leaveEverywhere(user);
+    const { devices, ...record } = (await browser.get('/me/export')).json();
+    const known = Object.entries(record).filter(([, part]) => /ines@example.org/i.test(JSON.stringify(part)));
+    expect(known.map(([part]) => part)).toEqual([
+      ...['account', 'appointments', 'waitingLists', 'walkIns', 'pageClaims', 'preregistrations', 'studios'],
+    ]);
+    expect(record.alerts.rules).toHaveLength(1);
+    expect(devices).toHaveLength(1);
+
+    expect((await remove(browser)).statusCode).toBe(204);
+    const { rows: tables } = await db.execute<{ name: string }>(
+      sql`SELECT tablename AS name FROM pg_tables WHERE schemaname = 'public'`,
+    );
+    const left = [];
+    for (const { name } of tables) {
+      const table = sql.identifier(name);
+      const { rows } = await db.execute(
+        sql`SELECT FROM ${table} WHERE ${table}::text ILIKE '%ines@example.org%'`,
+      );
+      if (rows.length) left.push(name);
+    }
+    expect(left).toEqual([]);
+  });
+});
+
 describe('a deleted account', () => {
   it('goes only with the word and the password', async () => {
     const { browser } = await signUp(app);
@@ -262,7 +332,8 @@ describe('a deleted account', () => {
       assigneeId: null,
     });
     expect((await remove(owner.browser)).statusCode).toBe(204);
-    expect((await db.select().from(studios))[0].closedAt).not.toBeNull();
+    const [closed] = await db.select().from(studios).where(eq(studios.id, studio.id));
+    expect(closed.closedAt).not.toBeNull();
     expect(await db.$count(users, eq(users.id, owner.user.id))).toBe(0);
   });
 });

@@ -5,11 +5,11 @@ import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
-import { alertRules } from '../database/schema/alerts.ts';
+import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
-import { studioMembers, studios } from '../database/schema/studios.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
@@ -21,17 +21,29 @@ import { belongsTo, isActiveMember } from '../studios/members.ts';
 export async function deleteAccount(db: Database, person: Person): Promise<void> {
   await db.transaction(async (tx) => {
     await leaveStudios(tx, person.id);
-    await leaveProjects(tx, person.id);
+    await leaveProjects(tx, person);
     if (person.artist) await lockExchanges(tx, eq(submissions.artistId, person.artist.id));
-    await tx.delete(alertRules).where(ownAddress(person, alertRules.email));
-    await tx.delete(waitlistEntries).where(ownAddress(person, waitlistEntries.email));
-    await tx.delete(openSlotClaims).where(eq(openSlotClaims.userId, person.id));
-    await tx.delete(profileClaims).where(eq(profileClaims.userId, person.id));
+    for (const table of [openSlotClaims, profileClaims]) {
+      await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
+    }
+    await forgetAddress(tx, person);
     await tellClients(tx, person);
     if (person.artist) await hideClaimedPage(tx, person.artist.id);
     await tx.delete(users).where(eq(users.id, person.id));
     if (person.artist) await freeSlug(tx, person.artist.slug);
   });
+}
+
+/** What the person left somewhere without the account, or others wrote down of them. */
+async function forgetAddress(tx: Database, person: Person): Promise<void> {
+  for (const table of [alertRules, waitlistEntries]) {
+    await tx.delete(table).where(ownAddress(person, table.email));
+  }
+  await tx.delete(preregistrations).where(ownAddress(person, sql`lower(${preregistrations.email})`));
+  // A studio goes on planning with its guest's name.
+  await tx.update(studioGuests).set({ email: null }).where(ownAddress(person, studioGuests.email));
+  const isInvited = eq(studioMembers.status, 'INVITED');
+  await tx.delete(studioMembers).where(and(isInvited, ownAddress(person, studioMembers.email)));
 }
 
 /** A studio needs an owner as long as others work in it. One that is left empty closes. */
@@ -51,7 +63,11 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
       .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.userId, userId)));
     if (others.some((other) => other.role === 'OWNER')) continue;
     if (others.length) throw new Refusal('LAST_OWNER');
-    await tx.update(studios).set({ closedAt: fromNow(), published: false }).where(eq(studios.id, studioId));
+    const contacts = { publicEmail: null, phone: null, instagram: null, website: null };
+    await tx
+      .update(studios)
+      .set({ ...contacts, closedAt: fromNow(), published: false })
+      .where(eq(studios.id, studioId));
   }
   // What the person was to answer waits for somebody else.
   const memberIds = mine.map(({ memberId }) => memberId);
@@ -62,8 +78,8 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
 }
 
 /** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */
-async function leaveProjects(tx: Database, userId: string): Promise<void> {
-  const mine = eq(projects.ownerId, userId);
+async function leaveProjects(tx: Database, person: Person): Promise<void> {
+  const mine = eq(projects.ownerId, person.id);
   await tx.delete(projects).where(and(mine, eq(projects.status, 'DRAFT')));
   await tx.update(projects).set({ contactName: null, contactEmail: null, contactPhone: null }).where(mine);
   // Whoever is moving one of these on comes to an end first.
@@ -77,7 +93,13 @@ async function leaveProjects(tx: Database, userId: string): Promise<void> {
   await tx
     .update(calendarEntries)
     .set({ clientGone: true })
-    .where(or(eq(calendarEntries.clientUserId, userId), isAnyOf(calendarEntries.submissionId, replies)));
+    .where(
+      or(
+        eq(calendarEntries.clientUserId, person.id),
+        ownAddress(person, calendarEntries.clientEmail),
+        isAnyOf(calendarEntries.submissionId, replies),
+      ),
+    );
   await forgetClients(tx);
 }
 

@@ -2,18 +2,22 @@ import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { users } from '../database/schema/accounts.ts';
-import { alertEvents, alertRules } from '../database/schema/alerts.ts';
+import { sessions, users } from '../database/schema/accounts.ts';
+import { alertEvents, alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
   artists,
   artistSettings,
   flashDesigns,
   portfolioItems,
+  profileClaims,
   waitlistEntries,
   wantedPosts,
 } from '../database/schema/artists.ts';
 import {
   calendarEntries,
+  consents,
+  openSlotClaims,
+  openSlots,
   unavailablePeriods,
   workingHours,
   workWindows,
@@ -26,6 +30,7 @@ import {
   submissions,
   threadItems,
 } from '../database/schema/projects.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
 import { textFor } from '../threads/threads.ts';
 
 /** All that is kept about a person, in one record to take away. Nothing in it opens a door. */
@@ -42,6 +47,11 @@ export async function exportAccount(db: Database, person: Person) {
     appointments: await exportAppointments(db, person),
     alerts: await exportAlerts(db, person),
     waitingLists: await exportWaitingLists(db, person),
+    walkIns: await exportWalkIns(db, person),
+    pageClaims: await exportPageClaims(db, person),
+    preregistrations: await exportPreregistrations(db, person),
+    studios: await exportStudios(db, person),
+    devices: await exportDevices(db, person.id),
     artist: person.artist && (await exportArtist(db, person.id, person.artist.id)),
   };
 }
@@ -111,10 +121,12 @@ function exportAppointments(db: Database, person: Person) {
       clientName,
       clientEmail,
       clientPhone,
+      consent: { state: consents.state, isMinor: consents.isMinor, signedAt: consents.signedAt },
     })
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
+    .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
     .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
     .orderBy(startsAt);
 }
@@ -143,6 +155,58 @@ function exportWaitingLists(db: Database, person: Person) {
     .where(or(eq(waitlistEntries.userId, person.id), ownAddress(person, waitlistEntries.email)));
 }
 
+function exportWalkIns(db: Database, person: Person) {
+  const { name, email, phone, note, createdAt, userId } = openSlotClaims;
+  return db
+    .select({
+      artist: artists.displayName,
+      startsAt: openSlots.startsAt,
+      name,
+      email,
+      phone,
+      note,
+      createdAt,
+    })
+    .from(openSlotClaims)
+    .innerJoin(openSlots, eq(openSlots.id, openSlotClaims.openSlotId))
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .where(or(eq(userId, person.id), ownAddress(person, email)));
+}
+
+function exportPageClaims(db: Database, person: Person) {
+  const { unclaimedSlug: page, email, instagram, name, status, createdAt, userId } = profileClaims;
+  return db
+    .select({ page, email, instagram, name, status, createdAt })
+    .from(profileClaims)
+    .where(or(eq(userId, person.id), ownAddress(person, email)));
+}
+
+function exportPreregistrations(db: Database, person: Person) {
+  const { tokenHash, trapped, ...columns } = getTableColumns(preregistrations);
+  return db
+    .select(columns)
+    .from(preregistrations)
+    .where(ownAddress(person, sql`lower(${preregistrations.email})`));
+}
+
+/** Where the person works, and where they were asked to. */
+function exportStudios(db: Database, person: Person) {
+  const { email, name, role, status, title, invitedAt, joinedAt, userId } = studioMembers;
+  return db
+    .select({ studio: studios.name, email, name, role, status, title, invitedAt, joinedAt })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(or(eq(userId, person.id), ownAddress(person, email)));
+}
+
+function exportDevices(db: Database, userId: string) {
+  const { userAgent, ip, createdAt, lastUsedAt } = sessions;
+  return db
+    .select({ userAgent, ip, createdAt, lastUsedAt })
+    .from(sessions)
+    .where(eq(sessions.userId, userId));
+}
+
 async function exportArtist(db: Database, userId: string, artistId: string) {
   const { searchText, ...profile } = getTableColumns(artists);
   const [page] = await db.select(profile).from(artists).where(eq(artists.id, artistId));
@@ -154,7 +218,18 @@ async function exportArtist(db: Database, userId: string, artistId: string) {
     flash: await db.select().from(flashDesigns).where(eq(flashDesigns.artistId, artistId)),
     wanted: await db.select().from(wantedPosts).where(eq(wantedPosts.artistId, artistId)),
     guestSpotsAndConventions: await db.select().from(workWindows).where(eq(workWindows.artistId, artistId)),
+    calendar: await exportCalendar(db, userId),
     workingHours: await db.select().from(workingHours).where(eq(workingHours.personId, userId)),
     daysOff: await db.select().from(unavailablePeriods).where(eq(unavailablePeriods.personId, userId)),
   };
+}
+
+/** The artist's own time. Who comes is told to nobody else. */
+function exportCalendar(db: Database, userId: string) {
+  const { kind, status, startsAt, endsAt, title, priceCents, notes } = calendarEntries;
+  return db
+    .select({ kind, status, startsAt, endsAt, title, priceCents, notes })
+    .from(calendarEntries)
+    .where(eq(calendarEntries.personId, userId))
+    .orderBy(startsAt);
 }

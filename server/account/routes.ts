@@ -78,6 +78,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       const newEmail = emailAddress(body.newEmail);
       if (newEmail === user.email) throw new Refusal('EMAIL_INVALID');
       await confirmPassword(request, body.password);
+      await countCall('mailToStranger', request, newEmail);
       if (await db.$count(users, eq(users.email, newEmail))) throw new Refusal('EMAIL_TAKEN');
       await db.transaction(async (tx) => {
         const token = await issueLink(tx, { kind: 'EMAIL', userId: user.id, newEmail });

@@ -1,4 +1,4 @@
-import { eq, sql, type Column, type SQL } from 'drizzle-orm';
+import { eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
 import type { User } from '../../contract/auth.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -78,7 +78,12 @@ export function userRecord(person: Person): User {
  */
 export function ownAddress(
   { email, emailProven }: Pick<Person, 'email' | 'emailProven'>,
-  column: Column,
+  column: SQLWrapper,
 ): SQL {
-  return emailProven ? eq(column, email) : sql`false`;
+  return emailProven ? sql`${column} = ${email}` : sql`false`;
+}
+
+/** The account to which an address has shown to belong. Nobody else may take over what a guest left with it. */
+export function accountAt(address: string, caller: Person | null): string | null {
+  return caller?.emailProven && caller.email === address ? caller.id : null;
 }

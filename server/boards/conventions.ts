@@ -9,6 +9,9 @@ import { cityDistanceKm } from '../distances.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { sessionsLeft } from './stays.ts';
 
+/** More than anybody scrolls through. */
+const MOST_ANNOUNCED = 5000;
+
 type Fair = typeof conventions.$inferSelect;
 type Guest = Convention['artists'][number];
 
@@ -76,7 +79,8 @@ async function announcedFairs(db: Database) {
     .from(workWindows)
     .innerJoinLateral(guest, sql`true`)
     .where(and(eq(workWindows.kind, 'CONVENTION'), isComing(workWindows)))
-    .orderBy(startsAt, guest.displayName, id);
+    .orderBy(startsAt, guest.displayName, id)
+    .limit(MOST_ANNOUNCED);
   return rows.map(({ fair: { title, city, citySlug, ...fair }, guest }) => ({
     ...fair,
     guest,

@@ -108,6 +108,8 @@ describe('walk-ins', async () => {
     expect((await claim(browser, atHome.id, 'anna@example.org', 'Una rosa')).json()).toEqual({
       queued: true,
     });
+    const { browser: stranger } = await signUp(app);
+    await claim(stranger, atHome.id, 'bea@example.org');
     const claims = await db.select().from(openSlotClaims).where(eq(openSlotClaims.openSlotId, atHome.id));
     expect(claims.map(({ email, note }) => [email, note]).sort()).toEqual([
       ['anna@example.org', 'Una rosa'],
@@ -115,7 +117,7 @@ describe('walk-ins', async () => {
     ]);
     const mine = async (who: Browser) =>
       (await read<WalkIn[]>('/walk-ins?from=Milano', who)).find(({ id }) => id === atHome.id)?.claimedByMe;
-    expect([await mine(browser), await mine(guest)]).toEqual([true, false]);
+    expect([await mine(browser), await mine(guest), await mine(stranger)]).toEqual([true, false, false]);
 
     await db.update(openSlots).set({ status: 'FILLED' }).where(eq(openSlots.id, atHome.id));
     expect((await claim(guest, atHome.id, 'carla@example.org')).json()).toMatchObject({

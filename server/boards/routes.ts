@@ -90,7 +90,7 @@ export const boardRoutes: Family = async (app, { db, countCall }) => {
     },
     async (request) => {
       const { params, body, caller } = request;
-      if (!caller) await countCall('guestWrite', request, body.email);
+      await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
       return { queued: await claimPlace(db, params.id, body, caller) };
     },
   );

@@ -9,6 +9,7 @@ import {
   minutesOfDay,
   toDateKey,
 } from '../../src/app/domain/day-keys.ts';
+import { accountAt } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { isOpenSlot } from '../calendar/open-slots.ts';
 import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
@@ -151,7 +152,7 @@ export function claimPlace(
   db: Database,
   id: string,
   { name, email, note }: WalkInClaim,
-  caller: Pick<Caller, 'id'> | null,
+  caller: Caller | null,
 ): Promise<boolean> {
   const address = emailAddress(email);
   return db.transaction(async (tx) => {
@@ -173,7 +174,7 @@ export function claimPlace(
         target: [openSlotClaims.openSlotId, openSlotClaims.email],
         set: {
           note: sql`coalesce(excluded.note, ${openSlotClaims.note})`,
-          userId: sql`coalesce(${openSlotClaims.userId}, excluded.user_id)`,
+          userId: sql`coalesce(${openSlotClaims.userId}, ${accountAt(address, caller)}::uuid)`,
         },
       });
     if (!before || (note && note !== before.note)) {

@@ -26,10 +26,11 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
     },
   );
 
-  // The phone's app opens Google in a browser where nobody is signed in.
+  // The phone's app opens Google in a browser where nobody is signed in, or whose session has run out.
   app.get('/studio/calendar/link/google/callback', async (request, reply) => {
     try {
-      await calendars.finish(new URL(request.url, settings.apiOrigin).search);
+      await allow.anyone(request).catch(() => undefined);
+      await calendars.finish(new URL(request.url, settings.apiOrigin).search, request.caller);
     } catch (error) {
       request.log.warn({ error: describeError(error) }, 'A calendar was not linked');
     }

@@ -78,6 +78,8 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   const back = (await fetch(url, { redirect: 'manual' })).headers.get('location') ?? '';
   const answer = back.replace(`${settings.apiOrigin}/api`, '');
   const stranger = new Browser(app);
+  await (await signUpArtist()).browser.get(answer);
+  expect((await linkOf(browser)).connected).toBe(false);
   expect((await stranger.get(answer)).headers.location).toMatch(/\/artista\/impostazioni\/disponibilita$/);
   expect(await linkOf(browser)).toMatchObject({
     connected: true,

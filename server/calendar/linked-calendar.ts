@@ -1,11 +1,11 @@
 /** The artist's calendars outside: the one that is linked, and all that follow the feed. */
 import { randomBytes } from 'node:crypto';
-import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, sql, type SQL } from 'drizzle-orm';
 import { ResponseBodyError } from 'openid-client';
 import type { CalendarLink, CalendarLinkPatch } from '../../contract/calendar.ts';
 import { dateKeyToInstant } from '../../src/app/domain/day-keys.ts';
 import { msg } from '../../src/app/domain/translate.ts';
-import type { ArtistRef } from '../auth/person.ts';
+import type { ArtistRef, Person } from '../auth/person.ts';
 import { seal, unseal } from '../auth/sealing.ts';
 import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -86,15 +86,19 @@ export class LinkedCalendars {
     return this.#google.consentPage(this.#callback(), linkState);
   }
 
-  /** Takes what Google's page brings back. Each attempt is good for one answer. */
-  async finish(query: string): Promise<void> {
+  /**
+   * Takes what Google's page brings back. Each attempt is good for one answer, and not for somebody else's: an artist
+   * could have sent them the address of that page.
+   */
+  async finish(query: string, caller: Pick<Person, 'artist'> | null): Promise<void> {
     const answer = new URL(this.#callback() + query);
     const state = answer.searchParams.get('state') ?? '';
     const { linkState, linkStartedAt, artistId } = calendarLinks;
+    const isTheirs = caller ? (caller.artist ? ofArtist(caller.artist.id) : sql`false`) : undefined;
     const [attempt] = await this.#db
       .update(calendarLinks)
       .set({ linkState: null })
-      .where(and(eq(linkState, state), gt(linkStartedAt, fromNow(-CONSENT))))
+      .where(and(eq(linkState, state), gt(linkStartedAt, fromNow(-CONSENT)), isTheirs))
       .returning({ artistId });
     if (!this.#google || !attempt) return;
     const { refreshToken, email } = await this.#google.accept(answer, state);

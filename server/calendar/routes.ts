@@ -67,7 +67,7 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
     { schema: { body: ArtistBookingBody, response: NOTHING } },
     async (request) => {
       const { artist, body } = request;
-      if (body.clientEmail) await countCall('mailToStranger', request);
+      if (body.clientEmail) await countCall('mailToStranger', request, body.clientEmail);
       await enterAppointment(db, artist, {
         ...body,
         clientEmail: body.clientEmail ? emailAddress(body.clientEmail) : null,
@@ -82,7 +82,10 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
     async (request) => {
       const { artist, params, body } = request;
-      if (body.notify && (await isForStranger(db, params.id))) await countCall('mailToStranger', request);
+      if (body.notify) {
+        await countCall('mailToClient', request);
+        if (await isForStranger(db, params.id)) await countCall('mailToStranger', request);
+      }
       await moveAppointment(db, artist, params.id, body);
     },
   );

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import {
@@ -14,20 +13,18 @@ import { platformDate } from '../../src/app/domain/platform-formats.ts';
 import { formatShortName } from '../../src/app/domain/short-texts.ts';
 import { formatTime } from '../../src/app/domain/times.ts';
 import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
-import { html, Markup } from '../html.ts';
+import { html, Markup, policyHash } from '../html.ts';
 import { catalogueOf } from '../translations.ts';
 import type { ConsentForm } from './forms.ts';
 
 const STYLE = readFileSync(join(import.meta.dirname, 'printed-form.css'), 'utf8');
 const PRINT = 'addEventListener("load", () => document.fonts.ready.then(() => print()));';
 
-const hashOf = (text: string) => `'sha256-${createHash('sha256').update(text).digest('base64')}'`;
-
 /** The sheet stands on the site's own origin and holds what strangers have typed: nothing but the above may run. */
 export const PRINTED_FORM_POLICY = [
   `default-src 'none'`,
-  `style-src ${hashOf(STYLE)}`,
-  `script-src ${hashOf(PRINT)}`,
+  `style-src ${policyHash(STYLE)}`,
+  `script-src ${policyHash(PRINT)}`,
   `font-src 'self'`,
   `img-src 'self'`,
   `base-uri 'none'`,

@@ -72,7 +72,7 @@ export const consentRoutes: Family = async (app, { db, settings, countCall }) =>
     { onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
     async (request) => {
       const { member, params } = request;
-      if (await isForStranger(db, params.consentId)) await countCall('mailToStranger', request);
+      if (await isForStranger(db, params.consentId)) await countCall('deskMailToStranger', request);
       return sendForm(db, member.studioId, params.consentId);
     },
   );

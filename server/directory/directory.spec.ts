@@ -257,6 +257,8 @@ describe('an artist’s page', () => {
     const ofArtist = eq(waitlistEntries.artistId, artist.id);
     const [first] = await db.select().from(waitlistEntries).where(ofArtist);
     await join(browser, { email: user.email });
+    // Whoever knows an address doesn't get its place.
+    await join(browser, {});
     expect((await join(guest, { name: 'Marta R.', noticeHours: 48 })).statusCode).toBe(204);
     const list = await db.select().from(waitlistEntries).where(ofArtist).orderBy(waitlistEntries.createdAt);
     expect(list).toMatchObject([

@@ -52,7 +52,7 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
     { onRequest: allow.anyone, schema: { params: SlugParams, body: ClaimBody, response: NOTHING } },
     async (request) => {
       const { params, body, caller } = request;
-      if (!caller) await countCall('guestWrite', request, body.email);
+      await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
       await claimPage(db, params.slug, body, caller);
     },
   );
@@ -62,7 +62,7 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
     { onRequest: allow.anyone, schema: { params: SlugParams, body: WaitlistBody, response: NOTHING } },
     async (request) => {
       const { params, body, caller } = request;
-      if (!caller) await countCall('guestWrite', request, body.email);
+      await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
       await joinWaitingList(db, params.slug, body, caller);
     },
   );

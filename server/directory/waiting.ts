@@ -2,6 +2,7 @@
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
 import { pageAt } from '../artists/cards.ts';
+import { accountAt } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
@@ -18,13 +19,14 @@ export async function joinWaitingList(
   const [artist] = await db.select({ id: artists.id }).from(artists).where(pageAt(slug));
   if (!artist) throw new Refusal('NOT_FOUND');
   const wish = { name, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
-  const userId = caller?.id ?? null;
+  const address = emailAddress(email);
+  const owner = accountAt(address, caller);
   await db
     .insert(waitlistEntries)
-    .values({ ...wish, artistId: artist.id, email: emailAddress(email), userId })
+    .values({ ...wish, artistId: artist.id, email: address, userId: caller?.id })
     .onConflictDoUpdate({
       target: [waitlistEntries.artistId, waitlistEntries.email],
-      set: { ...wish, userId: sql`coalesce(${waitlistEntries.userId}, ${userId}::uuid)` },
+      set: { ...wish, userId: sql`coalesce(${waitlistEntries.userId}, ${owner}::uuid)` },
     });
 }
 

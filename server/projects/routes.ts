@@ -45,9 +45,8 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.anyone);
 
   /** Mails about a project without an owner go to whatever address was typed. Artists own none. */
-  async function countSending(request: FastifyRequest, email: string | undefined): Promise<void> {
-    if (!ownerOf(request.caller)) await countCall('guestWrite', request, email);
-  }
+  const countSending = (request: FastifyRequest, email: string | undefined) =>
+    countCall(ownerOf(request.caller) ? 'accountWrite' : 'guestWrite', request, email);
 
   app.post(
     '/projects',

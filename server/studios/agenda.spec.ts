@@ -10,12 +10,15 @@ import type {
 } from '../../contract/studio-agenda.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { endOf } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
+import { bookAppointment } from './booking.ts';
+import { PERMISSIONS } from './permissions.ts';
 
 const { app, db } = await openTestApp();
 
@@ -137,6 +140,26 @@ it('gives one chair, and one artist, to one of two desks', async () => {
   const [, twice] = await race(session(nina, window, later), session(nina, mirror, later));
   expect(twice.conflicts).toMatchObject([{ rule: 'ARTIST_DOUBLE', otherName: 'Marta Rossi' }]);
   expect(await db.$count(calendarEntries, eq(calendarEntries.studioId, place.studio.id))).toBe(2);
+});
+
+it('finds no chair that goes just before it is booked', async () => {
+  const { nina, studio, window } = await openStudio();
+  const late: Database = Object.create(db, {
+    transaction: {
+      value: async (...work: Parameters<Database['transaction']>) => {
+        await db.delete(stations).where(eq(stations.id, window.id));
+        return db.transaction(...work);
+      },
+    },
+  });
+  const member = {
+    id: nina.id,
+    studioId: studio.id,
+    role: 'ARTIST',
+    permissions: PERMISSIONS.ARTIST,
+  } as const;
+  const booking = bookAppointment(late, member, { ...session(nina, window), clientEmail: null });
+  await expect(booking).rejects.toMatchObject({ code: 'NOT_FOUND' });
 });
 
 it('stores a clash where the studio allows it, marks both sides, and tells the desk', async () => {

@@ -33,10 +33,10 @@ export async function bookAppointment(
 ): Promise<AgendaEntry> {
   const { durationMin, memberId: _member, clientPhone, ...appointment } = body;
   const { startsAt } = appointment;
-  const seat = await readSeat(db, member, body);
-  if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
-  const { studio, person, station } = seat;
   return db.transaction(async (tx) => {
+    const seat = await readSeat(tx, member, body);
+    if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+    const { studio, person, station } = seat;
     await lockCalendar(tx, person.userId, station?.id);
     const conflicts = await conflictsOf(tx, member, seat, body);
     if (conflicts.length && studio.preventConflicts) throw new Refusal('BOOKING_CONFLICT', { conflicts });

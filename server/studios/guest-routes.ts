@@ -26,7 +26,7 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
 
   app.post('/studios/:studioId/guests', { schema: { ...GUEST, params: StudioParams } }, async (request) => {
     const { user, member, body } = request;
-    if (body.email) await countCall('mailToStranger', request);
+    if (body.email) await countCall('deskMailToStranger', request, body.email);
     return readGuest(member.studioId, await addGuest(db, member, user, body));
   });
 

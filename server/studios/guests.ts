@@ -70,12 +70,14 @@ export async function changeGuest(
   id: string,
   { email: _, ...stay }: GuestBody,
 ): Promise<void> {
-  const changed = await db
-    .update(studioGuests)
-    .set(await stayColumns(db, studioId, stay))
-    .where(guestOf(studioId, id))
-    .returning({ id: studioGuests.id });
-  if (!changed.length) throw new Refusal('NOT_FOUND');
+  await db.transaction(async (tx) => {
+    const changed = await tx
+      .update(studioGuests)
+      .set(await stayColumns(tx, studioId, stay))
+      .where(guestOf(studioId, id))
+      .returning({ id: studioGuests.id });
+    if (!changed.length) throw new Refusal('NOT_FOUND');
+  });
 }
 
 /** Calls a stay off. The guest stays in the team, and appointments made for those days are marked by the agenda. */

@@ -21,7 +21,7 @@ import { readToday } from './today.ts';
 const RECORD = { params: StudioParams, response: { 200: Studio } };
 
 /** Studios of several people: making one, joining one, and what its members read of it. */
-export const studioRoutes: Family = async (app, { db }) => {
+export const studioRoutes: Family = async (app, { db, countCall }) => {
   app.get(
     '/studios/mine',
     { onRequest: allow.user, schema: { response: { 200: MyStudios } } },
@@ -34,7 +34,11 @@ export const studioRoutes: Family = async (app, { db }) => {
   app.post(
     '/studios',
     { onRequest: allow.user, schema: { body: StudioCreateBody, response: { 200: CreatedStudio } } },
-    async ({ user, body }) => ({ studio: await studioRecord(db, await createStudio(db, user, body)) }),
+    async (request) => {
+      const { user, body } = request;
+      await countCall('newStudio', request);
+      return { studio: await studioRecord(db, await createStudio(db, user, body)) };
+    },
   );
 
   app.post(

@@ -31,7 +31,7 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
     { onRequest, schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } } },
     async (request) => {
       const { user, member, body } = request;
-      await countCall('mailToStranger', request);
+      await countCall('deskMailToStranger', request, body.email);
       const id = await invite(db, member, user, body);
       const [invited] = await readTeam(db, member.studioId, eq(studioMembers.id, id));
       return invited;
