@@ -1,15 +1,12 @@
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
-import { and, isNotNull, lt, or, sql } from 'drizzle-orm';
+import { and, isNotNull, lt, or } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
-import { pictureSizes } from '../src/app/domain/picture-sizes.ts';
 import { forgetClients } from './account/deletion.ts';
 import { fireAlerts } from './alerts/firing.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database } from './database/connect.ts';
-import { mailLinks, mediaFiles, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
+import { mailLinks, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
 import {
@@ -18,6 +15,7 @@ import {
   remindOfProposals,
   warnOfUnpaidDates,
 } from './exchange/reminders.ts';
+import { deleteUnusedPictures } from './media/unused-pictures.ts';
 import type { Settings } from './settings.ts';
 import { remindOfGuests, remindOfUnassigned } from './studios/reminders.ts';
 
@@ -39,7 +37,11 @@ export interface Job {
 
 const JOBS: readonly Job[] = [
   { name: 'old counters, sessions, links and mails', every: HOUR, run: ({ db }) => deleteOldRows(db) },
-  { name: 'unused pictures', every: HOUR, run: deleteUnusedPictures },
+  {
+    name: 'unused pictures',
+    every: HOUR,
+    run: ({ db, settings }) => deleteUnusedPictures(db, settings.dataDir),
+  },
   { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
   { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
   { name: 'alerts', run: ({ db }) => fireAlerts(db) },
@@ -88,29 +90,4 @@ async function deleteOldRows(db: Database): Promise<void> {
   // Until then their keys keep the same news from going out twice.
   const isDone = or(isNotNull(outbox.sentAt), isNotNull(outbox.droppedAt));
   await db.delete(outbox).where(and(isDone, lt(outbox.createdAt, fromNow(-90 * DAY))));
-}
-
-/** Copies of a record share a picture, so a file goes only when nothing names it any more. */
-async function deleteUnusedPictures({ db, settings }: JobContext): Promise<void> {
-  const unused = await db
-    .delete(mediaFiles)
-    .where(
-      sql`${mediaFiles.createdAt} < ${fromNow(-DAY)} AND NOT EXISTS (
-        SELECT FROM (
-          SELECT logo_url AS path FROM artists
-          UNION ALL SELECT cover_url FROM artists
-          UNION ALL SELECT image_url FROM portfolio_items
-          UNION ALL SELECT image_url FROM flash_designs
-          UNION ALL SELECT cover_url FROM conventions
-          UNION ALL SELECT logo_url FROM studios
-          UNION ALL SELECT cover_url FROM studios
-          UNION ALL SELECT url FROM studio_photos
-          UNION ALL SELECT url FROM project_references
-          UNION ALL SELECT unnest(answer_attachments) FROM submissions
-          UNION ALL SELECT unnest(attachments) FROM thread_items
-        ) AS named WHERE named.path = ${mediaFiles.path})`,
-    )
-    .returning({ path: mediaFiles.path });
-  const files = unused.flatMap(({ path }) => [path, ...pictureSizes(path).map(({ url }) => url)]);
-  await Promise.all(files.map((file) => rm(join(settings.dataDir, file), { force: true })));
 }

@@ -1,7 +1,8 @@
-import { getTableColumns, getTableName, is, sql } from 'drizzle-orm';
+import { getTableColumns, getTableName, is, sql, type Column } from 'drizzle-orm';
 import { toSnakeCase } from 'drizzle-orm/casing';
 import { PgTable } from 'drizzle-orm/pg-core';
 import { describe, expect, it } from 'vitest';
+import { PICTURE_COLUMNS } from '../media/unused-pictures.ts';
 import { openTestDatabase } from '../testing.ts';
 import * as accounts from './schema/accounts.ts';
 import * as alerts from './schema/alerts.ts';
@@ -61,6 +62,17 @@ it('the declared words are those that the database takes', async () => {
   );
   expect(taken.length).toBeGreaterThan(0);
   expect(Object.fromEntries(words)).toMatchObject(Object.fromEntries(taken));
+});
+
+it('the columns that name pictures are known to the job that deletes unused ones', () => {
+  const nameOf = (column: Column) => `${getTableName(column.table)}.${column.name}`;
+  const named = declared
+    .flatMap((table) => Object.values(getTableColumns(table)))
+    .filter(({ name }) => /(url|attachments)$/i.test(name))
+    .map(nameOf);
+  // The page from which somebody's data were taken.
+  const others = ['unclaimed_profiles.sourceUrl'];
+  expect([...PICTURE_COLUMNS.map(nameOf), ...others].sort()).toEqual(named.sort());
 });
 
 it('has an index for every reference, which is read whenever a row goes', async () => {
