@@ -222,6 +222,8 @@ export const Project = Type.Object({
   targetStudio: Nullable(Named),
   /** The member of the studio that the client wants; null: its desk chooses. */
   targetMemberId: Nullable(Uuid),
+  /** The studio's desk has closed the project before anybody had it. */
+  declinedByStudio: Type.Boolean(),
   source: Nullable(BriefSource),
   /** Null while a draft; a studio's project has no artists until the studio assigns it. */
   sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),

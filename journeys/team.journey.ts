@@ -73,5 +73,7 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
     await desk.getByRole('link', { name: 'Richieste', exact: true }).click();
     await expect(desk).toHaveURL('/studio');
     await expect(desk.getByRole('link', { name: 'Crea uno studio' })).toBeVisible();
+    await desk.getByRole('link', { name: 'Il tuo account' }).click();
+    await expect(desk).toHaveURL('/app/account');
   });
 });

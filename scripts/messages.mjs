@@ -5,7 +5,7 @@
 // code, as the message of a refusal in the contract, and before the filter `tr` in a template.
 import { parseTemplate } from '@angular/compiler';
 import { readFileSync, readdirSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import ts from 'typescript';
 import { root } from './project.mjs';
 
@@ -71,6 +71,8 @@ function gatherCode(file) {
   walk(source);
 }
 
+/** Texts of the domain may be the server's alone. */
+const isOfApp = (place) => /^src.app.(pages|core|ui)/.test(relative(root, place ?? ''));
 const placeholders = (text) => (text.match(/\{\w+\}/g) ?? []).sort().join();
 
 for (const room of ['src', 'server', 'contract']) {
@@ -89,6 +91,8 @@ for (const locale of locales) {
       if (placeholders(text) !== placeholders(translation))
         faults.push(`${locale}: other placeholders: ${text}`);
       if (!texts.has(text)) faults.push(`${locale}/${file}: used nowhere: ${text}`);
+      if (file === 'mail.json' && isOfApp(texts.get(text)))
+        faults.push(`${locale}/${file}: isn't loaded by the app: ${text}`);
       catalogue.set(text, translation);
     }
   }

@@ -20,6 +20,9 @@ import type { ConsentForm } from './forms.ts';
 const STYLE = readFileSync(join(import.meta.dirname, 'printed-form.css'), 'utf8');
 const PRINT = 'addEventListener("load", () => document.fonts.ready.then(() => print()));';
 
+/** Names with more letters stand smaller in the letterhead. */
+const LONG_NAME = 30;
+
 /** The sheet stands on the site's own origin and holds what strangers have typed: nothing but the above may run. */
 export const PRINTED_FORM_POLICY = [
   `default-src 'none'`,
@@ -55,7 +58,7 @@ function sheet(form: ConsentForm, locale: LocaleCode, printsItself: boolean): Ma
       <body>
         <main class="${isMinor ? 'sheet is-minor' : 'sheet'}">
           <header>
-            <p class="studio">${studio.name}</p>
+            <p class="${studio.name.length > LONG_NAME ? 'studio is-long' : 'studio'}">${studio.name}</p>
             <address>
               <span>${studioAddressLine(studio)}</span>
               <span>${studio.publicEmail ?? ''}</span>

@@ -10,6 +10,7 @@ import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockProject, openProject, type ProjectRow } from './access.ts';
+import { declinedByStudios } from './records.ts';
 import { currentTarget, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;
@@ -143,7 +144,9 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
   });
 }
 
+/** A studio that has declined the project doesn't take its copy either: the client was sent to look for others. */
 async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> {
+  if ((await declinedByStudios(tx, [project.id])).size) return false;
   try {
     return (await currentTarget(tx, project)).refusal === null;
   } catch (error) {

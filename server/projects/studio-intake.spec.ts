@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
-import type { Project } from '../../contract/projects.ts';
+import type { Project, ProjectDetail } from '../../contract/projects.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
@@ -67,6 +67,15 @@ it('a project for a studio waits at its desk, or goes to the member whom the cli
     ['project-sent', 'marta@example.org'],
     ['studio-request', desk.user.email],
   ]);
+
+  const isDeclined = async () =>
+    (await guest.get(`/me/projects/${toDesk}`)).json<ProjectDetail>().project.declinedByStudio;
+  const archive = (await requestOf(toDesk)).id + '/archive';
+  expect(await isDeclined()).toBe(false);
+  await desk.browser.post(`/studios/${ago.id}/requests/${archive}`);
+  expect(await isDeclined()).toBe(true);
+  const copy = (await guest.post(`/projects/${toDesk}/duplicate`)).json<Project>();
+  expect(copy).toMatchObject({ entryMode: 'DISCOVERY', targetStudio: null });
 
   const toMember = await draft();
   expect(await send(toMember, inAgo.id)).toEqual({ assigned: true });

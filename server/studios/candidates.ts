@@ -80,8 +80,8 @@ export async function readBench(db: Database, studioId: string): Promise<Bench> 
     .leftJoin(stays, eq(stays.memberId, studioMembers.id))
     .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere))
     .orderBy(memberName, studioMembers.id);
-  // A guest whose stay is over has gone.
-  const here = rows.filter(({ role, endsAt }) => role !== 'GUEST' || endsAt);
+  // A guest whose stay is over has gone, and one without a page has no list in which to find a request.
+  const here = rows.filter(({ role, endsAt, artistId }) => role !== 'GUEST' || (endsAt && artistId));
 
   const now = Date.now();
   const work = await readArtistWork(

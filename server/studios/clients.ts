@@ -1,4 +1,4 @@
-import { and, desc, eq } from 'drizzle-orm';
+import { and, desc, eq, isNull } from 'drizzle-orm';
 import type { KnownClient } from '../../contract/calendar.ts';
 import type { Member } from '../auth/access.ts';
 import { clientsAmong, meetingsIn, type Meeting } from '../calendar/known-clients.ts';
@@ -30,12 +30,14 @@ export async function findStudioClients(
 }
 
 async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
+  // Artists with a page learn their clients' contacts no sooner than by an appointment.
+  const known = member.permissions.ownOnly ? isNull(studioRequests.submissionId) : undefined;
   const requests = await db
     .select({ project: projects, owner: users, submissionId: studioRequests.submissionId })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
-    .where(and(seenBy(member), eq(studioRequests.state, 'ASSIGNED')))
+    .where(and(seenBy(member), eq(studioRequests.state, 'ASSIGNED'), known))
     .orderBy(desc(studioRequests.assignedAt));
   return requests.map(({ project, owner, submissionId }) => ({
     ...contactOf(project, owner),

@@ -57,7 +57,7 @@ export function createStudio(
 function cityOf(address: string): string {
   const city = cityInAddress(address);
   if (!city) throw new Refusal('ADDRESS_CITY_UNKNOWN');
-  return city.name;
+  return city;
 }
 
 async function homeOf(tx: Database, userId: string): Promise<string | null> {

@@ -111,10 +111,13 @@ export async function requestDetail(db: Database, member: Member, id: string): P
   };
 }
 
-/** The desk, as long as somebody works on the request. Its artist no sooner than in the own list of requests. */
+/**
+ * The desk, as long as somebody works on the request. Its artist no sooner than in the own list of requests, but
+ * at once without an artist page: there is no other way to answer.
+ */
 function seesContacts({ row, exchange }: DeskReading, { permissions }: Member): boolean {
   if (row.state !== 'ASSIGNED') return false;
-  return !permissions.ownOnly || exchange?.submission.state === 'ACCEPTED';
+  return !permissions.ownOnly || !exchange || exchange.submission.state === 'ACCEPTED';
 }
 
 function toRequest(reading: DeskReading, member: Member): StudioRequest {

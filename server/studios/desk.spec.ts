@@ -1,10 +1,12 @@
 import { eq } from 'drizzle-orm';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import type { KnownClient } from '../../contract/calendar.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../contract/studios.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
 import { declineRequests } from '../exchange/closing.ts';
@@ -12,7 +14,9 @@ import { openTestApp } from '../testing.ts';
 import { newProject, workEveryDay } from '../testing/exchange.ts';
 import type { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
+import { PERMISSIONS } from './permissions.ts';
 import { remindOfUnassigned } from './reminders.ts';
+import { readToday } from './today.ts';
 
 const { app, db } = await openTestApp();
 const studio = await newStudio(db, { stationsEnabled: true });
@@ -54,6 +58,16 @@ const read = async (id: string, { browser }: { browser: Browser } = desk) =>
   (await browser.get(at(id))).json<StudioRequestDetail>();
 const assign = async (id: string, { id: memberId }: { id: string }) =>
   (await desk.browser.post(at(id, 'assign'), { memberId })).json<StudioRequest & { code?: string }>();
+/** The mails that tell a client of a refusal, and whether they were taken back. */
+const refusals = async () =>
+  (await db.select().from(outbox).where(eq(outbox.template, 'declined'))).map(
+    ({ droppedAt }) => droppedAt !== null,
+  );
+/** The addresses that the search for a client finds. */
+const known = async ({ browser }: { browser: Browser }) => {
+  const clients = (await browser.get(`/studios/${studio.id}/clients?q=marta`)).json<KnownClient[]>();
+  return clients.map(({ email }) => email);
+};
 const counts = async ({ browser }: { browser: Browser }) => (await browser.get(at('counts'))).json<object>();
 const statesOf = async ({ artist }: typeof nina) => {
   const rows = await db.select().from(submissions).where(eq(submissions.artistId, artist.id));
@@ -109,6 +123,7 @@ it('gives a request to one artist, then to another, and back', async () => {
   });
   // The artist reads them no sooner than in the own list.
   expect(await read(id, nina)).toMatchObject({ contact: null, candidates: [], clientName: 'Marta R.' });
+  expect([await known(desk), await known(nina)]).toEqual([['marta@example.org'], []]);
   const told = await db.select().from(outbox).where(eq(outbox.userId, nina.user.id));
   expect(new Set(told.map(({ template }) => template))).toEqual(new Set(['artist-assigned']));
 
@@ -139,10 +154,6 @@ it('closes a request and takes it up again as it was, before the client hears of
     .update(submissions)
     .set({ state: 'INFO_REQUESTED' })
     .where(eq(submissions.artistId, nina.artist.id));
-  const waiting = async () =>
-    (await db.select().from(outbox).where(eq(outbox.template, 'declined'))).map(
-      ({ droppedAt }) => droppedAt !== null,
-    );
 
   expect((await desk.browser.post(at(id, 'archive'))).statusCode).toBe(204);
   expect(await read(id)).toMatchObject({
@@ -150,19 +161,47 @@ it('closes a request and takes it up again as it was, before the client hears of
     archiveReason: 'Archiviata dallo studio.',
     contact: null,
   });
-  expect([await statesOf(nina), await waiting()]).toEqual([['DECLINED'], [false]]);
+  expect([await statesOf(nina), await refusals()]).toEqual([['DECLINED'], [false]]);
   expect((await assign(id, bruno)).code).toBe('STATE_CHANGED');
 
   const reopened = (await nina.browser.post(at(id, 'reopen'))).json<StudioRequest>();
   expect(reopened).toMatchObject({ state: 'ASSIGNED', assignee: { id: nina.id } });
-  expect([await statesOf(nina), await waiting()]).toEqual([['INFO_REQUESTED'], [true]]);
+  expect([await statesOf(nina), await refusals()]).toEqual([['INFO_REQUESTED'], [true]]);
 
   const unassigned = await arrive();
   await desk.browser.post(at(unassigned, 'archive'));
-  expect(await waiting()).toEqual([true, false]);
+  expect(await refusals()).toEqual([true, false]);
   await desk.browser.post(at(unassigned, 'reopen'));
-  expect([(await read(unassigned)).state, await waiting()]).toEqual(['UNASSIGNED', [true, true]]);
+  expect([(await read(unassigned)).state, await refusals()]).toEqual(['UNASSIGNED', [true, true]]);
   await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('lets an artist without a page write to the client, who can’t be answered otherwise', async () => {
+  const id = await arrive();
+  const zoe = await joinStudio(app, db, studio.id, 'ARTIST');
+  const guest = await joinStudio(app, db, studio.id, 'GUEST');
+  const stay = { studioId: studio.id, name: 'Luka', startsAt: fromNow(), endsAt: fromNow(DAY) };
+  await db.insert(studioGuests).values({ ...stay, memberId: guest.id });
+  const candidates = (await read(id)).candidates.map(({ memberId }) => memberId);
+  expect([candidates.includes(zoe.id), candidates.includes(guest.id)]).toEqual([true, false]);
+
+  expect(await assign(id, zoe)).toMatchObject({ state: 'ASSIGNED', assignee: { id: zoe.id } });
+  const contact = { email: 'marta@example.org' };
+  expect(await read(id, zoe)).toMatchObject({ contact, clientName: 'Marta Rossi', submissionId: null });
+  expect(await known(zoe)).toEqual([contact.email]);
+  await zoe.browser.post(at(id, 'archive'));
+  expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.' });
+  expect(await refusals()).toEqual([false]);
+
+  await desk.browser.post(at(id, 'reopen'));
+  const date = { startsAt: fromNow(DAY), endsAt: fromNow(1.1 * DAY), clientEmail: contact.email };
+  await db.insert(calendarEntries).values({ ...date, personId: zoe.user.id, kind: 'BOOKING' });
+  await zoe.browser.post(at(id, 'archive'));
+  expect(await refusals()).toEqual([true]);
+  await db.delete(studioGuests);
+  await db.delete(projects);
+  await db.delete(outbox);
 });
 
 it('says on the studio’s day what waits, and reminds the desk after a day', async () => {
@@ -216,4 +255,19 @@ it('says on the studio’s day where people sit only while the studio gives out 
   expect(await seatOfNina()).toEqual({ name: 'Soppalco' });
   await db.update(studios).set({ stationsEnabled: false }).where(eq(studios.id, studio.id));
   expect(await seatOfNina()).toBeNull();
+});
+
+it('keeps to the clock on the studio’s day when the clock jumps', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-29T12:00:00Z') });
+  const member = {
+    id: desk.id,
+    studioId: studio.id,
+    role: 'RECEPTION',
+    permissions: PERMISSIONS.RECEPTION,
+  } as const;
+  const { roster } = await readToday(db, member).finally(() => vi.useRealTimers());
+  expect(roster).toMatchObject([
+    { name: 'Bruno Sala', startMin: 600, endMin: 1200 },
+    { name: 'Nina Ferri', startMin: 600, endMin: 1200 },
+  ]);
 });

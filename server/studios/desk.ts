@@ -1,10 +1,12 @@
 /** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
-import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, or, sql, type SQL } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import type { Member } from '../auth/access.ts';
+import { isKept } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
@@ -164,10 +166,28 @@ export function archiveRequest(db: Database, member: Member, id: string): Promis
       return;
     }
     const to = clientOf(project);
-    if (!to) return;
+    if (!to || (await hasTheirDate(tx, member, row, project))) return;
     const data = { token: project.publicToken, artist: studioName, reason: 'OTHER', note: null } as const;
     await enqueueMail(tx, { template: 'declined', to, data, ...undoable(id) });
   });
+}
+
+/** Artists without a page agree on a date outside of the request. Closed after that, it wasn't turned down. */
+async function hasTheirDate(
+  tx: Database,
+  member: Member,
+  { assigneeId, assignedAt }: DeskRow,
+  { ownerId, contactEmail }: ProjectRow,
+): Promise<boolean> {
+  const assignee = assigneeId && (await memberAt(tx, member, assigneeId));
+  if (!assignee || !assignee.userId || !assignedAt) return false;
+  const { personId, kind, startsAt, clientUserId, clientEmail } = calendarEntries;
+  const withClient = or(
+    ownerId ? eq(clientUserId, ownerId) : undefined,
+    contactEmail ? eq(clientEmail, contactEmail) : undefined,
+  );
+  const theirs = and(eq(personId, assignee.userId), eq(kind, 'BOOKING'), isKept, gt(startsAt, assignedAt));
+  return (await tx.$count(calendarEntries, and(theirs, withClient))) > 0;
 }
 
 /** Takes a closed request up again: with whoever had it, as long as they are still here. */

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
-import type { GuestBody, StudioGuest } from '../../contract/studio-team.ts';
+import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-team.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { stations, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
@@ -94,6 +94,15 @@ describe('a guest', () => {
     expect(await add({ email: colleague.user.email })).toMatchObject({ memberId: colleague.id });
     expect(await mails('invitation')).toHaveLength(1);
     expect(await change(first, { email: 'altri@example.org' })).toMatchObject({ email: 'luka@example.org' });
+  });
+
+  it('comes back to the same days after leaving the team', async () => {
+    const email = 'noemi@example.org';
+    const { id, memberId } = await add({ email });
+    await browser.call('DELETE', `/studios/${studioId}/team/${memberId}`);
+    expect(await list()).toMatchObject([{ id, memberId: null }]);
+    const again = await browser.post(`/studios/${studioId}/team`, { name: 'Noemi', email, role: 'GUEST' });
+    expect(await list()).toMatchObject([{ id, memberId: again.json<TeamMember>().id }]);
   });
 });
 

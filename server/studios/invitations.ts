@@ -1,4 +1,4 @@
-import { and, eq, gt, or, sql } from 'drizzle-orm';
+import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
 import type { InviteBody } from '../../contract/studio-team.ts';
 import { isInCharge } from '../../src/app/domain/team-rules.ts';
 import type { Member } from '../auth/access.ts';
@@ -8,7 +8,7 @@ import { linkHash, linkToken } from '../auth/tokens.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
-import { studioMembers, studios } from '../database/schema/studios.ts';
+import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
@@ -56,6 +56,17 @@ export function invite(
       })
       .returning({ id: studioMembers.id });
     if (!invited) throw new Refusal('ALREADY_MEMBER');
+    // A guest who was taken out of the team comes back to the days that were agreed.
+    await tx
+      .update(studioGuests)
+      .set({ memberId: invited.id })
+      .where(
+        and(
+          eq(studioGuests.studioId, studioId),
+          eq(studioGuests.email, email),
+          isNull(studioGuests.memberId),
+        ),
+      );
     await enqueueMail(tx, {
       template: 'invitation',
       to: { email, locale: await languageOf(tx, email, inviter) },

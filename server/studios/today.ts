@@ -1,6 +1,7 @@
 /** The studio's day: who is there, what needs somebody, and where a chair stands free. */
 import { and, asc, eq, gt, inArray, lte, sql } from 'drizzle-orm';
 import type { FreeChair, RosterEntry, StudioAttentionCard, StudioOverview } from '../../contract/studios.ts';
+import { minutesOfDay } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { firstWord, formatShortName } from '../../src/app/domain/short-texts.ts';
 import type { Member } from '../auth/access.ts';
@@ -87,7 +88,9 @@ async function rosterOf(
   const userIds = people.map(({ userId }) => userId);
   const calendars = await readCalendars(db, userIds, today);
   const sessions = await appointmentsIn(db, studio.id, today);
-  const minuteOf = (time: number) => Math.round((time - today.start) / MINUTE);
+  // By the clock on the wall, which jumps twice a year.
+  const minuteOf = (time: number) =>
+    time >= today.end ? 1440 : minutesOfDay(studio.zone, Math.max(time, today.start));
 
   const entries = people.flatMap(({ memberId, userId, name, photoUrl, station }): RosterEntry[] => {
     const person = calendars.get(userId);
@@ -108,8 +111,8 @@ async function rosterOf(
         name,
         photoUrl: pictureUrl(photoUrl),
         station: studio.hasStations && place ? { name: place } : null,
-        startMin: Math.max(0, minuteOf(Math.min(...there.map(({ start }) => start)))),
-        endMin: Math.min(1440, minuteOf(Math.max(...there.map(({ end }) => end)))),
+        startMin: minuteOf(Math.min(...there.map(({ start }) => start))),
+        endMin: minuteOf(Math.max(...there.map(({ end }) => end))),
       },
     ];
   });

@@ -11,7 +11,8 @@ it('names a place by what is known of it', () => {
 
 it.each([
   ['Via Nera 1', 'Via Nera 1, Milano'],
-  ['Via Nera 1, MILANO', 'Via Nera 1, MILANO'],
+  ['Via Milano 1', 'Via Milano 1, Milano'],
+  ['Via Nera 1, 20121 MILANO (MI)', 'Via Nera 1, 20121 MILANO (MI)'],
   [null, 'Milano'],
 ])('the address %j reads "%s"', (address, line) => {
   expect(studioAddressLine({ address, city: 'Milano' })).toBe(line);

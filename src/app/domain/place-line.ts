@@ -9,5 +9,7 @@ export function placeLine(place: Place | null): string {
 /** "Via Torino 5, Milano", also when whoever typed the address has named the city in it. */
 export function studioAddressLine({ address, city }: Pick<Place, 'address' | 'city'>): string {
   const [street, town] = [address?.trim() ?? '', city?.trim() ?? ''];
-  return street.toLowerCase().includes(town.toLowerCase()) ? street : joinWithCommas(street, town);
+  // A street may be called like the city: what counts comes behind its name.
+  const behind = street.replace(/^[^,\d]+(?=[,\d])/, '').toLowerCase();
+  return behind.includes(town.toLowerCase()) ? street : joinWithCommas(street, town);
 }

@@ -26,6 +26,7 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
     references: [],
     target: null,
     targetStudio: null,
+    declinedByStudio: false,
     targetMemberId: null,
     source: null,
     sent: null,

@@ -1,5 +1,5 @@
 /** What one artist's reply says to the client. */
-import type { Reply } from '../../../../contract/projects.ts';
+import type { Project, Reply } from '../../../../contract/projects.ts';
 import { formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
@@ -21,9 +21,16 @@ function responseHabit(days: number): string {
     : translate('Di solito risponde entro {n} giorni.', { n: days });
 }
 
-/** Nobody of the studio has the project yet. */
-export function studioChoosesText(name: string): string {
-  return translate('{name} sceglie chi ti risponde', { name });
+/** What becomes of a project for a studio while nobody there has it. */
+export function studioText({
+  targetStudio,
+  declinedByStudio,
+}: Pick<Project, 'targetStudio' | 'declinedByStudio'>): string | null {
+  if (!targetStudio) return null;
+  const { name } = targetStudio;
+  return declinedByStudio
+    ? translate('{artist} non può prendere il tuo progetto', { artist: name })
+    : translate('{name} sceglie chi ti risponde', { name });
 }
 
 export function askingLine(displayName: string): string {

@@ -34,7 +34,7 @@ import { UndoBar } from '../../../ui/undo-bar.ts';
 import { Well } from '../../../ui/well.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
-import { isChangePending, withdrawUndoLabel } from '../reply-texts.ts';
+import { isChangePending, studioText, withdrawUndoLabel } from '../reply-texts.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
 import { ReplyCard } from './reply-card.ts';
@@ -115,9 +115,10 @@ export class ProjectReplies {
       ),
     ),
   );
-  protected readonly contacted = computed(() =>
-    contactedText(this.replies().length, this.detail.value()?.project.targetStudio?.name),
-  );
+  protected readonly contacted = computed(() => {
+    const project = this.detail.value()?.project;
+    return contactedText(this.replies().length, project && studioText(project));
+  });
   protected readonly breakdown = computed(() => replyBreakdown(this.replies().map(({ state }) => state)));
   protected readonly suggestHost = computed(() => suggestionHost(this.detail.value()?.replies ?? []));
   protected readonly suggestions = computed(() =>

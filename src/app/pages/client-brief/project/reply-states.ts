@@ -2,7 +2,6 @@ import type { Reply, ReplyState } from '../../../../../contract/projects.ts';
 import type { BadgeTone } from '../../../domain/badges.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { studioChoosesText } from '../reply-texts.ts';
 
 interface ReplyStateLook {
   /** What the badge says. */
@@ -88,8 +87,8 @@ export function sortReplies(replies: readonly Reply[]): Reply[] {
 }
 
 /** Until the studio has given a project to somebody, it is the studio that has it. */
-export function contactedText(count: number, studio?: string): string {
-  if (!count && studio) return studioChoosesText(studio);
+export function contactedText(count: number, ofStudio: string | null = null): string {
+  if (!count && ofStudio) return ofStudio;
   return count === 1
     ? translate('{n} artista contattato', { n: count })
     : translate('{n} artisti contattati', { n: count });

@@ -45,10 +45,17 @@ it.each([
   ]);
 });
 
-it('names the studio that has yet to choose who answers', () => {
+it('names the studio that has yet to choose who answers, or turned the project down', () => {
   const targetStudio = { slug: 'ago', name: 'Ago Nero' };
-  const [card] = projectCards([{ ...sent('t'), targetStudio }], NOW) as SentCard[];
-  expect(card.status).toBe('Ago Nero sceglie chi ti risponde');
+  const projects = [false, true].map((declinedByStudio) => ({
+    ...sent('t'),
+    targetStudio,
+    declinedByStudio,
+  }));
+  expect(projectCards(projects, NOW).map((card) => (card as SentCard).status)).toEqual([
+    'Ago Nero sceglie chi ti risponde',
+    'Ago Nero non può prendere il tuo progetto',
+  ]);
 });
 
 describe('a reply', () => {

@@ -11,7 +11,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
 import { projectCardTitle } from '../project-card-title.ts';
 import { estimatedHoursText } from '../../../domain/proposal-texts.ts';
-import { declineText, studioChoosesText } from '../reply-texts.ts';
+import { declineText, studioText } from '../reply-texts.ts';
 
 export interface DraftCard {
   readonly kind: 'draft';
@@ -94,10 +94,7 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     sub: projectSubLine(project),
     badge: projectBadge({ booked, actions }),
     accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
-    status:
-      !replies.length && project.targetStudio
-        ? studioChoosesText(project.targetStudio.name)
-        : replyStatusText(replies.length, answered),
+    status: (!replies.length && studioText(project)) || replyStatusText(replies.length, answered),
     statusDone: replies.length > 0 && answered === replies.length,
     rows: replies.map((reply) => replyRow(reply, now, zone)),
   };

@@ -40,6 +40,7 @@ export class StudioPickerPage {
   private readonly errors = inject(ErrorHandler);
   private readonly store = inject(StudioStore);
 
+  protected readonly isArtist = this.auth.isArtist;
   private hasTried = false;
   private readonly refusal = signal<(() => string) | null>(null);
   protected readonly inviteError = computed(() => this.refusal()?.() ?? null);

@@ -2,6 +2,7 @@ import { Component, computed, effect, inject, input, linkedSignal, output, untra
 import { type Observable, of, switchMap, tap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Outdated } from '../../../core/outdated.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -48,6 +49,7 @@ export class AssignSheet {
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
+  private readonly outdated = inject(Outdated);
   private readonly detail = new Reading(() => {
     const request = this.request();
     return request && this.api.request(this.studioId(), request.id);
@@ -60,6 +62,12 @@ export class AssignSheet {
   protected readonly choice = linkedSignal(() => {
     const [request, candidates] = [this.request(), this.candidates()];
     return request && candidates && defaultCandidateId(candidates, request);
+  });
+  /** Somebody else at the desk has given it away since the person saw it. */
+  private readonly isTaken = computed(() => {
+    const [seen, now] = [this.request(), this.detail.value()];
+    const heldBy = seen?.state === 'ASSIGNED' ? seen.assignee?.id : null;
+    return now?.state === 'ASSIGNED' && now.assignee?.id !== heldBy;
   });
   protected readonly chosenName = computed(
     () => this.candidates()?.find(({ memberId }) => memberId === this.choice())?.name ?? null,
@@ -89,6 +97,11 @@ export class AssignSheet {
   protected assign(): void {
     const [request, memberId] = [this.request(), this.choice()];
     if (!request || !memberId) return;
+    if (this.isTaken()) {
+      this.sending.refuse(msg('Nel frattempo è cambiato qualcosa: ricarica e riprova.'));
+      this.outdated.next();
+      return;
+    }
     const at = [this.studioId(), request.id] as const;
     const reopens = request.state === 'ARCHIVED' && !this.isReopened;
     const open: Observable<unknown> = reopens

@@ -1,6 +1,7 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { type Observable, catchError, of, switchMap } from 'rxjs';
+import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -115,7 +116,9 @@ export class StudioRequestPage {
     return studioRequestActions(request, viewer);
   });
 
-  protected readonly sheet = signal<'assign' | 'brief' | null>(null);
+  protected readonly isBriefOpen = signal(false);
+  /** As it was when the sheet opened: what has changed since is for the sheet to tell. */
+  protected readonly assigning = signal<StudioRequest | null>(null);
   protected readonly viewer = signal<number | null>(null);
   protected readonly viewed = computed(() => this.shown()?.references[this.viewer() ?? 0]);
   protected readonly sending = new Sending<'archive' | 'reopen'>();
@@ -127,7 +130,8 @@ export class StudioRequestPage {
       this.id();
       this.requestId();
       untracked(() => {
-        this.sheet.set(null);
+        this.isBriefOpen.set(false);
+        this.assigning.set(null);
         this.viewer.set(null);
         this.sending.reset();
         this.undo.take();
@@ -137,11 +141,11 @@ export class StudioRequestPage {
 
   protected openAssign(): void {
     this.sending.forgive();
-    this.sheet.set('assign');
+    this.assigning.set(this.detail());
   }
 
   protected onAssigned(): void {
-    this.sheet.set(null);
+    this.assigning.set(null);
     this.undo.take();
     this.request.refresh();
     this.refreshStudio();

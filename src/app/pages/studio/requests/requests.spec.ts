@@ -59,3 +59,18 @@ it('archives a request and takes that back', async () => {
   await page.tap('Riapri la richiesta');
   expect(page.find('Archivia la richiesta')).toBeDefined();
 });
+
+it('takes no request from an artist whom a colleague has just given it to', async () => {
+  const bruno = { id: 'm3', name: 'Bruno Sala' };
+  const server = studio().on('GET /studios/s1/requests/r1', detail, {
+    ...detail,
+    state: 'ASSIGNED',
+    assignee: bruno,
+  });
+  const page = await openPage(StudioRequestPage, server, { inputs: { id: 's1', requestId: 'r1' } });
+  await page.tap('Assegna');
+  await page.tap('Assegna a Nina Ferri');
+  expect(page.text()).toContain('Nel frattempo è cambiato qualcosa');
+  expect(page.text()).toContain('BRUNO SALA');
+  expect(server.calls).not.toContain('POST /studios/s1/requests/r1/assign');
+});

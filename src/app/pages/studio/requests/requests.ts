@@ -4,6 +4,7 @@ import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
+import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -37,6 +38,7 @@ import { studioRequestCard } from './request-texts.ts';
     ChipStrip,
     EmptyState,
     LoadingRow,
+    RowsInReach,
     StudioLoadError,
     StudioRequestCardView,
     Tr,
@@ -79,14 +81,16 @@ export class StudioRequestsPage {
       text: studioTabChipText(tab.label, this.counts.value()?.[tab.state]),
     })),
   );
-  protected readonly cards = computed(
-    () =>
-      this.list.value()?.map((request) => ({
-        request,
-        card: studioRequestCard(request, Date.now(), this.context.tz(), this.ownOnly()),
-        link: ['/studio', this.id(), 'richieste', request.id],
-      })) ?? null,
-  );
+  /** A busy studio closes hundreds in a year. */
+  protected readonly groups = computed(() => {
+    const [requests, now, zone] = [this.list.value(), Date.now(), this.context.tz()];
+    const cards = requests?.map((request) => ({
+      request,
+      card: studioRequestCard(request, now, zone, this.ownOnly()),
+      link: ['/studio', this.id(), 'richieste', request.id],
+    }));
+    return cards && groupsInReach(cards);
+  });
   protected readonly emptyText = computed(() => EMPTY_STUDIO_TAB_TEXTS[this.tab().state]);
   /** The query with which a request leads back here. */
   protected readonly origin = computed(() => this.back.from());
