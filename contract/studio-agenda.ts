@@ -37,7 +37,7 @@ export const StudioCalendar = Type.Object({
   stations: Type.Array(
     Type.Object({ ...StationRef.properties, active: Type.Boolean(), position: Type.Integer() }),
   ),
-  /** Every active member. */
+  /** Every active member, then whoever has left with appointments in these days: nobody can book them. */
   columns: Type.Array(CalendarColumn),
   /** Empty when stations are off or weren't asked for. */
   stationColumns: Type.Array(Type.Object({ station: StationRef, entries: Type.Array(AgendaEntry) })),

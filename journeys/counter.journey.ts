@@ -54,7 +54,7 @@ test('somebody walks in, and sits down with an artist who is free', async ({
   const sheet = page.getByRole('dialog', { name: 'Nuova prenotazione' });
   await expect(sheet).toContainText('Con Tommaso Ghelfi · Specchio');
   await sheet.getByPlaceholder('Nome del cliente').fill('marta');
-  await expect(sheet).toContainText('Marta Rossi');
+  await sheet.getByRole('button', { name: /^Marta Rossi/ }).click();
   await expectNoBarriers(page);
   await tap(sheet, 'Prenota');
   await expect(sheet).toBeHidden();

@@ -5,7 +5,7 @@ import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { workingHours } from '../database/schema/calendar.ts';
 import { daysOf, type Day } from './days.ts';
-import { freeStretches, obstaclesOf, readCalendars, readSeated } from './person-calendar.ts';
+import { freeStretches, obstaclesOf, readCalendars } from './person-calendar.ts';
 import { spanOf, widen, type Span } from './spans.ts';
 import { openingOf, readStudio } from './studio-times.ts';
 
@@ -21,8 +21,6 @@ export interface PlannedTime {
   readonly endsAt: Instant;
   /** An appointment that is being moved isn't in its own way. */
   readonly ignoreEntryId?: string;
-  /** The chair that has to be free too. */
-  readonly stationId?: string | null;
 }
 
 /** No pause between appointments is longer. */
@@ -38,18 +36,16 @@ export function hasBegun(startsAt: Instant): boolean {
 
 /** Everything in the way of a planned time: real overlaps first, then pauses that would be too short. */
 export async function clashes(tx: Database, planned: PlannedTime): Promise<CalendarConflict[]> {
-  const { personId, stationId, ignoreEntryId } = planned;
+  const { personId, ignoreEntryId } = planned;
   const span = spanOf(planned);
   const calendar = (await readCalendars(tx, [personId], withPauses(span))).get(personId);
   if (!calendar) return [];
-  const seated = stationId ? await readSeated(tx, { stationId }, span) : [];
-  return [
-    // Who sits in the chair is a colleague's client.
-    ...seated
-      .filter(({ entryId }) => entryId !== ignoreEntryId)
-      .map((other) => ({ ...other, kind: 'APPOINTMENT' as const, who: null })),
-    ...obstaclesOf(calendar, span, ignoreEntryId),
-  ].map(({ kind, start, end, who }) => ({ kind, startsAt: instantOf(start), endsAt: instantOf(end), who }));
+  return obstaclesOf(calendar, span, ignoreEntryId).map(({ kind, start, end, who }) => ({
+    kind,
+    startsAt: instantOf(start),
+    endsAt: instantOf(end),
+    who,
+  }));
 }
 
 /** Those of the times in which their people still have nothing else, with a few queries for all of them. */

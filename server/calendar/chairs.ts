@@ -54,14 +54,20 @@ export async function chairsOn(
 
 /** Who has which chair, for an appointment or a whole stay. */
 export async function readSitters(db: Database, studioId: string, span: Span) {
-  return [...(await readSeated(db, { studioId }, span)), ...(await readStaying(db, studioId, span))];
+  return [...(await readSeated(db, studioId, span)), ...(await readStaying(db, studioId, span))];
 }
 
 /** The guests who have a chair for their whole stay. */
-async function readStaying(db: Database, studioId: string, { start, end }: Span) {
+export async function readStaying(db: Database, studioId: string, { start, end }: Span) {
   const { stationId, memberId, name, startsAt, endsAt } = studioGuests;
   const rows = await db
-    .select({ stationId, startsAt, endsAt, who: sql<string>`coalesce(${memberName}, ${name})` })
+    .select({
+      personId: studioMembers.userId,
+      stationId,
+      startsAt,
+      endsAt,
+      who: sql<string>`coalesce(${memberName}, ${name})`,
+    })
     .from(studioGuests)
     .leftJoin(studioMembers, eq(studioMembers.id, memberId))
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
@@ -74,5 +80,5 @@ async function readStaying(db: Database, studioId: string, { start, end }: Span)
       ),
     )
     .orderBy(startsAt);
-  return rows.map(({ stationId, who, ...time }) => ({ stationId, who, ...spanOf(time) }));
+  return rows.map(({ startsAt, endsAt, ...stay }) => ({ ...stay, ...spanOf({ startsAt, endsAt }) }));
 }

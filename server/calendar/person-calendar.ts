@@ -113,18 +113,11 @@ export interface Seated extends Span {
   readonly who: string | null;
 }
 
-/** Who works at one station, or at any of a studio, during the span. */
-export function readSeated(
-  db: Database,
-  where: { stationId: string } | { studioId: string },
-  { start, end }: Span,
-): Promise<Seated[]> {
-  const { id, span, stationId, studioId, personId, startsAt, endsAt } = calendarEntries;
+/** Who works at a station of the studio during the span. */
+export function readSeated(db: Database, studioId: string, { start, end }: Span): Promise<Seated[]> {
+  const { id, span, stationId, personId, startsAt, endsAt } = calendarEntries;
   const time = sql`tstzrange(${instantOf(start)}::timestamptz, ${instantOf(end)}::timestamptz)`;
-  const there =
-    'stationId' in where
-      ? eq(stationId, where.stationId)
-      : and(eq(studioId, where.studioId), isNotNull(stationId));
+  const there = and(eq(calendarEntries.studioId, studioId), isNotNull(stationId));
   return db
     .select({ stationId, entryId: id, start: ms(startsAt), end: ms(endsAt), who: memberName })
     .from(calendarEntries)

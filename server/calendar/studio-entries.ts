@@ -2,6 +2,7 @@
 import { and, eq, sql } from 'drizzle-orm';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { takesTime, type EntryRow } from './entries.ts';
@@ -12,7 +13,7 @@ type Session = Pick<
   EntryRow,
   'id' | 'personId' | 'startsAt' | 'endsAt' | 'clientName' | 'title' | 'stationId' | 'forced'
 > & {
-  /** As the artist's page says it, also after the artist has left. */
+  /** Also after the artist has left. Null for what is no appointment. */
   readonly artistName: string | null;
 };
 
@@ -65,9 +66,10 @@ function readSessions(db: Database, studioId: string, { start, end }: Span): Pro
       title,
       stationId,
       forced,
-      artistName: artists.displayName,
+      artistName: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
     })
     .from(calendarEntries)
+    .innerJoin(users, eq(users.id, personId))
     .leftJoin(artists, eq(artists.userId, personId))
     .where(
       and(

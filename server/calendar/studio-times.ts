@@ -97,7 +97,7 @@ export async function readStudioCalendar(
   return {
     studio,
     people: await readCalendars(db, personIds, span),
-    seated: studio.hasStations ? await readSeated(db, { studioId }, span) : [],
+    seated: studio.hasStations ? await readSeated(db, studioId, span) : [],
     stationNames: new Map(places.map(({ id, name }) => [id, name])),
   };
 }

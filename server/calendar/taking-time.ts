@@ -14,6 +14,7 @@ import { studioOn } from '../studios/workplace.ts';
 import { clashes, type PlannedTime } from './availability.ts';
 import type { EntryRow, NewEntry } from './entries.ts';
 import { closeTakenSlots } from './open-slots.ts';
+import { findChair } from './seating.ts';
 
 /**
  * From now on nobody else writes into this person's calendar, or puts somebody into this chair. A request that
@@ -31,17 +32,21 @@ export async function refuseClash(tx: Database, planned: PlannedTime): Promise<v
   if (conflict) throw new Refusal('BOOKING_CONFLICT', { conflict });
 }
 
-/** Stores an appointment, in the studio where its artist works that day unless another one is named. */
+/**
+ * Stores an appointment, in the studio where its artist works that day and in a free chair there, unless the caller
+ * names others.
+ */
 export async function addAppointment(
   tx: Database,
   appointment: Omit<NewEntry, 'kind' | 'calendarKey'>,
 ): Promise<EntryRow> {
   const { personId, startsAt } = appointment;
   const studioId = appointment.studioId ?? (await studioOn(tx, personId, startsAt));
+  const { stationId = studioId && (await findChair(tx, studioId, appointment)) } = appointment;
   const calendarKey = randomBytes(24).toString('base64url');
   const [entry] = await tx
     .insert(calendarEntries)
-    .values({ ...appointment, kind: 'BOOKING', studioId, calendarKey })
+    .values({ ...appointment, kind: 'BOOKING', studioId, stationId, calendarKey })
     .returning();
   await settleCalendar(tx, personId);
   return entry;

@@ -4,6 +4,7 @@ import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
 import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../calendar/entries.ts';
+import { findChair } from '../calendar/seating.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -153,11 +154,11 @@ async function lockAppointment(tx: Database, artist: Owner, id: string) {
     eq(calendarEntries.personId, artist.userId),
     eq(calendarEntries.kind, 'BOOKING'),
   );
-  const { submissionId, stationId } = calendarEntries;
-  const [found] = await tx.select({ submissionId, stationId }).from(calendarEntries).where(own);
+  const { submissionId } = calendarEntries;
+  const [found] = await tx.select({ submissionId }).from(calendarEntries).where(own);
   if (!found) throw new Refusal('NOT_FOUND');
   const exchange = found.submissionId ? await lockExchange(tx, eq(submissions.id, found.submissionId)) : null;
-  await lockCalendar(tx, artist.userId, found.stationId);
+  await lockCalendar(tx, artist.userId);
   const [entry] = await tx.select().from(calendarEntries).where(own);
   if (!entry) throw new Refusal('NOT_FOUND');
   return { entry, exchange };
@@ -262,11 +263,12 @@ export function moveAppointment(
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
     if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
     if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
-    const { personId, stationId } = entry;
-    await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id, stationId });
+    const { personId, studioId } = entry;
+    await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id });
+    const stationId = studioId && (await findChair(tx, studioId, { ...entry, startsAt, endsAt }));
 
     const deadline = endingBefore(startsAt, entry);
-    const changes = { startsAt, endsAt, ...deadline, forced: false, rescheduleRequestedAt: null };
+    const changes = { startsAt, endsAt, stationId, ...deadline, forced: false, rescheduleRequestedAt: null };
     const moved = await moveEntry(tx, id, changes);
     if (exchange && hasNewStart) {
       await addToThread(tx, exchange.submission.id, {

@@ -142,6 +142,60 @@ it('gives one chair, and one artist, to one of two desks', async () => {
   expect(await db.$count(calendarEntries, eq(calendarEntries.studioId, place.studio.id))).toBe(2);
 });
 
+it('seats those who write down their own appointments, in another chair when theirs is taken', async () => {
+  const place = await openStudio();
+  const { nina, bruno, join } = place;
+  const carla = await join('Carla Neri', 'ARTIST');
+  const enter = ({ browser }: typeof nina, hour: number) =>
+    browser.post('/studio/calendar/bookings', {
+      clientName: `Alle ${hour}`,
+      startsAt: inDays(2, hour),
+      durationMin: 120,
+      status: 'CONFIRMED',
+    });
+  const chairs = async () => {
+    const { columns } = await read(place);
+    const entries = columns.flatMap((column) => column.entries);
+    return entries.map(({ artistName, stationName }) => `${artistName.split(' ')[0]} ${stationName}`).sort();
+  };
+  await Promise.all([enter(nina, 14), enter(bruno, 14), enter(carla, 14)]);
+  const seats = (await chairs()).map((seat) => seat.split(' ')[1]);
+  expect(seats.sort()).toEqual(['Specchio', 'Vetrina', 'null']);
+
+  const own = async ({ user }: typeof nina) =>
+    (await db.select().from(calendarEntries).where(eq(calendarEntries.personId, user.id)))[0].id;
+  const move = async (who: typeof nina, hour: number) => {
+    const to = { startsAt: inDays(2, hour), durationMin: 120, notify: false };
+    return (await who.browser.post(`/studio/calendar/bookings/${await own(who)}/reschedule`, to)).statusCode;
+  };
+  await db.delete(calendarEntries).where(eq(calendarEntries.studioId, place.studio.id));
+  for (const [who, hour] of [
+    [nina, 10],
+    [bruno, 12],
+    [carla, 14],
+  ] as const)
+    await enter(who, hour);
+  expect(await chairs()).toEqual(['Bruno Vetrina', 'Carla Vetrina', 'Nina Vetrina']);
+  expect([await move(nina, 12), await move(carla, 12)]).toEqual([204, 204]);
+  expect(await chairs()).toEqual(['Bruno Vetrina', 'Carla null', 'Nina Specchio']);
+});
+
+it('goes on showing the appointments of somebody who has left, whom nobody can book', async () => {
+  const place = await openStudio({ stationsEnabled: false });
+  const { nina, desk, bruno, studio } = place;
+  await book(place, session(nina, place.window));
+  await nina.browser.call('DELETE', `/studios/${studio.id}/team/${nina.id}`);
+  const { columns } = await read(place);
+  expect(columns.map(({ name, bookable, entries }) => [name, bookable, entries.length])).toEqual([
+    ['Bruno Sala', true, 0],
+    ['Paola Remondini', false, 0],
+    ['Nina Ferri', false, 1],
+  ]);
+  expect(columns[2].entries[0]).toMatchObject({ clientName: 'Marta Rossi', artistName: 'Nina Ferri' });
+  expect((await read(place, '', bruno)).columns).toHaveLength(2);
+  expect((await read(place, `&memberId=${desk.id}`)).columns).toHaveLength(1);
+});
+
 it('finds no chair that goes just before it is booked', async () => {
   const { nina, studio, window } = await openStudio();
   const late: Database = Object.create(db, {

@@ -30,7 +30,7 @@ export async function readAgenda(
   const personIds = people.map(({ userId }) => userId);
   const entries = (await readStudioEntries(db, studioId, personIds, span)).flatMap((entry) => {
     const person = people.find(({ userId }) => userId === entry.personId);
-    // The desk also has to know of chairs that somebody keeps who has left the team.
+    // The desk also has to know of the appointments of somebody who has left the team.
     if (!person && (permissions.ownOnly || memberId)) return [];
     const isOpen = !permissions.ownOnly || person?.memberId === member.id;
     const chair = stationsEnabled ? chairs.find(({ id }) => id === entry.stationId) : null;
@@ -42,6 +42,10 @@ export async function readAgenda(
       artistName: person?.name ?? entry.artistName ?? '',
     };
   });
+  const gone = Map.groupBy(
+    entries.filter(({ personId }) => !personIds.includes(personId)),
+    ({ personId }) => personId,
+  );
 
   const isGrouped = stationsEnabled && groupBy === 'station';
   const at = (station: string | null): AgendaEntry[] =>
@@ -49,10 +53,18 @@ export async function readAgenda(
   return {
     stationsEnabled,
     stations: chairs,
-    columns: people.map(({ userId, ...person }) => ({
-      ...person,
-      entries: entries.filter(({ personId }) => personId === userId),
-    })),
+    columns: [
+      ...people.map(({ userId, ...person }) => ({
+        ...person,
+        entries: entries.filter(({ personId }) => personId === userId),
+      })),
+      ...[...gone].map(([personId, theirs]) => ({
+        memberId: personId,
+        name: theirs[0].artistName,
+        bookable: false,
+        entries: theirs,
+      })),
+    ],
     stationColumns: isGrouped
       ? chairs
           .filter(({ active }) => active)

@@ -51,7 +51,7 @@ export async function bookAppointment(
       forced: conflicts.length > 0,
     });
     if (conflicts.length) await tellOfClash(tx, seat, entry, conflicts);
-    // Whoever comes today stands at the counter, and a first name may have found somebody else's address.
+    // Whoever comes today stands at the counter.
     if (!isToday(studio.timezone, startsAt)) await announceAppointment(tx, entry);
     return {
       id: entry.id,

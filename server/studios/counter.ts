@@ -91,7 +91,7 @@ interface Chair {
 
 async function readChairs(db: Database, studioId: string, rest: Span): Promise<Chair[]> {
   const places = (await readStations(db, studioId)).filter(({ active }) => active);
-  const seated = await readSeated(db, { studioId }, rest);
+  const seated = await readSeated(db, studioId, rest);
   return places.map(({ id, name }) => {
     const taken = seated.filter(({ stationId }) => stationId === id);
     return { id, name, free: without([rest], taken).at(0) };

@@ -189,7 +189,7 @@ describe('a known client', () => {
   };
   it('is found by three letters, and linked for as long as they lead there', () => {
     expect(describeClientMatch('El', [client])).toBeNull();
-    expect(describeClientMatch('  ELE', [client], undefined, 'a')).toEqual({
+    expect(describeClientMatch('  ÈLE', [client], undefined, 'a')).toEqual({
       key: 'a',
       linked: true,
       name: 'Elena Grimaldi',
@@ -197,6 +197,8 @@ describe('a known client', () => {
     });
     expect(findLinkedClient(draft({ name: 'Elen', clientKey: 'a' }), [client])).toBe(client);
     expect(findLinkedClient(draft({ name: 'Elsa', clientKey: 'a' }), [client])).toBeNull();
+    const other = { ...client, name: 'Elena Grimaldini' };
+    expect(describeClientMatch('elena grimaldi', [other, client])?.name).toBe(client.name);
   });
 
   it('gives the booking name and contacts', () => {

@@ -139,7 +139,7 @@ describe('formatDaysAgo', () => {
 
 describe('times and weekdays', () => {
   it('writes minutes of the day', () => {
-    expect([570, 1440, -20].map(formatMinutes)).toEqual(['09:30', '24:00', '00:00']);
+    expect([570, 1440, 1560, -20].map(formatMinutes)).toEqual(['09:30', '24:00', '02:00', '00:00']);
     expect([formatMinutesRange(540, 1440), formatMinutesRange(570, 780)]).toEqual(['9–24', '09:30–13']);
     expect(formatTimeRange('2025-05-03T07:00Z', '2025-05-03T11:30Z')).toBe('09:00 – 13:30');
   });

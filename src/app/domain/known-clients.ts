@@ -4,6 +4,7 @@ import type { BookingDraft } from './booking-draft.ts';
 import { formatDayMonthLong } from './dates.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
 import { joinParts } from './short-texts.ts';
+import { foldAccents } from './slug.ts';
 import { translate } from './translate.ts';
 
 /** With fewer letters every second client would be meant. */
@@ -17,12 +18,14 @@ export interface ClientLinkView {
   readonly meta: string;
 }
 
-const compared = (text: string) => text.trim().toLowerCase();
+const compared = (text: string) => foldAccents(text.trim());
 
-export function findClientByName(typed: string, clients: readonly KnownClient[]): KnownClient | null {
+/** Whoever is called exactly so, else the first whose name begins so. */
+function findClientByName(typed: string, clients: readonly KnownClient[]): KnownClient | null {
   const beginning = compared(typed);
   if (beginning.length < SHORTEST_SEARCH) return null;
-  return clients.find(({ name }) => compared(name).startsWith(beginning)) ?? null;
+  const found = clients.filter(({ name }) => compared(name).startsWith(beginning));
+  return found.find(({ name }) => compared(name) === beginning) ?? found.at(0) ?? null;
 }
 
 export function knownClientKey({ submissionId, email, name }: KnownClient): string {

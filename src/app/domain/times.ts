@@ -8,9 +8,10 @@ export function formatTimeRange(start: Instant, end: Instant, zone = DEFAULT_TIM
   return `${formatTime(start, zone)} – ${formatTime(end, zone)}`;
 }
 
-/** Minutes of the day as "09:30"; the end of the day is "24:00". */
+/** Minutes of the day as "09:30"; the end of the day is "24:00", and what goes on after it ends at "02:00". */
 export function formatMinutes(minutes: number): string {
-  const whole = Math.max(0, Math.round(minutes));
+  const rounded = Math.max(0, Math.round(minutes));
+  const whole = rounded > 1440 ? rounded % 1440 : rounded;
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`;
 }
 

@@ -189,6 +189,7 @@ export class Sheet implements TitledSheet {
       :host {
         display: block;
         margin-bottom: 10px;
+        overflow-wrap: anywhere;
       }
     }
   `,

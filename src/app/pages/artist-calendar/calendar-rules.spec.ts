@@ -168,10 +168,16 @@ describe('the grid', () => {
       openMin: 540,
       closeMin: 1140,
     });
-    expect(gridHours(shown, { week: null, rules: [], days: new Map() }, [item(1260, 60)])).toEqual(HOURS);
     expect(dayHours('2026-05-06', source)).toBeNull();
     expect(hoursLine('2026-05-05', source)).toBe('Giornata 9:30 – 19:00');
     expect(hoursLine('2026-05-06', source)).toBe('Giorno di chiusura');
+  });
+
+  it('shows every appointment of somebody who keeps no hours', () => {
+    const none: HoursSource = { week: null, rules: [], days: new Map() };
+    const grid = gridHours(shown, none, [item(1290, 60)]);
+    expect([gridHours(shown, none, []), grid]).toEqual([HOURS, { openMin: 600, closeMin: 1380 }]);
+    expect(offHoursShading(MONDAY, grid, none)).toEqual([]);
   });
 
   it('shades what lies outside a day’s own hours', () => {
@@ -188,6 +194,9 @@ describe('the grid', () => {
       ['10cqh', '0cqh'],
       ['10cqh', '90cqh'],
     ]);
+    const called = item(630, 60, { source: 'cancelled' });
+    const atOnce = eventBlocks([MONDAY], [item(600, 120), item(660, 120), called, item(900, 60)], HOURS);
+    expect(atOnce.map(({ width }) => width.at(-2))).toEqual(['2', '2', '1', '1']);
     expect(nowLine(599, HOURS)).toBeNull();
     const covered = hourLabels(HOURS, nowLine(610, HOURS)).filter((label) => label.covered);
     expect(covered.map(({ text }) => text)).toEqual(['10:00']);

@@ -1,9 +1,8 @@
-import { twoDigits } from '../../../domain/day-keys.ts';
+import { formatMinutes } from '../../../domain/times.ts';
 
 /** "9:30": the calendar writes hours without a leading zero. */
 export function formatClock(minutes: number): string {
-  const whole = Math.max(0, Math.round(minutes));
-  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`;
+  return formatMinutes(minutes).replace(/^0/, '');
 }
 
 /** "9:00 – 12:30" */

@@ -30,7 +30,7 @@ export function weekHoursOrDefault(week: DayHours | null): OpeningHours {
 }
 
 /** Without it nobody has said yet when the artist works. */
-function hasHoursInfo({ rules, days }: HoursSource): boolean {
+export function hasHoursInfo({ rules, days }: HoursSource): boolean {
   return rules.length > 0 || [...days.values()].some(({ hours }) => hours !== null);
 }
 
@@ -52,13 +52,11 @@ export function gridHours(
   source: HoursSource,
   items: readonly CalendarItem[],
 ): OpeningHours {
-  const fallback = weekHoursOrDefault(source.week);
-  if (!hasHoursInfo(source)) return fallback;
   const open = shown.flatMap((key) => dayHours(key, source) ?? []);
   const own = items
     .filter(({ source, day, durationMin }) => WIDENING.has(source) && durationMin > 0 && shown.includes(day))
     .map(({ startMin, durationMin }) => ({ openMin: startMin, closeMin: startMin + durationMin }));
-  const all = [...(open.length ? open : [fallback]), ...own];
+  const all = [...(open.length ? open : [weekHoursOrDefault(source.week)]), ...own];
   return wholeHours(
     Math.min(...all.map(({ openMin }) => openMin)),
     Math.max(...all.map(({ closeMin }) => closeMin)),

@@ -2,7 +2,7 @@
 import type { OpeningHours } from '../../../domain/booking-options.ts';
 import type { DateKey } from '../../../domain/day-keys.ts';
 import { formatClock, formatClockRange } from './clock-texts.ts';
-import { type HoursSource, dayHours } from './hours.ts';
+import { type HoursSource, dayHours, hasHoursInfo } from './hours.ts';
 import { type CalendarItem, itemAria } from './items.ts';
 
 const HOUR_HEIGHT_PX = 43;
@@ -58,6 +58,7 @@ export interface OffHoursBand {
 
 /** Where the grid goes on although the artist doesn't work. */
 export function offHoursShading(day: DateKey, grid: OpeningHours, source: HoursSource): OffHoursBand[] {
+  if (!hasHoursInfo(source)) return [];
   const hours = dayHours(day, source);
   if (!hours) return [{ topPct: 0, heightPct: 100 }];
   const open = Math.min(Math.max(shareOf(hours.openMin, grid), 0), 100);
@@ -79,6 +80,11 @@ export interface EventBlock {
   readonly aria: string;
 }
 
+const meet = (one: CalendarItem, other: CalendarItem) =>
+  one.day === other.day &&
+  one.startMin < other.startMin + other.durationMin &&
+  other.startMin < one.startMin + one.durationMin;
+
 /**
  * The blocks keep the order of the items, wherever they are moved: an element that changes its place in the document
  * would lose the focus and the finger on it.
@@ -89,18 +95,22 @@ export function eventBlocks(
   hours: OpeningHours,
 ): EventBlock[] {
   const column = `(100cqw - ${COLUMN_GAP_PX * (shown.length - 1)}px) / ${shown.length}`;
+  const appointments = items.filter(({ source, day }) => source === 'appointment' && shown.includes(day));
   return items.flatMap((item) => {
     const place = shown.indexOf(item.day);
     const endMin = item.startMin + item.durationMin;
     if (place < 0 || item.startMin >= hours.closeMin || endMin <= hours.openMin) return [];
     const top = Math.max(shareOf(item.startMin, hours), 0);
     const bottom = Math.min(shareOf(endMin, hours), 100);
+    // Two appointments at once share the column: the artist has to see both.
+    const atOnce = appointments.includes(item) ? appointments.filter((other) => meet(item, other)) : [item];
+    // One pixel stays free on each side of the column.
+    const width = `(${column} - 2px) / ${atOnce.length}`;
     return [
       {
         item,
-        // One pixel stays free on each side of the column.
-        translate: `calc(${column} * ${place} + ${COLUMN_GAP_PX * place + 1}px) ${top}cqh`,
-        width: `calc(${column} - 2px)`,
+        translate: `calc(${column} * ${place} + ${COLUMN_GAP_PX * place + 1}px + ${width} * ${atOnce.indexOf(item)}) ${top}cqh`,
+        width: `calc(${width})`,
         height: `${bottom - top}cqh`,
         time: formatClockRange(item.startMin, endMin),
         showTime: item.durationMin >= TIMED_FROM_MIN,

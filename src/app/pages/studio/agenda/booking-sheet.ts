@@ -14,7 +14,7 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { catchError, of, switchMap, timer } from 'rxjs';
+import { type Subscription, catchError, of, switchMap, timer } from 'rxjs';
 import { MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import type { BookingConflict, HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
@@ -90,6 +90,7 @@ export class StudioBookingSheet {
   protected readonly dayText = signal('');
   protected readonly pickerOpen = signal(false);
   private readonly conflicts = signal<readonly BookingConflict[]>([]);
+  private check?: Subscription;
   protected readonly saving = new Sending();
 
   /** The time stands still while the sheet is open. */
@@ -150,13 +151,13 @@ export class StudioBookingSheet {
         return;
       }
       // Booking asks again: a check that fails forbids nothing.
-      const check = timer(CHECK_AFTER_MS)
+      this.check = timer(CHECK_AFTER_MS)
         .pipe(
           switchMap(() => this.api.checkBooking(untracked(this.studioId), planned)),
           catchError(() => of({ conflicts: [] })),
         )
         .subscribe(({ conflicts }) => this.conflicts.set(conflicts));
-      onCleanup(() => check.unsubscribe());
+      onCleanup(() => this.check?.unsubscribe());
     });
     // The button may cover it. As long as every other time clashes too, the person stays where they choose.
     afterRenderEffect(() => {
@@ -215,6 +216,8 @@ export class StudioBookingSheet {
       failed: (error) => {
         const refused = studioConflictsError(error);
         if (!refused) return;
+        // A check that is still on its way may have found the time free.
+        this.check?.unsubscribe();
         this.conflicts.set(refused.conflicts);
         this.saving.forgive();
       },

@@ -74,10 +74,11 @@ export function agendaColumns(
     }));
 }
 
+/** Whoever can be booked, and whoever no longer can but still has appointments. */
 function artistColumns({ columns }: StudioCalendar): AgendaGridColumn[] {
-  const bookable = columns.filter((column) => column.bookable);
-  const heads = artistHeads(bookable.map(({ name }) => name));
-  return bookable.map(({ memberId, entries }, place) => ({
+  const shown = columns.filter(({ bookable, entries }) => bookable || entries.some(isBooking));
+  const heads = artistHeads(shown.map(({ name }) => name));
+  return shown.map(({ memberId, entries }, place) => ({
     key: memberId,
     head: heads[place],
     entries: entries.filter(isBooking).map((entry) => ({

@@ -100,6 +100,12 @@ describe('the table of a day', () => {
       ['NINA', 'Marta'],
       ['GUEST', 'Marta'],
     ]);
+    const [left, ...others] = calendar.columns;
+    const columns = [...others, { ...left, bookable: false }];
+    expect(read({ ...withoutStations, columns })).toEqual([
+      ['GUEST', 'Marta'],
+      ['NINA', 'Marta'],
+    ]);
     expect(artistHeads(['Nina Ferri', 'nina De Rossi', 'Nina', 'Leo Sala'])).toEqual([
       'NINA F.',
       'NINA R.',

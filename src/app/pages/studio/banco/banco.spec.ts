@@ -77,6 +77,22 @@ it('books whoever walks in with somebody who is free', async () => {
   expect(page.find('Prenota')?.ariaDisabled).toBe('true');
 });
 
+it('gives a walk-in the contacts of a known client only when somebody says that it is them', async () => {
+  const server = studio()
+    .on('GET /studios/s1/calendar', { columns: [] })
+    .on('POST /studios/s1/calendar/bookings', { ...entry, id: 'e2' });
+  const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });
+  const book = async (...taps: string[]) => {
+    await page.tap('Mettilo qui');
+    await page.fill('Nome del cliente', 'Marta');
+    await vi.waitFor(() => expect(page.text()).toContain('Marta Rossi'));
+    for (const name of [...taps, 'Prenota']) await page.tap(name);
+    return server.bodies[server.calls.lastIndexOf('POST /studios/s1/calendar/bookings')];
+  };
+  expect(await book()).not.toHaveProperty('clientEmail');
+  expect(await book('Marta Rossi')).toMatchObject({ clientName: 'Marta Rossi', clientEmail: known.email });
+});
+
 it('keeps what was typed when it could not be sent, and says when it was', async () => {
   const server = studio()
     .on('GET /studios/s1/calendar', 500)

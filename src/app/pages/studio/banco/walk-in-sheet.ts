@@ -30,7 +30,7 @@ import {
 } from '../../../domain/booking-draft.ts';
 import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../../domain/booking-options.ts';
 import { type DateKey, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
-import { SHORTEST_SEARCH, describeClientMatch, findClientByName } from '../../../domain/known-clients.ts';
+import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
@@ -52,6 +52,7 @@ export interface Taking extends FreeWindow {
   imports: [NuovaprenotSheet],
   template: `
     <vl-nuovaprenot-sheet
+      linkable
       [open]="taking() !== null"
       [draft]="draft()"
       (draftChange)="change($event)"
@@ -121,9 +122,10 @@ export class WalkInSheet {
   });
 
   private readonly clients = signal<readonly KnownClient[]>([]);
-  protected readonly client = computed(() =>
-    describeClientMatch(this.draft().name, this.clients(), this.zone()),
-  );
+  protected readonly client = computed(() => {
+    const { name, clientKey } = this.draft();
+    return describeClientMatch(name, this.clients(), this.zone(), clientKey);
+  });
 
   protected readonly saving = new Sending();
   protected readonly refused = signal<BookingClash | null>(null);
@@ -164,7 +166,8 @@ export class WalkInSheet {
     if (!taking) return;
     const { memberId, station } = taking.person;
     const seat = { memberId, stationId: station?.id ?? null };
-    const client = findClientByName(draft.name, this.clients());
+    // A name alone may be somebody else's, whose address would get this client's papers.
+    const client = findLinkedClient(draft, this.clients());
     const body = studioBookingBody(draft, seat, this.zone(), client);
     this.saving.send(this.api.createBooking(this.studioId(), body), {
       fallback: BOOKING_SAVE_ERROR,
