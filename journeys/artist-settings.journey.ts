@@ -73,7 +73,10 @@ test('an artist closes the books, names the day they open, and opens them for wh
   await page.goto('/artista/impostazioni/books');
   const group = page.getByRole('region', { name: 'Books' });
   await expect(group).toBeInViewport();
-  await expect(page.getByRole('region', { name: 'Account' })).toBeAttached();
+  await page.getByRole('region', { name: 'Account' }).scrollIntoViewIfNeeded();
+  await expect(group).not.toBeInViewport();
+  await page.getByRole('link', { name: /^Books/ }).click();
+  await expect(group).toBeInViewport();
   await choose(group, 'Chiusi');
   await expect(group.getByText('SALVATO ✓')).toBeVisible();
   await group.getByRole('button', { name: /^Prossima apertura/ }).click();

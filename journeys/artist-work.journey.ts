@@ -49,6 +49,10 @@ test('an artist fills the portfolio and the wall of designs', async ({ page, ser
     await expect(page.getByText('Mancano ancora la foto, il titolo, il prezzo e la misura.')).toBeVisible();
     await attach(page, 'Foto del flash, oppure scegli un file', PICTURE);
     await page.getByLabel('Titolo').fill('Serpente e chiave');
+    await page.goBack();
+    await expect(page.getByRole('dialog')).toBeHidden();
+    await tap(page, 'Nuovo flash');
+    await expect(page.getByLabel('Titolo')).toHaveValue('Serpente e chiave');
     await page.getByLabel('Prezzo').fill('260');
     await page.getByLabel('Misura').fill('12 cm');
     await expect(page.getByText('Manca', { exact: false })).toHaveCount(0);

@@ -23,6 +23,7 @@ export interface GoogleEvent {
   readonly end: GoogleTime;
   /** `transparent` leaves its time free. */
   readonly transparency?: string;
+  readonly extendedProperties?: { readonly private?: Readonly<Record<string, string>> };
   readonly attendees?: readonly { readonly self?: boolean; readonly responseStatus?: string }[];
 }
 
@@ -85,14 +86,18 @@ class GoogleCalendar {
   }
 
   /** Every event that touches the time, repeated ones one by one. */
-  async events(from: Instant, to: Instant): Promise<GoogleEvent[]> {
+  events(from: Instant, to: Instant): Promise<GoogleEvent[]> {
+    return this.#list({ timeMin: from, timeMax: to });
+  }
+
+  /** What `write` has put there, however far ahead. */
+  copies(from: Instant): Promise<GoogleEvent[]> {
+    return this.#list({ timeMin: from, privateExtendedProperty: 'vellora=appointment' });
+  }
+
+  async #list(what: Record<string, string>): Promise<GoogleEvent[]> {
     const found: GoogleEvent[] = [];
-    const query = new URLSearchParams({
-      singleEvents: 'true',
-      maxResults: '2500',
-      timeMin: from,
-      timeMax: to,
-    });
+    const query = new URLSearchParams({ singleEvents: 'true', maxResults: '2500', ...what });
     for (;;) {
       const answer = await this.#call('GET', `?${query}`);
       const { items = [], nextPageToken } = (await answer.json()) as EventPage;
@@ -112,6 +117,8 @@ class GoogleCalendar {
       location: place ?? '',
       start: { dateTime: startsAt },
       end: { dateTime: endsAt },
+      // By which `copies` finds it. Nobody else sees it.
+      extendedProperties: { private: { vellora: 'appointment' } },
     };
     const answer = await this.#call('PUT', `/${id}`, event, [404]);
     if (answer.status === 404) await this.#call('POST', '', event);

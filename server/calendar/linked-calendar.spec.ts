@@ -74,6 +74,8 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
 
   // The first time from the page, then once more with the same answer.
   await enter(browser, 'Marta Rossi', inDays(9, 10));
+  // Later than any free time that is offered.
+  await enter(browser, 'Lia Verdi', inDays(300, 10));
   const { url } = (await browser.post('/studio/calendar/link/google')).json<{ url: string }>();
   const back = (await fetch(url, { redirect: 'manual' })).headers.get('location') ?? '';
   const answer = back.replace(`${settings.apiOrigin}/api`, '');
@@ -105,7 +107,7 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   expect(await freeDays()).toEqual(dayKeys(2, 4, 5));
   const copies = () =>
     [...google.events.values()].filter(({ id }) => id.startsWith('vellora')).map(({ summary }) => summary);
-  expect(copies()).toEqual(['Marta Rossi']);
+  expect(copies()).toEqual(['Marta Rossi', 'Lia Verdi']);
 
   google.events.delete('dentist');
   await browser.post('/studio/calendar/sync');

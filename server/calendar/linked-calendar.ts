@@ -162,7 +162,7 @@ export class LinkedCalendars {
       await this.#storeBusy(owner, and(thisLink, calendarLinks.pullBusy), events);
 
       const wanted = pushEvents ? await ownEvents(this.#db, owner.userId, fromNow()) : [];
-      const copies = new Map(events.filter(isCopy).map((event) => [event.id, event]));
+      const copies = new Map((await calendar.copies(fromNow())).map((event) => [event.id, event]));
       for (const event of wanted) {
         const id = copyId(event);
         const copy = copies.get(id);

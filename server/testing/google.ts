@@ -114,8 +114,12 @@ export async function startGoogle(port = 0) {
   });
   app.get<{ Querystring: Texts }>(calendar, ({ query }, reply) => {
     const at = ({ date, dateTime }: GoogleEvent['start']) => new Date(dateTime ?? date ?? '').toISOString();
+    const { timeMin, timeMax = '9999', privateExtendedProperty: mark } = query;
     const items = [...google.events.values()].filter(
-      ({ start, end }) => at(start) < query.timeMax && at(end) > query.timeMin,
+      ({ start, end, extendedProperties }) =>
+        at(start) < timeMax &&
+        at(end) > timeMin &&
+        (!mark || Object.entries(extendedProperties?.private ?? {}).some((each) => each.join('=') === mark)),
     );
     // In pages of two, as if there were thousands.
     const from = Number(query.pageToken ?? 0);

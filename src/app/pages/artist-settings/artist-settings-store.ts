@@ -6,10 +6,7 @@ import { AccountApi } from '../../core/api/account-api.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { withWeek } from './hours/week.ts';
-import type { SaveIntent, SettingsChange, SettingsTarget } from './settings/intents.ts';
-
-/** These calls answer only what they have changed, the others the whole settings. */
-const PARTIAL: readonly SettingsTarget[] = ['books', 'schedule', 'locale'];
+import type { SaveIntent, SettingsChange } from './settings/intents.ts';
 
 interface SaveOptions {
   readonly stored: () => void;
@@ -27,26 +24,26 @@ export class ArtistSettingsStore {
   private readonly shown = signal<ArtistSettings | null>(null);
   private readonly link = signal<CalendarLink | null>(null);
 
+  /** With the changes that are still to be saved. */
   readonly settings = this.shown.asReadonly();
   /** The linked calendar. */
   readonly google = this.link.asReadonly();
 
+  /** What the server is known to have. */
+  private confirmed: ArtistSettings | null = null;
   private queue = Promise.resolve();
   private waiting = 0;
   /** Goes up with each sign-in and sign-out: nobody sends or sees what belongs to another account. */
   private person = 0;
   /** Goes up with each change: settings that were asked for before don't know of it. */
   private turn = 0;
-  /** A change was refused that may still be shown. */
-  private isWrong = false;
 
   constructor() {
     inject(AuthService).events.subscribe(() => {
       this.person++;
       this.turn++;
       this.waiting = 0;
-      this.isWrong = false;
-      this.shown.set(null);
+      this.take(null);
       this.link.set(null);
     });
   }
@@ -68,7 +65,8 @@ export class ArtistSettingsStore {
 
   /** For what the server has taken already. */
   change(change: SettingsChange): void {
-    this.shown.update((settings) => settings && change(settings));
+    this.confirmed = this.confirmed && change(this.confirmed);
+    this.show(change);
   }
 
   setLink(link: CalendarLink): void {
@@ -77,29 +75,29 @@ export class ArtistSettingsStore {
 
   save(intent: SaveIntent, options: SaveOptions): void {
     const { person } = this;
-    this.change(intent.apply);
-    this.turn++;
+    this.show(intent.apply);
     this.waiting++;
     this.queue = this.queue.then(() => (person === this.person ? this.write(intent, options) : undefined));
   }
 
   private async write(intent: SaveIntent, { stored, failed }: SaveOptions): Promise<void> {
     const { person } = this;
+    let isStored = true;
     try {
       const answer = await firstValueFrom(this.send(intent));
       if (person !== this.person) return;
-      this.waiting--;
-      // What is shown holds the changes that still wait, and the answer doesn't.
-      if (!this.waiting) this.change(answer);
-      if (!PARTIAL.includes(intent.target)) this.isWrong = false;
+      this.confirmed = this.confirmed && answer(this.confirmed);
       stored();
     } catch (error) {
       if (person !== this.person) return;
-      this.waiting--;
-      this.isWrong = true;
+      isStored = false;
       failed(error);
     }
-    if (!this.waiting && this.isWrong) this.read().subscribe({ error: () => undefined });
+    // What is shown holds the changes that still wait, and the answers don't.
+    if (--this.waiting) return;
+    this.take(this.confirmed);
+    // It may have arrived, and only the answer got lost.
+    if (!isStored) this.read().subscribe({ error: () => undefined });
   }
 
   /** Answers what the settings are now. */
@@ -123,7 +121,7 @@ export class ArtistSettingsStore {
           .setSchedule(intent.body)
           .pipe(map((rules) => (settings) => withWeek(settings, rules)));
       case 'locale':
-        return this.account.updateMe(intent.body).pipe(map(() => (settings) => settings));
+        return this.account.updateMe(intent.body).pipe(map(() => intent.apply));
     }
   }
 
@@ -132,9 +130,18 @@ export class ArtistSettingsStore {
     return this.api.settings().pipe(
       tap((settings) => {
         if (turn !== this.turn) return;
-        this.isWrong = false;
-        this.shown.set(settings);
+        this.take(settings);
       }),
     );
+  }
+
+  private take(settings: ArtistSettings | null): void {
+    this.confirmed = settings;
+    this.shown.set(settings);
+  }
+
+  private show(change: SettingsChange): void {
+    this.turn++;
+    this.shown.update((settings) => settings && change(settings));
   }
 }

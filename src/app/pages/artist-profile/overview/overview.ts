@@ -5,6 +5,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService, JUMP_NAVIGATION } from '../../../core/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { artistPreviewProfile } from '../../../domain/profile-preview.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -80,6 +81,10 @@ export class ArtistProfilePage {
   protected readonly publishing = new Sending();
   protected readonly isSharing = signal(false);
   protected readonly jump = JUMP_NAVIGATION;
+
+  constructor() {
+    new UndoHistory();
+  }
 
   protected origin() {
     return this.back.from();

@@ -6,6 +6,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
@@ -94,6 +95,10 @@ export class ArtistWantedPage {
   protected readonly isEditing = signal(false);
   /** Null: a new post. */
   protected readonly edited = signal<WantedPost | null>(null);
+
+  constructor() {
+    new UndoHistory();
+  }
 
   protected origin() {
     return this.back.from();

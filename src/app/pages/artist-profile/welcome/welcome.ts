@@ -46,6 +46,10 @@ const DRAWINGS = [
   'sleeve-red-black',
 ];
 
+const NOT_SAVED = msg(
+  'Non siamo riusciti a salvare. Controlla la connessione e riprova: quello che hai scritto resta qui.',
+);
+
 /** The first run of an artist. Each step is saved at once; a client's account becomes an artist's with the first. */
 @Component({
   selector: 'vl-page-artist-benvenuto',
@@ -110,10 +114,9 @@ export class ArtistWelcomePage {
     this.issue() ? translate('Manca qualcosa') : translate('Non è stato salvato'),
   );
 
-  protected readonly summaryName = computed(
-    () => this.answers().name.trim() || (this.profile()?.displayName ?? ''),
-  );
-  protected readonly summaryMeta = computed(() => summaryMetaLine(this.answers().city, this.profile()));
+  /** As it is saved: a city that was typed in a hurry has its own name again. */
+  protected readonly summaryName = computed(() => this.profile()?.displayName ?? '');
+  protected readonly summaryMeta = computed(() => summaryMetaLine(this.profile()));
   protected readonly summaryStyles = computed(() => styleNamesOfRanks(this.answers().ranks).join(' · '));
 
   protected readonly modes = WORK_MODE_CARDS;
@@ -172,7 +175,9 @@ export class ArtistWelcomePage {
       return firstValueFrom(this.api.updateProfile({ logoUrl }));
     });
     this.photo.send(request, {
-      fallback: msg('Non siamo riusciti a caricare la foto. Riprova, oppure usa un’altra immagine.'),
+      fallback: file
+        ? msg('Non siamo riusciti a caricare la foto. Riprova, oppure usa un’altra immagine.')
+        : NOT_SAVED,
       done: ({ logoUrl }) => this.profile.update((profile) => profile && { ...profile, logoUrl }),
     });
   }
@@ -185,9 +190,7 @@ export class ArtistWelcomePage {
       return Object.keys(body).length ? firstValueFrom(this.api.updateProfile(body)) : this.profile();
     });
     this.saving.send(request, {
-      fallback: msg(
-        'Non siamo riusciti a salvare. Controlla la connessione e riprova: quello che hai scritto resta qui.',
-      ),
+      fallback: NOT_SAVED,
       done: (profile) => {
         this.profile.set(profile);
         done();

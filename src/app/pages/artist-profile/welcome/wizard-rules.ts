@@ -103,6 +103,6 @@ export function wizardPayload(step: number, answers: WizardAnswers): ArtistProfi
   }
 }
 
-export function summaryMetaLine(city: string, profile: ArtistProfile | null): string {
-  return joinParts(city.trim() || profile?.city, profile?.workMode === 'SOLO' ? null : profile?.studioName);
+export function summaryMetaLine(profile: ArtistProfile | null): string {
+  return joinParts(profile?.city, profile?.workMode === 'SOLO' ? null : profile?.studioName);
 }

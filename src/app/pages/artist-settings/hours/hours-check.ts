@@ -4,7 +4,8 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { errorText } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { translate } from '../../../domain/translate.ts';
-import type { CheckHoursIntent } from '../settings/intents.ts';
+import { sameWeek } from '../../../domain/week-hours.ts';
+import type { CheckHoursIntent, SettingsIntent } from '../settings/intents.ts';
 import { CHECK_CONNECTION, SettingsDesk, type SettingsOrigin } from '../settings/settings-desk.ts';
 import { outsideLead, outsideRows, type OutsideAppointmentRow } from './outside-appointments.ts';
 import { confirmedScheduleSave, hoursSheetIntent } from './week-intents.ts';
@@ -49,20 +50,26 @@ export class HoursCheck {
     this.hoursSheet.set({ focusDay: day === undefined ? null : Number(day) });
   }
 
-  checkHours(intent: CheckHoursIntent, origin: SettingsOrigin): void {
+  /** `wish` is read again once the server has answered: the artist may have changed another day meanwhile. */
+  checkHours(wish: () => SettingsIntent | null, origin: SettingsOrigin): void {
+    const intent = wish();
+    if (intent?.type !== 'check-hours') return;
     this.checking.set(true);
     this.desk.error.set(null);
     this.api.checkSchedule(intent.body).subscribe({
       next: ({ outside }) => {
         this.checking.set(false);
-        this.decide(intent, origin, outside);
+        const now = wish();
+        const isSame = now?.type === 'check-hours' && sameWeek(now.body.rules, intent.body.rules);
+        if (isSame) this.decide(intent, origin, outside);
+        else this.checkHours(wish, origin);
       },
       error: (error: unknown) => {
         this.checking.set(false);
         this.desk.complain(error, {
           origin,
           intro: notChecked,
-          retry: () => this.checkHours(intent, origin),
+          retry: () => this.checkHours(wish, origin),
         });
       },
     });

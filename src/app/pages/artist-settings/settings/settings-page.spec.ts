@@ -70,7 +70,9 @@ describe('the queue', () => {
   });
 
   it('goes on after a failure, says where it was, and sends it again', async () => {
-    server.on('PUT /studio/settings/booking', 0, settingsWith({ booking: { maxPerDay: 3 } }));
+    server
+      .on('GET /studio/settings', SETTINGS, 0)
+      .on('PUT /studio/settings/booking', 0, settingsWith({ booking: { maxPerDay: 3 } }));
     const page = await open('prenotazioni');
     choose(page, 'Massimo sedute al giorno', '3');
     await vi.waitFor(() => expect(shown()?.booking.maxPerDay).toBeNull());
@@ -130,6 +132,14 @@ it('keeps what was read before when it can’t be read again', async () => {
   await again.whenStable();
   expect(again.nativeElement.textContent).toContain('Massimo sedute');
   expect(again.nativeElement.textContent).not.toContain('Non riesco a caricare');
+});
+
+it('shows what was changed on another device once it is looked at again', async () => {
+  server.on('GET /studio/settings', SETTINGS, settingsWith({ booking: { maxPerDay: 2 } }));
+  const page = await open('prenotazioni');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await page.settle();
+  expect(value(page, 'Massimo sedute')).toBe('2');
 });
 
 it('leads from an unknown group to the list', async () => {
@@ -200,6 +210,23 @@ describe('new hours', () => {
     expect(body.rules.map(({ endMin }) => endMin)).toEqual([1080, 1080, 1080, 1080, 1080]);
   });
 
+  it('keep a day that was switched on while the server looked at them', async () => {
+    const looking = later();
+    const { rules } = SETTINGS.availability;
+    server
+      .on('POST /studio/calendar/schedule/check-week', looking.promise, { outside: [] })
+      .on('PUT /studio/calendar/schedule', [...rules, { ...rules[0], weekday: 6 }]);
+    const page = await open('disponibilita');
+    choose(page, 'Chiusura', '18:00');
+    page.all('.day [role=switch]')[5].click();
+    looking.resolve({ outside: [] });
+    await vi.waitFor(() => expect(writes()).toHaveLength(4));
+    const saved = server.bodies.at(-1) as { rules: typeof rules };
+    expect(saved.rules.map(({ weekday, endMin }) => [weekday, endMin])).toEqual(
+      [1, 2, 3, 4, 5, 6].map((weekday) => [weekday, 1080]),
+    );
+  });
+
   it('of single days are set in their sheet', async () => {
     server
       .on('POST /studio/calendar/schedule/check-week', 0, { outside: [] })
@@ -237,6 +264,27 @@ it('replaces days off once, however often the old ones stay', async () => {
     'DELETE /studio/unavailable/old',
   ]);
   expect(shown()?.availability.unavailable).toEqual([added('second')]);
+});
+
+it('keeps the last day of a guest spot when the first one changes', async () => {
+  server.on('POST /studio/settings/windows', SETTINGS);
+  const page = await open('disponibilita');
+  await page.tap('Aggiungi: Guest spot');
+  await page.fill('Bologna', 'Bologna');
+  const [from, to] = page.all('input[type=date]') as HTMLInputElement[];
+  const pick = async (field: HTMLInputElement, day: string) => {
+    field.value = day;
+    field.dispatchEvent(new Event('input'));
+    await page.settle();
+  };
+  await pick(from, '2027-01-10');
+  await pick(to, '2027-01-14');
+  await pick(from, '2027-01-11');
+  await page.submit();
+  expect(server.bodies.at(-1)).toMatchObject({
+    startsAt: '2027-01-11T09:00:00.000Z',
+    endsAt: '2027-01-14T19:00:00.000Z',
+  });
 });
 
 it('makes a new address for the feed at the second tap', async () => {

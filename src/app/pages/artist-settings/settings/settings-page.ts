@@ -19,6 +19,7 @@ import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
 import { pathOf } from '../../../core/route-meta.ts';
 import { ScrollService } from '../../../core/scroll.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -35,6 +36,7 @@ import { HoursCheck } from '../hours/hours-check.ts';
 import { HoursSheet } from '../hours/hours-sheet.ts';
 import { OutsideSheet } from '../hours/outside-sheet.ts';
 import { SettingsSheets } from '../sheets/settings-sheets.ts';
+import type { SettingsIntent } from './intents.ts';
 import { intentFor } from './row-intents.ts';
 import type { SettingsRowContext } from './row-parts.ts';
 import { SettingsDesk } from './settings-desk.ts';
@@ -109,6 +111,7 @@ export class ArtistSettingsPage {
   });
 
   constructor() {
+    new UndoHistory();
     effect(() => {
       const text = this.gruppo();
       const isUnknown = Boolean(text) && !this.group();
@@ -126,15 +129,14 @@ export class ArtistSettingsPage {
   }
 
   protected onRow(change: SettingRowChange, group: SettingsGroupId): void {
-    const context = this.context();
-    const intent = context && intentFor(change, context);
+    const intent = this.intentOf(change);
     if (!intent) return;
     const origin = { group, rowId: change.id };
     switch (intent.type) {
       case 'save':
         return this.desk.run(intent, origin);
       case 'check-hours':
-        return this.hours.checkHours(intent, origin);
+        return this.hours.checkHours(() => this.intentOf(change), origin);
       case 'link':
         return this.desk.runLink(intent, origin);
       case 'local':
@@ -160,7 +162,7 @@ export class ArtistSettingsPage {
     else void this.router.navigateByUrl(LIST_PATH);
   }
 
-  private scrollToGroup(id: SettingsGroupId): void {
+  protected scrollToGroup(id: SettingsGroupId): void {
     const container = this.scroll.container();
     const section = this.document.getElementById(`set-${id}`);
     if (!container || !section) return;
@@ -168,13 +170,17 @@ export class ArtistSettingsPage {
     container.scrollTop += distance - 12;
   }
 
-  /** Whoever comes back may have linked a calendar meanwhile, or changed its rights. */
+  private intentOf(change: SettingRowChange): SettingsIntent | null {
+    const context = this.context();
+    return context && intentFor(change, context);
+  }
+
+  /** Whoever comes back may have linked a calendar meanwhile, or changed something on another device. */
   private watchVisibility(): void {
     fromEvent(this.document, 'visibilitychange')
       .pipe(takeUntilDestroyed())
       .subscribe(() => {
-        const isShown = this.blocks().some(({ id }) => id === 'disponibilita');
-        if (isShown && this.document.visibilityState === 'visible') this.store.refreshLink();
+        if (this.document.visibilityState === 'visible') this.reading.refresh();
       });
   }
 

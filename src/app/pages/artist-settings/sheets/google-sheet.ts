@@ -67,6 +67,8 @@ export class GoogleSheet {
       fallback: msg('Non riesco a leggere il calendario adesso. Riprova tra poco.'),
       stored: (link) => this.show(link),
       done: () => this.isRead.set(true),
+      // The server knows better why.
+      failed: () => this.store.refreshLink(),
     });
   }
 

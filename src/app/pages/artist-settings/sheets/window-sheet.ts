@@ -41,7 +41,7 @@ export class WindowSheet {
   protected readonly city = linkedSignal(() => this.edited()?.city ?? '');
   protected readonly venue = linkedSignal(() => this.edited()?.venue ?? '');
   protected readonly from = linkedSignal(() => this.dayOf(this.edited()?.startsAt));
-  protected readonly to = linkedSignal(() => this.dayOf(this.edited()?.endsAt) || this.from());
+  protected readonly to = linkedSignal(() => this.dayOf(this.edited()?.endsAt ?? this.edited()?.startsAt));
   protected readonly walkIns = linkedSignal(() => this.edited()?.walkIns ?? false);
   protected readonly flashOnly = linkedSignal(() => this.edited()?.flashOnly ?? false);
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));

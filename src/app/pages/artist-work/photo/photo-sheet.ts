@@ -1,4 +1,14 @@
-import { Component, booleanAttribute, computed, input, linkedSignal, output, untracked } from '@angular/core';
+import {
+  Component,
+  DOCUMENT,
+  booleanAttribute,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  untracked,
+} from '@angular/core';
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Named } from '../../../../../contract/shared.ts';
 import { zoneBySlug } from '../../../domain/body-map.ts';
@@ -52,6 +62,7 @@ export class LavoriPhotoSheet {
   readonly remove = output();
   readonly closed = output();
 
+  private readonly document = inject(DOCUMENT);
   private readonly id = computed(() => this.item()?.id);
   protected readonly isConfirming = linkedSignal({ source: this.id, computation: () => false });
   protected readonly zoneQuery = linkedSignal({ source: this.id, computation: () => '' });
@@ -107,6 +118,12 @@ export class LavoriPhotoSheet {
     const item = this.item();
     const change = item && typedChange(item, fact, this.typed()[fact]);
     if (change) this.changed.emit(change);
+  }
+
+  protected close(): void {
+    // A field that goes with the sheet never says that it was left.
+    (this.document.activeElement as HTMLElement | null)?.blur();
+    this.closed.emit();
   }
 }
 

@@ -112,6 +112,20 @@ describe('a photo', () => {
     expect(page.textsOf('[role=dialog]')).toEqual([]);
   });
 
+  it('keeps what was typed last, however its sheet is closed', async () => {
+    server.on('PATCH /studio/work/portfolio/p1', photo('p1', 'Volpe', { sizeCm: 18 }));
+    const page = await open('portfolio');
+    await page.tap('Volpe, fresco');
+    page.all('[placeholder="20"]')[0].focus();
+    await page.fill('20', '18');
+    page
+      .all('[role=dialog]')[0]
+      .dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    await page.settle();
+    expect(page.all('[role=dialog]')).toEqual([]);
+    expect(bodiesOf('PATCH /studio/work/portfolio/p1')).toEqual([{ sizeCm: 18 }]);
+  });
+
   it('keeps a fact that was saved while another one failed', async () => {
     const healing = Promise.withResolvers();
     server.on('PATCH /studio/work/portfolio/p1', healing.promise, photo('p1', 'Volpe', { sizeCm: 20 }));

@@ -13,6 +13,7 @@ import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { ownFlashCardModel } from '../../../domain/flash-cards.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -24,6 +25,7 @@ import { FlashRow } from '../../../ui/flash-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Photo } from '../../../ui/photo.ts';
 import { Seg } from '../../../ui/seg.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TileAdd } from '../../../ui/tile-add.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
@@ -58,6 +60,7 @@ const MAX_PHOTOS_PER_PICK = 10;
     LoadingRow,
     Photo,
     Seg,
+    StickyBar,
     TileAdd,
     Tr,
     UndoBar,
@@ -109,6 +112,7 @@ export class ArtistWorkPage {
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
 
   constructor() {
+    new UndoHistory();
     effect(() => {
       const wanted = this.vista()?.trim().toLowerCase();
       if (wanted === 'portfolio' || wanted === 'flash') untracked(() => this.setTab(wanted));
