@@ -137,8 +137,12 @@ test('a studio’s page leads to one of its artists, or to the studio', async ({
   await test.step('a studio that takes no requests says so', async () => {
     const closed = { allowDirectArtistRequests: false, acceptsStudioRequests: false };
     await db.update(studios).set(closed).where(eq(studios.id, studioId));
-    await page.goto('/studi/ago?x');
-    await expect(page.getByText('Lo studio in questo momento non prende richieste da qui.')).toBeVisible();
+    // For some seconds visitors share the page as it was drawn before.
+    await expect(async () => {
+      await page.goto('/studi/ago');
+      const refusal = page.getByText('Lo studio in questo momento non prende richieste da qui.');
+      await expect(refusal).toBeVisible({ timeout: 500 });
+    }).toPass();
   });
 });
 
