@@ -228,6 +228,8 @@ export const Project = Type.Object({
   /** Null while a draft; a studio's project has no artists until the studio assigns it. */
   sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),
   missing: Type.Array(MissingItem),
+  /** Distances are measured from here. */
+  originCity: Nullable(Type.String()),
   /** Last given by the sender. */
   contact: Nullable(Contact),
   /** In the list of projects. */

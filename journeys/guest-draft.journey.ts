@@ -1,7 +1,8 @@
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
+import { newArtist, newRequest } from '../server/testing/exchange.ts';
 import { expect, projectsOf, test } from './journey.ts';
-import { PASSWORD, register, signUp, tap } from './steps.ts';
+import { type Person, PASSWORD, register, signUp, tap } from './steps.ts';
 
 const gea = { name: 'Gea Luna', email: 'gea@example.org' };
 
@@ -36,4 +37,25 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
   const refused = await elsewhere.request.post('/api/me/projects/claim', { data: { tokens } });
   expect(await refused.json()).toEqual({ claimed: 0 });
   await elsewhere.close();
+});
+
+test('a project that was opened by its link comes into the account of its sender alone', async ({
+  browser,
+  server: { db },
+}) => {
+  const lia = { name: 'Lia Costa', email: 'lia.costa@example.org' };
+  const { project } = await newRequest(db, await newArtist(db), { contactEmail: lia.email });
+  const openAs = async (person: Person) => {
+    const page = await (await browser.newContext()).newPage();
+    await page.goto(`/app/progetti/${project.publicToken}`);
+    await expect(page.getByText('Richiesta inviata')).toBeVisible();
+    await page.getByRole('link', { name: 'Agenda' }).click();
+    await page.getByRole('tab', { name: 'Crea un account' }).click();
+    await signUp(page, person);
+    await page.getByRole('link', { name: 'Progetti' }).click();
+    return page.getByRole('main');
+  };
+  const friend = { name: 'Ugo Sala', email: 'ugo.sala@example.org' };
+  await expect(await openAs(friend)).toContainText('Nessun progetto, ancora');
+  await expect(await openAs(lia)).toContainText(project.title ?? '');
 });

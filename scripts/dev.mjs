@@ -7,7 +7,8 @@ ensureBuild();
 
 const tools = [
   runOn('node', ['--watch', 'server/main.ts'], { PORT: '3000', WEB_ORIGIN: 'http://localhost:4200' }),
-  runOn('ng', ['serve', '--port', '4200']),
+  // It would rather listen on a PORT that is set for the server.
+  runOn('ng', ['serve'], { PORT: '4200' }),
 ];
 const stop = () => tools.forEach((tool) => tool.kill());
 process.on('SIGINT', stop);

@@ -286,11 +286,15 @@ describe('a deleted account', () => {
       { ...client, clientEmail: 'past@example.org', startsAt: days(-2), endsAt: days(-1) },
       { ...client, clientEmail: 'soon@example.org', startsAt: days(1), endsAt: days(2) },
     ]);
+    const { user: waiting } = await signUp(app);
+    await sendProject(waiting.id, artist.id);
     expect((await remove(browser)).statusCode).toBe(204);
     const [page] = await db.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, artist.slug));
     expect(page).toMatchObject({ artistId: null, hiddenAt: expect.any(String) });
     const told = await db.select().from(outbox).where(eq(outbox.template, 'cancelled'));
     expect(told.map(({ toEmail }) => toEmail)).toEqual(['soon@example.org']);
+    const refused = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
+    expect(new Set(refused.map(({ userId }) => userId))).toEqual(new Set([waiting.id]));
 
     const free = await signUpArtist('Solo Mio');
     await remove(free.browser);

@@ -12,7 +12,8 @@ import { projects, studioRequests, submissions } from '../database/schema/projec
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
-import { lockExchanges } from '../exchange/exchange.ts';
+import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
+import { isOpenStage } from '../exchange/stages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
@@ -116,7 +117,7 @@ export async function forgetClients(db: Database): Promise<void> {
     );
 }
 
-/** A client who comes soon must hear that there is nobody to come to. */
+/** Who comes soon must hear that there is nobody to come to, and who waits for an answer that none will come. */
 async function tellClients(tx: Database, person: Person): Promise<void> {
   const coming = await tx
     .select()
@@ -130,6 +131,13 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
     const { artist, startsAt, path, stranger } = mail.data;
     const data = { artist, startsAt, path, stranger };
     await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
+  }
+  if (!person.artist) return;
+  for (const exchange of await lockExchanges(tx, eq(submissions.artistId, person.artist.id))) {
+    // A studio's desk looks for somebody else.
+    if (!isOpenStage(exchange.stage) || exchange.project.entryMode === 'STUDIO') continue;
+    const data = { ...forClient(exchange), reason: null, note: null };
+    await tellClient(tx, exchange, { template: 'declined', data });
   }
 }
 

@@ -9,7 +9,7 @@ import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calenda
 import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { offeredDates, submissions } from '../database/schema/projects.ts';
+import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { announceAppointment, appointmentMail, suggestFreedTime } from './appointment-mails.ts';
@@ -19,7 +19,7 @@ import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from '.
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { canMove, READINGS } from './stages.ts';
-import { termsOf } from './terms.ts';
+import { paidBefore, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
 /** An appointment that is about to be stored in its artist's calendar. */
@@ -40,7 +40,14 @@ export function fromExchange({ submission, project, contact }: Exchange, proposa
 }
 
 /** The deposit that keeps a date, until when it is to be paid, and whether the date is lost without it. */
-export function depositDue(proposal: ProposalRow | undefined, startsAt: Instant) {
+export async function depositFor(
+  tx: Database,
+  { submission }: Exchange,
+  proposal: ProposalRow | undefined,
+  startsAt: Instant,
+) {
+  const paid = await paidBefore(tx, submission.id);
+  if (paid) return { depositState: 'PAID_VERIFIED' as const, depositCents: paid };
   if (!proposal?.depositCents) return { depositState: 'NONE' as const };
   const { depositCents, paymentLink, depositDueHours, releaseUnpaid } = proposal;
   const deadline = {
@@ -142,7 +149,7 @@ export async function enterAppointment(
       // Further sessions of a piece that is under way cost no second deposit.
       ...(entered.status === 'PENDING' &&
         canMove('propose', exchange.stage) &&
-        depositDue(proposal, entered.startsAt)),
+        (await depositFor(tx, exchange, proposal, entered.startsAt))),
     });
   });
 }
@@ -213,6 +220,7 @@ export async function cancelAppointment(
   exchange: Exchange | null,
   reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
 ): Promise<void> {
+  const isPaid = entry.depositState === 'PAID_VERIFIED';
   await tx
     .update(calendarEntries)
     .set({ status: 'CANCELLED', cancelledAt: fromNow(), cancelReason: reason })
@@ -234,12 +242,15 @@ export async function cancelAppointment(
         .where(eq(submissions.id, submission.id));
       await releaseDesigns(tx, submission.id);
       await offerAgain(tx, submission.id);
+      if (proposal && isPaid) {
+        await tx.update(proposals).set({ depositCents: 0 }).where(eq(proposals.id, proposal.id));
+      }
     }
   }
   const mail = await appointmentMail(tx, entry);
   if (mail) {
     const { artist, path, startsAt, stranger } = mail.data;
-    const data = { artist, path, startsAt, stranger, reason };
+    const data = { artist, path, startsAt, stranger, reason, isPaid: isPaid && exchange !== null };
     await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
   }
   await suggestFreedTime(tx, entry);

@@ -8,7 +8,7 @@ import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { bookExchange, depositDue, fromExchange } from './appointments.ts';
+import { bookExchange, depositFor, fromExchange } from './appointments.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { releaseDesigns } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
@@ -49,7 +49,7 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
 
   const proposal = await newestProposal(tx, submission.id);
-  const deposit = depositDue(proposal, startsAt);
+  const deposit = await depositFor(tx, exchange, proposal, startsAt);
   await bookExchange(tx, exchange, 'CLIENT', {
     ...fromExchange(exchange, proposal),
     ...deposit,
@@ -58,7 +58,8 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
     offeredDateId: dateId,
     status: deposit.depositState === 'DUE' ? 'PENDING' : 'CONFIRMED',
   });
-  const data = { ...forArtist(exchange), what: 'DATE' as const, startsAt };
+  const dueCents = deposit.depositState === 'DUE' ? deposit.depositCents : undefined;
+  const data = { ...forArtist(exchange), what: 'DATE' as const, startsAt, dueCents };
   await tellArtist(tx, exchange, { template: 'client-reply', data });
 }
 

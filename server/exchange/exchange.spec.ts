@@ -280,6 +280,29 @@ describe('a chosen date', () => {
     ]);
   });
 
+  it('costs no second deposit once one was paid for a date that the artist cancelled', async () => {
+    const { artist, id, which } = await requestAt('date-chosen');
+    const settle = async (status: 'CONFIRMED' | 'CANCELLED') =>
+      setAppointmentStatus(db, artist, (await appointmentOf(id)).id, status);
+    const chooseAgain = async () => {
+      const { proposal } = await readReply(db, id);
+      expect(proposal?.deposit).toBeNull();
+      const next = proposal?.slots.find(({ status }) => status === 'OFFERED');
+      await chooseDate(db, which, next?.id ?? '');
+      expect(await appointmentOf(id)).toMatchObject({
+        status: 'CONFIRMED',
+        depositState: 'PAID_VERIFIED',
+        depositCents: 10_000,
+      });
+    };
+    await settle('CONFIRMED');
+    await settle('CANCELLED');
+    await chooseAgain();
+    await settle('CANCELLED');
+    await propose(db, artist, id, proposal(inDays(15, 10)));
+    await chooseAgain();
+  });
+
   it('wants its deposit until it begins, also once it has moved', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72 });
     const { userId: ownerId } = await newArtist(db);
@@ -326,8 +349,10 @@ describe('a chosen date', () => {
     expect(await db.$count(calendarEntries, eq(calendarEntries.personId, artist.userId))).toBe(1);
   });
 
-  it('is offered again with the others when the appointment is cancelled, unless its time is gone', async () => {
+  it('is not offered again once the artist has cancelled it; the others are, unless their time is gone', async () => {
     const { artist, id } = await requestAt('booked');
+    await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
     const block = {
       personId: artist.userId,
       kind: 'BLOCK',
@@ -335,8 +360,7 @@ describe('a chosen date', () => {
       endsAt: inDays(10, 11),
     } as const;
     await db.insert(calendarEntries).values(block);
-    await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
-    expect(await dateStates(id)).toEqual(['OFFERED', 'TAKEN']);
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'TAKEN']);
   });
 
   it('is no longer the chosen one when it was moved away and then cancelled', async () => {
@@ -347,7 +371,7 @@ describe('a chosen date', () => {
     const other = { ...appointment('CONFIRMED', id), submissionId: null, startsAt: inDays(9, 10) };
     await enterAppointment(db, artist, other);
     await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
-    expect(await dateStates(id)).toEqual(['TAKEN', 'OFFERED']);
+    expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
   });
 
   it('gives way to the next session once it is over, ticked off or not', async () => {
@@ -583,15 +607,19 @@ it('holds a design for one client, who may buy it', async () => {
   await declineRequests(db, artist, [id], NO);
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
   await reopenRequest(db, artist, id);
-  await propose(db, artist, id, proposal(inDays(3, 10)));
+  await propose(db, artist, id, proposal(inDays(3, 10), inDays(5, 10)));
   await chooseDate(db, which, (await firstDate(id)).id);
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
   const cancel = async () => setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
   await cancel();
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 
-  // The same date is on offer again, and so is a new one.
-  await chooseDate(db, which, (await firstDate(id)).id);
+  // The other date is on offer again, and so is a new one.
+  const [other] = await db
+    .select()
+    .from(offeredDates)
+    .where(and(eq(offeredDates.submissionId, id), eq(offeredDates.status, 'OFFERED')));
+  await chooseDate(db, which, other.id);
   expect(await design()).toEqual({ status: 'SOLD', heldBy: id });
   await cancel();
   await propose(db, artist, id, proposal(inDays(4, 10)));

@@ -2,11 +2,12 @@
  * Dates that an artist offers to a client. They hold no time: whether one is still free is read from the
  * artist's calendar each time, so nobody who changes a calendar has to know who was promised what.
  */
-import { and, desc, eq, getTableColumns, inArray, ne, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, inArray, ne, notExists, sql } from 'drizzle-orm';
 import { stillFree } from '../calendar/availability.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
 
 export type ProposalRow = typeof proposals.$inferSelect;
@@ -68,12 +69,19 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
   return last?.startsAt;
 }
 
-/** Offers the dates of the last proposal once more. */
+/** Offers the dates of the last proposal once more, but none that the artist has already called off. */
 export async function offerAgain(tx: Database, submissionId: string): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);
   if (!proposal) return;
+  const { id, offeredDateId, cancelReason } = calendarEntries;
+  const calledOff = tx
+    .select({ id })
+    .from(calendarEntries)
+    .where(and(eq(offeredDateId, offeredDates.id), eq(cancelReason, 'ARTIST')));
   await tx
     .update(offeredDates)
     .set({ status: 'OFFERED' })
-    .where(and(eq(offeredDates.proposalId, proposal.id), ne(offeredDates.status, 'OFFERED')));
+    .where(
+      and(eq(offeredDates.proposalId, proposal.id), ne(offeredDates.status, 'OFFERED'), notExists(calledOff)),
+    );
 }

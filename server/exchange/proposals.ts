@@ -14,7 +14,7 @@ import { forClient, lockExchange, requestOf, tellClient, type Owner } from './ex
 import { keepDesign } from './flash-holds.ts';
 import { newestProposal, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
-import { termsOf } from './terms.ts';
+import { paidBefore, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
 export async function propose(
@@ -36,6 +36,7 @@ export async function propose(
       sessions,
       note,
       ...(await termsOf(tx, artist.id, priceCents)),
+      ...((await paidBefore(tx, id)) && { depositCents: 0 }),
     };
     // Sent again after a lost answer, it would reach the client twice.
     if (!exchange.submission.changeRequestedAt && (await isOnOffer(tx, id, offer, slots))) return;

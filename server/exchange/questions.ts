@@ -11,6 +11,7 @@ import {
   requestOf,
   tellArtist,
   tellClient,
+  type Exchange,
   type Owner,
 } from './exchange.ts';
 import { checkMove } from './stages.ts';
@@ -50,29 +51,31 @@ export interface Answer {
   readonly attachments: string[];
 }
 
-/** Gives the request back to the artist. The same answer again changes nothing. Answers the request's id. */
-export function answerQuestion(
-  db: Database,
-  which: SQL | undefined,
-  { text, attachments }: Answer,
-): Promise<string> {
+/** The same answer again changes nothing. Answers the request's id. */
+export function answerQuestion(db: Database, which: SQL | undefined, answer: Answer): Promise<string> {
   return db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, which);
     const { id, answerText } = exchange.submission;
-    if (answerText === text) return id;
+    if (answerText === answer.text) return id;
     checkMove('answer', exchange.stage);
-    await tx
-      .update(submissions)
-      .set({ state: 'NEW', answerText: text, answerAttachments: attachments, answeredAt: fromNow() })
-      .where(eq(submissions.id, id));
-    await addToThread(
-      tx,
-      id,
-      { side: 'CLIENT', kind: 'TEXT', text, attachments },
-      { side: 'CLIENT', kind: 'INFO_ANSWERED' },
-    );
-    const data = { ...forArtist(exchange), what: 'ANSWER' as const, text };
-    await tellArtist(tx, exchange, { template: 'client-reply', data });
+    await addToThread(tx, id, { side: 'CLIENT', kind: 'TEXT', ...answer });
+    await takeAnswer(tx, exchange, answer);
     return id;
   });
+}
+
+/** Gives the request back to the artist. The conversation has the answer already. */
+export async function takeAnswer(
+  tx: Database,
+  exchange: Exchange,
+  { text, attachments }: Answer,
+): Promise<void> {
+  const { id } = exchange.submission;
+  await tx
+    .update(submissions)
+    .set({ state: 'NEW', answerText: text, answerAttachments: attachments, answeredAt: fromNow() })
+    .where(eq(submissions.id, id));
+  await addToThread(tx, id, { side: 'CLIENT', kind: 'INFO_ANSWERED' });
+  const data = { ...forArtist(exchange), what: 'ANSWER' as const, text };
+  await tellArtist(tx, exchange, { template: 'client-reply', data });
 }

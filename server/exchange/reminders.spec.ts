@@ -57,7 +57,7 @@ it('warns of a date whose deposit is missing, then frees it', async () => {
   await db.update(calendarEntries).set({ depositDueAt: fromNow(-1) });
   await releaseUnpaidDates(db);
   await releaseUnpaidDates(db);
-  expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expiring']);
+  expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
   expect([await stageOfRequest(db, id), await stageOfRequest(db, kept.id)]).toEqual([
     'quoted',
     'date-chosen',

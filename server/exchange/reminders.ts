@@ -35,7 +35,10 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
         .select()
         .from(calendarEntries)
         .where(and(eq(calendarEntries.id, id), isOver));
-      if (entry) await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED');
+      if (!entry) return;
+      await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED');
+      const data = { client: entry.clientName ?? '', startsAt: entry.startsAt };
+      await enqueueMail(tx, { template: 'deposit-expired', to: { userId: personId }, data });
     });
   }
 }

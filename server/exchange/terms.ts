@@ -1,6 +1,7 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 
 /** What the artist asks for today. A proposal keeps it, whatever the settings say later. */
 export async function termsOf(tx: Database, artistId: string, priceCents = Infinity) {
@@ -19,4 +20,21 @@ export async function termsOf(tx: Database, artistId: string, priceCents = Infin
   // Clients open it: anything but a web address could run in their session.
   const link = paymentLink && /^https?:\/\//i.test(paymentLink) ? paymentLink : null;
   return { ...terms, depositCents: Math.min(depositCents, priceCents), paymentLink: link };
+}
+
+/** What a client has paid for a date that was cancelled afterwards: it counts for the next one. */
+export async function paidBefore(tx: Database, submissionId: string): Promise<number> {
+  const { depositCents, depositState, status } = calendarEntries;
+  const [paid] = await tx
+    .select({ depositCents })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(calendarEntries.submissionId, submissionId),
+        eq(status, 'CANCELLED'),
+        eq(depositState, 'PAID_VERIFIED'),
+      ),
+    )
+    .limit(1);
+  return paid?.depositCents ?? 0;
 }

@@ -1,6 +1,6 @@
 import type { Instant, Named } from '../../contract/shared.ts';
 import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
-import { formatDateTime, formatDateTimeLong } from '../../src/app/domain/dates.ts';
+import { formatWeekdayDateTime } from '../../src/app/domain/dates.ts';
 import { formatInCity } from '../../src/app/domain/in-city.ts';
 import { formatCm } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
@@ -64,7 +64,7 @@ function contentOf(data: AlertData): MailContent {
     case 'SLOT_OPEN':
       return {
         subject: translate('{artist} ha un posto libero', { artist }),
-        lines: [translate('Quando: {when}', { when: formatDateTimeLong(data.startsAt) })],
+        lines: [translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) })],
         action: openPlace(data.slotId),
       };
     case 'BOOKS_OPENED':
@@ -73,7 +73,11 @@ function contentOf(data: AlertData): MailContent {
         lines: [
           translate('Ci hai chiesto di avvisarti: adesso puoi mandare il tuo progetto.'),
           ...(data.until
-            ? [translate('I books restano aperti fino a: {when}', { when: formatDateTime(data.until) })]
+            ? [
+                translate('I books restano aperti fino a: {when}', {
+                  when: formatWeekdayDateTime(data.until),
+                }),
+              ]
             : []),
         ],
         action: openPage(data.slug),

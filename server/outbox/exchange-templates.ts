@@ -1,6 +1,6 @@
 import type { DeclineReason, Instant, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
-import { formatDateTime } from '../../src/app/domain/dates.ts';
+import { formatWeekdayDateTime } from '../../src/app/domain/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
@@ -28,6 +28,8 @@ type ClientReply = {
   readonly what: 'ANSWER' | 'DATE' | 'CHANGE' | 'MOVE';
   readonly text?: string | null;
   readonly startsAt?: Instant;
+  /** What the client has to pay to keep the date. */
+  readonly dueCents?: number;
 };
 
 /** Says whether the reader never wrote to us: the artist has typed the address. */
@@ -84,6 +86,10 @@ const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apr
 
 const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
 
+/** Many would simply answer the mail. */
+const answerThere = (name: string) =>
+  translate('Rispondi da qui sotto: le risposte a questa email non arrivano a {name}.', { name });
+
 const calendarEvent = ({ id, artist, startsAt, endsAt, place }: AppointmentData) => ({
   id,
   startsAt,
@@ -93,7 +99,7 @@ const calendarEvent = ({ id, artist, startsAt, endsAt, place }: AppointmentData)
 });
 
 const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
-  translate('Quando: {when}', { when: formatDateTime(startsAt) }),
+  translate('Quando: {when}', { when: formatWeekdayDateTime(startsAt) }),
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
 
@@ -145,7 +151,7 @@ export const EXCHANGE_TEMPLATES = {
   question: template(
     (data: ToClient & { question: string }) => ({
       subject: translate('{artist} ha una domanda sul tuo progetto', { artist: data.artist }),
-      lines: [data.question],
+      lines: [data.question, answerThere(data.artist)],
       action: { ...openProject(data), label: translate('Rispondi alla domanda') },
     }),
     'INFO_REQUESTED',
@@ -158,10 +164,9 @@ export const EXCHANGE_TEMPLATES = {
         ...(data.priceCents === null
           ? []
           : [translate('Stima totale: {price}', { price: formatMoney(data.priceCents) })]),
-        translate('Date proposte: {dates}', {
-          dates: data.dates.map((date) => formatDateTime(date)).join(', '),
-        }),
+        [translate('Date proposte'), ...data.dates.map((date) => formatWeekdayDateTime(date))].join('\n'),
         ...(data.note ? [data.note] : []),
+        answerThere(data.artist),
       ],
       action: { ...openProject(data), label: translate('Scegli una data') },
     }),
@@ -180,7 +185,7 @@ export const EXCHANGE_TEMPLATES = {
   message: template(
     (data: ToClient & { slug: string; text: string }) => ({
       subject: translate('{name} ti ha scritto', { name: data.artist }),
-      lines: [data.text],
+      lines: [data.text, answerThere(data.artist)],
       action: {
         label: translate('Apri la conversazione'),
         path: `/app/progetti/${data.token}/${data.slug}`,
@@ -192,7 +197,7 @@ export const EXCHANGE_TEMPLATES = {
   'client-message': template(
     (data: ToArtist & { text: string }) => ({
       subject: translate('{name} ti ha scritto', { name: nameOf(data.client) }),
-      lines: [data.text],
+      lines: [data.text, answerThere(nameOf(data.client))],
       action: {
         label: translate('Apri la conversazione'),
         path: `/artista/richieste/${data.id}/conversazione`,
@@ -246,7 +251,9 @@ export const EXCHANGE_TEMPLATES = {
       lines: [
         ...whenAndWhere(data),
         translate('Caparra: {amount}', { amount: formatMoney(data.amountCents) }),
-        ...(data.dueAt ? [translate('Da versare entro: {when}', { when: formatDateTime(data.dueAt) })] : []),
+        ...(data.dueAt
+          ? [translate('Da versare entro: {when}', { when: formatWeekdayDateTime(data.dueAt) })]
+          : []),
         ...(data.released ? [translate('Senza caparra la data torna libera.')] : []),
       ],
       action: { label: translate('Apri il progetto'), path: data.path },
@@ -267,6 +274,7 @@ export const EXCHANGE_TEMPLATES = {
         startsAt: Instant;
         path: string;
         reason?: 'ARTIST' | 'DEPOSIT_EXPIRED';
+        isPaid?: boolean;
       },
     ) => ({
       subject:
@@ -274,8 +282,21 @@ export const EXCHANGE_TEMPLATES = {
           ? translate('La tua data con {artist} è tornata libera', { artist: data.artist })
           : translate('{artist} ha annullato il tuo appuntamento', { artist: data.artist }),
       lines: [
-        ...(data.reason === 'DEPOSIT_EXPIRED' ? [translate('La caparra non è arrivata in tempo.')] : []),
-        translate('L’appuntamento annullato: {when}', { when: formatDateTime(data.startsAt) }),
+        ...(data.reason === 'DEPOSIT_EXPIRED'
+          ? [
+              translate('La caparra non è arrivata in tempo. Se l’hai già versata, scrivi a {artist}.', {
+                artist: data.artist,
+              }),
+            ]
+          : []),
+        translate('L’appuntamento annullato: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+        ...(data.isPaid
+          ? [
+              translate('La caparra che hai versato vale per la prossima data con {artist}.', {
+                artist: data.artist,
+              }),
+            ]
+          : []),
         translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
       ],
       action: openAppointment(data),
@@ -326,8 +347,8 @@ export const EXCHANGE_TEMPLATES = {
     (data: { client: string; startsAt: Instant; dueAt: Instant }) => ({
       subject: translate('Caparra in scadenza: {client}', { client: data.client }),
       lines: [
-        translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
-        translate('La data torna libera: {when}', { when: formatDateTime(data.dueAt) }),
+        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+        translate('La data torna libera: {when}', { when: formatWeekdayDateTime(data.dueAt) }),
         translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
       ],
       action: openCalendar(data.startsAt),
@@ -335,11 +356,23 @@ export const EXCHANGE_TEMPLATES = {
     'DEPOSIT_EXPIRING',
   ),
 
+  'deposit-expired': template(
+    (data: { client: string; startsAt: Instant }) => ({
+      subject: translate('Data tornata libera: {client}', { client: data.client }),
+      lines: [
+        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+        translate('Nessuno ha confermato la caparra. Se l’hai ricevuta, segna di nuovo l’appuntamento.'),
+      ],
+      action: openCalendar(data.startsAt),
+    }),
+    'CANCELLATION',
+  ),
+
   'walk-in-claim': template(
     (data: { name: string; email: string; startsAt: Instant; note: string | null }) => ({
       subject: translate('{name} vuole passare al tuo walk-in', { name: data.name }),
       lines: [
-        translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
+        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
         ...(data.note ? [data.note] : []),
         translate('Rispondi a questa email per dire se va bene: arriva a {email}.', { email: data.email }),
       ],
@@ -351,7 +384,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: { slotId: string; name: string; startsAt: Instant; note: string | null }) => ({
       subject: translate('{name} vuole il tuo posto libero', { name: data.name }),
       lines: [
-        translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
+        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
         ...(data.note ? [data.note] : []),
         translate('Nel calendario vedi chi lo vuole, con i contatti, e scegli a chi darlo.'),
       ],
@@ -363,7 +396,7 @@ export const EXCHANGE_TEMPLATES = {
   'slot-offer': template((data: { id: string; artist: string; startsAt: Instant; durationMin: number }) => ({
     subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
     lines: [
-      translate('Quando: {when}', { when: formatDateTime(data.startsAt) }),
+      translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
       translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
       translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
         artist: data.artist,
@@ -374,7 +407,7 @@ export const EXCHANGE_TEMPLATES = {
 
   'slot-match': template(
     (data: { startsAt: Instant; count: number }) => ({
-      subject: translate('Si è liberato del tempo: {when}', { when: formatDateTime(data.startsAt) }),
+      subject: translate('Si è liberato del tempo: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
       lines: [
         data.count === 1
           ? translate('Una richiesta aperta ci sta: puoi proporle questa data.')
@@ -399,11 +432,18 @@ export const EXCHANGE_TEMPLATES = {
   ),
 };
 
-function replyContent({ what, client, startsAt, text }: ClientReply) {
+function replyContent({ what, client, startsAt, text, dueCents }: ClientReply) {
   return {
     subject: replySubject(what, nameOf(client)),
     lines: [
-      ...(startsAt ? [translate('Quando: {when}', { when: formatDateTime(startsAt) })] : []),
+      ...(startsAt ? [translate('Quando: {when}', { when: formatWeekdayDateTime(startsAt) })] : []),
+      ...(dueCents
+        ? [
+            translate('Conferma l’appuntamento quando ricevi la caparra: {amount}.', {
+              amount: formatMoney(dueCents),
+            }),
+          ]
+        : []),
       ...(text ? [text] : []),
     ],
   };

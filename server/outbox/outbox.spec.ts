@@ -70,6 +70,20 @@ describe('a mail', () => {
     expect(await db.$count(outbox)).toBe(0);
   });
 
+  it('reaches its reader after those that were written before it', async () => {
+    const names = ['Ada', 'Bea', 'Cleo', 'Dora', 'Emma'];
+    for (const [minute, artist] of names.entries()) {
+      await enqueueMail(db, { template: 'question', to: guest, data: { ...question, artist } });
+      const createdAt = new Date(Date.now() - minute * 60_000).toISOString();
+      await db
+        .update(outbox)
+        .set({ createdAt })
+        .where(sql`${outbox.data} ->> 'artist' = ${artist}`);
+    }
+    await sendDue(outgoing);
+    expect(sent.map(({ subject }) => subject?.split(' ')[0])).toEqual(names.toReversed());
+  });
+
   it('is tried five times, further and further apart, then given up', async () => {
     await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
     const failing = { ...outgoing, sendLetter: () => Promise.reject(new Error('no route')) };

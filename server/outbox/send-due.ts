@@ -33,9 +33,16 @@ const AT_ONCE = 10;
 export async function sendDue(outgoing: Outgoing): Promise<void> {
   for (;;) {
     const rows = await claimDue(outgoing.db);
-    await Promise.all(rows.map((row) => send(outgoing, row)));
+    const byReader = Map.groupBy(rows, ({ toEmail, userId }) => toEmail ?? userId);
+    await Promise.all([...byReader.values()].map((theirs) => sendInOrder(outgoing, theirs)));
     if (rows.length < AT_ONCE) return;
   }
+}
+
+/** Nobody should read that an appointment is cancelled, and then that it was moved. */
+async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<void> {
+  const inOrder = rows.toSorted((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt));
+  for (const row of inOrder) await send(outgoing, row);
 }
 
 /**

@@ -85,6 +85,7 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
       source: sourceCopy && { ...sourceCopy, holdUntil: holds.get(id) ?? null },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],
+      originCity: project.originCity,
       contact: hasContact ? { name: contactName, email: contactEmail, phone: contactPhone } : null,
     };
   });

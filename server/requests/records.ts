@@ -5,6 +5,7 @@ import { nextAvailability } from '../artists/next-availability.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
@@ -138,7 +139,9 @@ export async function requestDetail(
   // Whoever answers a wanted post or takes a design is asked for no idea: it is the artist's own.
   const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;
   const brief = briefOf({ ...project, conceptText }, references);
-  const contactVisible = record.state === 'ACCEPTED';
+  // Also once it was cancelled: whoever does that may have to call the client.
+  const hadDate = (await db.$count(calendarEntries, eq(calendarEntries.submissionId, id))) > 0;
+  const contactVisible = record.state === 'ACCEPTED' || hadDate;
   const { prefDays: days, prefTime: time } = brief;
   return {
     ...record,

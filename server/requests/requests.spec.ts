@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { eq, inArray } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
 import type { ProjectDetail, Reply } from '../../contract/projects.ts';
@@ -147,6 +147,13 @@ describe('a project and its artist', () => {
     ]);
     expect(thread.items[2]).toMatchObject({ text: 'Eccola', attachments: [url] });
     expect((await detail()).thread.unread).toBe(0);
+
+    const [{ id: entryId }] = await db
+      .select()
+      .from(calendarEntries)
+      .where(eq(calendarEntries.submissionId, id));
+    await browser.post(`/studio/calendar/bookings/${entryId}/status`, { status: 'CANCELLED' });
+    expect(await detail()).toMatchObject({ state: 'QUOTED', contact: { email: 'marta@example.org' } });
   });
 
   it('never wait for dates that others have taken', async () => {
@@ -280,7 +287,16 @@ it('tells the artist what needs them today', async () => {
   await db
     .update(submissions)
     .set({ receivedAt: fromNow(-3 * DAY) })
-    .where(eq(submissions.id, stale.id));
+    .where(inArray(submissions.id, [stale.id, poor.id]));
+  const words = { text: 'Ci penso', clientMessageId: 'm' };
+  await browser.post(`/studio/requests/${poor.id}/thread/messages`, words);
+  const asked = [];
+  for (const days of [1, 4]) {
+    const { id } = await newRequest(db, artist);
+    const changeRequestedAt = fromNow(-days * DAY);
+    await db.update(submissions).set({ state: 'QUOTED', changeRequestedAt }).where(eq(submissions.id, id));
+    asked.push(id);
+  }
   await db.insert(flashDesigns).values({
     artistId: artist.id,
     title: 'Rosa',
@@ -298,13 +314,14 @@ it('tells the artist what needs them today', async () => {
   expect((await browser.post('/studio/calendar/bookings', entered)).statusCode).toBe(204);
 
   const { counters, attention } = (await browser.get('/studio/today')).json<ArtistToday>();
-  expect(counters).toEqual({ newRequests: 3, inProgress: 0, appointmentsToday: 0 });
+  expect(counters).toEqual({ newRequests: 3, inProgress: 2, appointmentsToday: 0 });
   expect(
     attention.map(({ kind, data }) => [
       kind,
       data.submissionId ?? data.claimCount ?? data.city ?? data.flashTitle,
     ]),
   ).toEqual([
+    ['REQUEST_STALE', asked[1]],
     ['REQUEST_STALE', stale.id],
     ['OPEN_SLOT_CLAIMS', 1],
     ['REQUEST_NEW', good.id],

@@ -1,6 +1,7 @@
 /** The artist's day: three numbers, and what needs an answer or a decision now. */
-import { and, asc, eq, inArray, isNull, lte, sql } from 'drizzle-orm';
+import { and, asc, eq, inArray, isNotNull, isNull, lte, or, sql } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../contract/requests.ts';
+import type { Instant } from '../../contract/shared.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { booksStatus } from '../artists/books.ts';
@@ -9,10 +10,10 @@ import { countAppointments, emptyGuestDays } from '../calendar/agenda.ts';
 import { isCalendarFull } from '../calendar/availability.ts';
 import { daysOf } from '../calendar/days.ts';
 import { claimedSlots } from '../calendar/open-slots.ts';
-import { DAY, fromNow, isPast } from '../clock.ts';
+import { DAY, fromNow, instantOf, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { submissions, threadItems } from '../database/schema/projects.ts';
 import { readRequests, type RatedRequest } from './records.ts';
 import { readTabs } from './tabs.ts';
 
@@ -29,8 +30,14 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
   const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
   const tabs = await readTabs(db, id);
-  const requests = await readRequests(db, id, inArray(submissions.id, [...tabs.nuove]));
-  const { stale, fresh } = requestCards(requests, artist, settings.respondsInDays);
+  const isNew = inArray(submissions.id, [...tabs.nuove]);
+  const asksAnew = and(
+    inArray(submissions.id, [...tabs['in-corso']]),
+    isNotNull(submissions.changeRequestedAt),
+  );
+  const requests = await readRequests(db, id, or(isNew, asksAnew));
+  const written = await lastWords(db, requests);
+  const { stale, fresh } = requestCards(requests, written, artist, settings.respondsInDays);
   return {
     date: today.key,
     counters: {
@@ -57,11 +64,30 @@ const card = (
   data: Card['data'] = {},
 ): Card => ({ id: `${kind}:${id}`, kind, tone, accent: false, primary, alt: null, data });
 
-/** Those that wait longer than the artist promised come first, the oldest on top; the others by their fit. */
-function requestCards(requests: readonly RatedRequest[], { timezone }: ArtistRef, respondsInDays: number) {
+/** When the artist last wrote to the clients of these requests. */
+async function lastWords(db: Database, requests: readonly RatedRequest[]): Promise<Map<string, Instant>> {
+  const { submissionId, side, kind, createdAt } = threadItems;
+  const ids = requests.map(({ record }) => record.id);
+  const rows = await db
+    .select({ submissionId, at: sql<string>`max(${createdAt})` })
+    .from(threadItems)
+    .where(and(inArray(submissionId, ids), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
+    .groupBy(submissionId);
+  return new Map(rows.map(({ submissionId, at }) => [submissionId, instantOf(at)]));
+}
+
+/** Those that wait longer than the artist promised come first, the oldest on top; other new ones by their fit. */
+function requestCards(
+  requests: readonly RatedRequest[],
+  written: ReadonlyMap<string, Instant>,
+  { timezone }: ArtistRef,
+  respondsInDays: number,
+) {
   const waiting = requests.map((request) => {
-    const { receivedAt, answeredAt } = request.reading.submission;
-    return { ...request, since: answeredAt ?? receivedAt };
+    const { id, receivedAt, answeredAt, changeRequestedAt } = request.reading.submission;
+    const asked = changeRequestedAt ?? answeredAt ?? receivedAt;
+    const answered = written.get(id) ?? asked;
+    return { ...request, since: answered > asked ? answered : asked };
   });
   const isStale = ({ since }: { since: string }) => isPast(since, respondsInDays * DAY);
   return {
@@ -73,7 +99,7 @@ function requestCards(requests: readonly RatedRequest[], { timezone }: ArtistRef
         return { ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }), accent: true };
       }),
     fresh: waiting
-      .filter((request) => !isStale(request))
+      .filter((request) => !isStale(request) && request.record.tab === 'nuove')
       .sort((one, other) => other.fit.fit - one.fit.fit)
       .map((request) => {
         const { fit, strongSignal } = request.fit;

@@ -2,7 +2,9 @@ import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { requestOf } from '../exchange/exchange.ts';
+import { ask } from '../exchange/questions.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { openTestDatabase } from '../testing.ts';
 import { newArtist, newRequest } from '../testing/exchange.ts';
@@ -41,6 +43,29 @@ describe('a mail about messages', () => {
     await write('CLIENT');
     expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
   });
+});
+
+it('takes what a client writes under the artist’s question as its answer', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const { id } = await newRequest(db, artist);
+  const which = requestOf(artist.id, id);
+  const write = (text: string) =>
+    postMessage(db, which, 'CLIENT', { text, clientMessageId: text, attachments: [] });
+  const stored = () =>
+    db
+      .select({ stage: submissions.state, answer: submissions.answerText })
+      .from(submissions)
+      .where(eq(submissions.id, id));
+  await write('Buongiorno');
+  await ask(db, artist, id, { question: 'Hai una cicatrice?', preset: 'CUSTOM' });
+  for (const text of ['Sì, piccola', 'Si vede appena']) await write(text);
+  expect(await stored()).toEqual([{ stage: 'NEW', answer: 'Sì, piccola' }]);
+  const mails = await db
+    .select({ template: outbox.template })
+    .from(outbox)
+    .where(and(eq(outbox.userId, artist.userId), eq(outbox.channel, 'MAIL')));
+  expect(mails.map(({ template }) => template)).toEqual(['new-request', 'client-message', 'client-reply']);
 });
 
 it('keeps from the client what one artist writes to another', async () => {

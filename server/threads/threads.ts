@@ -16,7 +16,8 @@ import {
   tellClient,
   type Exchange,
 } from '../exchange/exchange.ts';
-import { READINGS, stageOf } from '../exchange/stages.ts';
+import { takeAnswer } from '../exchange/questions.ts';
+import { canMove, READINGS, stageOf } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 
 export type Side = 'CLIENT' | 'ARTIST';
@@ -144,7 +145,9 @@ export function postMessage(
       .insert(threadItems)
       .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })
       .returning();
-    if (await opensBurst(tx, exchange, side)) await announce(tx, exchange, side, message.text);
+    // Who reads the artist's question in the conversation answers it there.
+    if (side === 'CLIENT' && canMove('answer', exchange.stage)) await takeAnswer(tx, exchange, message);
+    else if (await opensBurst(tx, exchange, side)) await announce(tx, exchange, side, message.text);
     return toItem(item, side);
   });
 }

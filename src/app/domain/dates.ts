@@ -92,6 +92,11 @@ export function formatDateTime(instant: Instant, zone = DEFAULT_TIME_ZONE): stri
   return formatDayMonth(instant, zone) + DOT_SEPARATOR + formatTime(instant, zone);
 }
 
+/** "Lun 3 mag · 14:30", for use inside a sentence. */
+export function formatWeekdayDateTime(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
+  return formatShortWeekdayDate(instant, zone, true) + DOT_SEPARATOR + formatTime(instant, zone);
+}
+
 /** "3 maggio · 14:30" */
 export function formatDateTimeLong(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
   return formatDayMonthLong(instant, zone) + DOT_SEPARATOR + formatTime(instant, zone);

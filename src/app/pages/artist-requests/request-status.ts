@@ -1,11 +1,10 @@
 /** Where a request stands with its artist, and what the artist can do about it. */
 import type { ArtistRequest, ArtistRequestState } from '../../../../contract/requests.ts';
-import { formatShortWeekdayDate } from '../../domain/dates.ts';
+import { formatWeekdayDateTime } from '../../domain/dates.ts';
 import { formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../domain/short-texts.ts';
-import { formatTime } from '../../domain/times.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { askPresetPhrase, declineReasonPhrase } from './request-phrases.ts';
 
@@ -30,7 +29,7 @@ export function requestStatusPanel(
     case 'prenotate': {
       const { firstSessionAt } = request;
       const text = firstSessionAt
-        ? translate('Prima seduta {when}.', { when: slotWhenText(firstSessionAt, zone) })
+        ? translate('Prima seduta {when}.', { when: formatWeekdayDateTime(firstSessionAt, zone) })
         : translate('Appuntamento confermato.');
       return { tag: translate('PRENOTATA'), tone: 'lime', text };
     }
@@ -89,7 +88,7 @@ function questionText({ infoRequest, respondedAt }: ArtistRequest, ago: Ago): st
 
 function choiceText({ chosenSlotAt }: ArtistRequest, zone: string): string {
   return chosenSlotAt
-    ? translate('Ha scelto {when}.', { when: slotWhenText(chosenSlotAt, zone) })
+    ? translate('Ha scelto {when}.', { when: formatWeekdayDateTime(chosenSlotAt, zone) })
     : translate('Ha scelto una data.');
 }
 
@@ -145,11 +144,6 @@ function closedPanel({ decline, respondedAt }: ArtistRequest, ago: Ago): Request
   const said = joinParts(capitalizeFirst(declined), declineReasonPhrase(decline?.reason ?? null));
   const text = decline?.note ? `${said}. ${quoted(decline.note)}` : `${said}.`;
   return { tag: translate('DECLINATA'), tone: 'grey', text };
-}
-
-/** "Lun 3 mag · 14:30" */
-function slotWhenText(instant: Instant, zone: string): string {
-  return joinParts(formatShortWeekdayDate(instant, zone, true), formatTime(instant, zone));
 }
 
 export interface RequestActions {

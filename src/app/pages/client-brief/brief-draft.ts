@@ -89,7 +89,7 @@ export class BriefDraft {
 
   /** The brief of a project that the server has just answered with. `known` is what the device had of it. */
   static of(project: Project, services: DraftServices, known?: BriefDraftState): BriefDraft {
-    const { publicToken: token, target, targetStudio: studio, source, entryMode } = project;
+    const { publicToken: token, target, targetStudio: studio, source, entryMode, originCity } = project;
     const entry = entryFromProject(project);
     const draft = new BriefDraft(
       services,
@@ -102,6 +102,7 @@ export class BriefDraft {
         target: target && targetArtistOf(target),
         studio,
         source,
+        originCity,
       },
       { saveState: 'saved' },
     );
@@ -264,7 +265,7 @@ export class BriefDraft {
       const project = await firstValueFrom(this.services.projects.updateDraft(token, patch));
       this.savedVersion = version;
       this.savedEntry = entry;
-      this.update({ originCity });
+      if (originCity) this.update({ originCity });
       this.refused.set(false);
       if (project.target && sameBriefEntry(entry, this.current().entry)) {
         this.update({ target: targetArtistOf(project.target) });

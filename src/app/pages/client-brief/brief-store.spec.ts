@@ -186,6 +186,16 @@ describe('the client’s city', () => {
     expect(saves().map(({ origin }) => origin)).toEqual([undefined, { city: 'Parma' }]);
     expect(calls('GET /projects/t1/matches')).toHaveLength(2);
   });
+
+  it('is known from the project, also after a change on a device that was never told', async () => {
+    const project = fakeProject({ radiusKm: 50, originCity: 'Parma' });
+    server.on('GET /projects/t1', project).on('PATCH /projects/t1', project);
+    const store = await restored();
+    await store.openDraft('t1');
+    store.setNotes('ciao');
+    await store.flush();
+    expect([store.homeCity(), store.lacksCity()]).toEqual(['Parma', false]);
+  });
 });
 
 describe('coming back', () => {

@@ -134,11 +134,13 @@ export class BriefStore {
   );
   readonly ready = computed(() => this.missing().length === 0);
   readonly missingText = computed(() => missingText(this.missing()));
+  /** What the device doesn't know may have been said on another one. */
+  readonly homeCity = computed(() => this.origin.located() ?? this.draft().state().originCity);
   /** The client wants artists nearby, but near to what? */
   readonly lacksCity = computed(() => {
     const { radiusKm } = this.answers();
     const isBounded = this.mode() === 'discovery' && radiusKm !== null && radiusKm < ANYWHERE_KM;
-    return isBounded && this.origin.located() === null;
+    return isBounded && this.homeCity() === null;
   });
   readonly targetName = computed(() => this.target()?.name ?? this.studio()?.name ?? '');
   readonly hasTarget = computed(() => this.mode() !== 'discovery' && this.targetName() !== '');

@@ -31,6 +31,7 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
     source: null,
     sent: null,
     missing: [],
+    originCity: null,
     contact: null,
     ...changes,
   };

@@ -3,7 +3,6 @@ import { ListGroup, ListRow } from '../../ui/list-row.ts';
 import { Tr } from '../../ui/tr.ts';
 import { AccountCitySheet } from '../client-discovery/account-city-sheet.ts';
 import { cityChoiceLabel } from '../client-discovery/city-choices.ts';
-import { OriginService } from '../client-discovery/origin.ts';
 import { BriefStore } from './brief-store.ts';
 
 /** Where the client would set out from: without it no distance can be kept to. */
@@ -46,7 +45,6 @@ import { BriefStore } from './brief-store.ts';
 })
 export class HomeCity {
   protected readonly store = inject(BriefStore);
-  private readonly origin = inject(OriginService);
   protected readonly isOpen = signal(false);
-  protected readonly city = computed(() => cityChoiceLabel(this.origin.located()));
+  protected readonly city = computed(() => cityChoiceLabel(this.store.homeCity()));
 }

@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
+import type { Project } from '../../../../contract/projects.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { AuthService } from '../../core/session/auth.ts';
@@ -16,6 +17,8 @@ export class ProjectClaim {
   /** The account and the projects that were last handed over. */
   private claimedKey: string | null = null;
   private running: { readonly key: string; readonly result: Promise<number> } | null = null;
+  /** The projects that were opened here, with the address that each was sent from. */
+  private readonly opened = new Map<string, string>();
 
   constructor() {
     this.auth.events.subscribe((event) => {
@@ -23,14 +26,30 @@ export class ProjectClaim {
     });
   }
 
+  /**
+   * A guest's mails lead to the project on any device. Whoever signs in there with the address that they went to is
+   * its sender, and finds it in the account.
+   */
+  async noteOpened({ publicToken, contact }: Project): Promise<void> {
+    if (!contact?.email) return;
+    this.opened.set(publicToken, contact.email);
+    await this.forAccount();
+  }
+
   /** Answers how many projects. */
   async forAccount(): Promise<number> {
     if (!this.isBrowser) return 0;
     await this.device.init();
-    const userId = this.auth.user()?.id;
+    const user = this.auth.user();
+    if (!user) return 0;
+    for (const [token, address] of this.opened) {
+      if (address !== user.email || this.device.tokens().includes(token)) continue;
+      this.device.remember(token);
+      this.device.own(token);
+    }
     const tokens = this.device.tokens();
-    const key = `${userId}:${tokens.join(',')}`;
-    if (!userId || !tokens.length || key === this.claimedKey) return 0;
+    const key = `${user.id}:${tokens.join(',')}`;
+    if (!tokens.length || key === this.claimedKey) return 0;
     if (this.running?.key !== key) this.running = { key, result: this.claim(key, tokens) };
     return this.running.result;
   }

@@ -13,6 +13,7 @@ import {
   viewChild,
   viewChildren,
 } from '@angular/core';
+import { RouterLink } from '@angular/router';
 import { MESSAGE_MAX } from '../../../../contract/limits.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
@@ -59,6 +60,7 @@ const REVEAL_MARGIN_PX = 24;
     IconButton,
     LoadingRow,
     OptionRow,
+    RouterLink,
     Sheet,
     SheetContent,
     SheetTitle,
@@ -76,6 +78,8 @@ export class ConversationView {
   /** Who is on the other side. */
   readonly name = input.required<string>();
   readonly project = input('');
+  /** Where the project is, with all that can be done about it. */
+  readonly projectPath = input.required<string>();
   /** Stands in place of the composer. */
   readonly closedText = input<string | null>(null);
   readonly placeholder = input.required<string>();

@@ -27,6 +27,7 @@ const ARTIST_ATTACH_OPTIONS: readonly AttachOption[] = [
       [entries]="entries()"
       [name]="header().name"
       [project]="header().project"
+      [projectPath]="'/artista/richieste/' + id()"
       [closedText]="closedText()"
       [placeholder]="'Scrivi un messaggio…' | tr"
       [attachOptions]="attachOptions"

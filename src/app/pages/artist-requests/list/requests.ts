@@ -4,6 +4,7 @@ import { type Observable, firstValueFrom, tap } from 'rxjs';
 import type { RequestList, RequestTab } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -124,6 +125,7 @@ export class ArtistRequestsPage {
       const tab = this.tab();
       return this.api.requests(tab).pipe(tap((list) => this.store.remember(tab, list)));
     }, msg('Non riesco a leggere le richieste. Controlla la connessione e riprova.'));
+    keepFresh(() => this.list.refresh());
     effect(() => {
       this.tab();
       untracked(() => {

@@ -89,3 +89,18 @@ it('says so when nothing needs the artist, and when the day can’t be read', as
   await page.tap('Riprova');
   expect(page.text()).toContain('Niente ha bisogno di te adesso.');
 });
+
+it('turns to the next day by itself, once somebody looks', async () => {
+  const server = new FakeServer().on('GET /studio/today', DAY);
+  const page = await open(server);
+  const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  server.on('GET /studio/today', { ...DAY, date: '2026-05-04' });
+  await page.wait(24 * 60 * 60_000);
+  expect(page.text()).toContain('Domenica 3 maggio');
+  look.mockRestore();
+  document.dispatchEvent(new Event('visibilitychange'));
+  await page.wait();
+  expect(page.text()).toContain('Lunedì 4 maggio');
+  await page.wait(60_000);
+  expect(server.calls).toHaveLength(2);
+});

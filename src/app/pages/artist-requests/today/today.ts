@@ -4,6 +4,7 @@ import type { Observable } from 'rxjs';
 import type { ArtistAction, ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
@@ -89,6 +90,7 @@ export class ArtistTodayPage {
 
   constructor() {
     new UndoHistory();
+    keepFresh(() => this.day.refresh());
   }
 
   protected run(card: ArtistAttentionCard, action: ArtistAction | null): void {

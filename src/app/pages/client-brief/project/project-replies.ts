@@ -15,6 +15,7 @@ import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { HeldBack } from '../../../core/held-back.ts';
 import { errorCode, httpStatus, wordedFailure } from '../../../core/http.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -34,6 +35,7 @@ import { UndoBar } from '../../../ui/undo-bar.ts';
 import { Well } from '../../../ui/well.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
+import { ProjectClaim } from '../project-claim.ts';
 import { isChangePending, studioText, withdrawUndoLabel } from '../reply-texts.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
@@ -68,6 +70,7 @@ export class ProjectReplies {
   private readonly api = inject(ProjectsApi);
   private readonly back = inject(BackNavigationService);
   private readonly brief = inject(BriefStore);
+  private readonly claim = inject(ProjectClaim);
   private readonly payment = inject(PaymentWindow);
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
@@ -82,6 +85,7 @@ export class ProjectReplies {
       this.api.project(this.token()).pipe(
         tap(({ project }) => {
           if (project.status === 'DRAFT') this.openDraft();
+          else void this.claim.noteOpened(project);
         }),
         catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))),
       ),
@@ -135,6 +139,7 @@ export class ProjectReplies {
 
   constructor() {
     new UndoHistory();
+    keepFresh(() => this.detail.refresh());
   }
 
   protected openDraft(): void {

@@ -1,5 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { map } from 'rxjs';
+import { map, tap } from 'rxjs';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { ThreadsApi } from '../../../core/api/threads-api.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -8,6 +8,7 @@ import { type AttachOption, ConversationView } from '../../conversation/conversa
 import { CLOSED_TEXT, type ConversationSource } from '../../conversation/conversation.ts';
 import { openConversation } from '../../conversation/open-conversation.ts';
 import { projectTitle } from '../../../domain/project-texts.ts';
+import { ProjectClaim } from '../project-claim.ts';
 import { buildTimeline } from './client-timeline.ts';
 
 const THREAD_QUICK_REPLIES: readonly string[] = [
@@ -32,6 +33,7 @@ const CLIENT_ATTACH_OPTIONS: readonly AttachOption[] = [
       [entries]="entries()"
       [name]="artistName()"
       [project]="projectLine()"
+      [projectPath]="'/app/progetti/' + token()"
       [closedText]="closedText()"
       [placeholder]="placeholder()"
       [quickReplies]="quickReplies"
@@ -51,6 +53,7 @@ export class ThreadPage {
 
   private readonly projects = inject(ProjectsApi);
   private readonly threads = inject(ThreadsApi);
+  private readonly claim = inject(ProjectClaim);
 
   protected readonly conversation = openConversation(() => this.source(this.token(), this.artista()));
   private readonly thread = computed(() => this.conversation().thread());
@@ -78,7 +81,11 @@ export class ThreadPage {
       key: `${token}/${artist}`,
       thread: (query) => this.threads.clientThread(token, artist, query),
       post: (body) => this.threads.postClientMessage(token, artist, body),
-      sizeCm: () => this.projects.draft(token).pipe(map(({ sizeCm }) => sizeCm)),
+      sizeCm: () =>
+        this.projects.draft(token).pipe(
+          tap((project) => void this.claim.noteOpened(project)),
+          map(({ sizeCm }) => sizeCm),
+        ),
     };
   }
 }
