@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
+import { ARTIST_NAME_MAX, MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
@@ -75,5 +75,5 @@ export const DeleteAccountBody = Body({
 });
 export type DeleteAccountBody = Static<typeof DeleteAccountBody>;
 
-export const ArtistProfileBody = Body({ displayName: Type.Optional(Text(1, 120)) });
+export const ArtistProfileBody = Body({ displayName: Type.Optional(Text(1, ARTIST_NAME_MAX)) });
 export type ArtistProfileBody = Static<typeof ArtistProfileBody>;

@@ -1,8 +1,12 @@
 import { Type, type Static } from 'typebox';
 import { Flash, FlashStatus } from './discovery.ts';
 import {
-  LANGUAGE_NAME_MAX,
+  ARTIST_NAME_MAX,
+  CITY_MAX,
+  FLASH_TITLE_MAX,
   LANGUAGES_MAX,
+  LANGUAGE_NAME_MAX,
+  LINK_MAX,
   LOOKING_FOR_MAX,
   MAX_PAGE_STYLES,
   MAX_WANTED_STYLES,
@@ -11,6 +15,7 @@ import {
   WANTED_NOTE_MAX,
   WANTED_TEXT_MAX,
   WANTED_TITLE_MAX,
+  WORKPLACE_MAX,
 } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import {
@@ -72,9 +77,9 @@ export type ArtistProfile = Static<typeof ArtistProfile>;
 
 export const ArtistProfilePatch = Patch({
   workMode: WorkMode,
-  displayName: Text(1, 120),
-  city: Text(1, 80),
-  studioName: Nullable(Text(0, 120)),
+  displayName: Text(1, ARTIST_NAME_MAX),
+  city: Text(1, CITY_MAX),
+  studioName: Nullable(Text(0, WORKPLACE_MAX)),
   /** At most `BIO_MAX` characters, or as long as the saved one. */
   bio: Nullable(Text(0, 20_000)),
   lookingForText: Nullable(Text(0, LOOKING_FOR_MAX)),
@@ -84,10 +89,10 @@ export const ArtistProfilePatch = Patch({
   styleSlugs: Type.Array(Slug, { maxItems: MAX_PAGE_STYLES, uniqueItems: true }),
   secondaryStyleSlugs: Type.Array(Slug, { maxItems: MAX_PAGE_STYLES, uniqueItems: true }),
   /** A handle, or the address of a profile. */
-  instagram: Nullable(Text(0, 200)),
+  instagram: Nullable(Text(0, LINK_MAX)),
   publicEmail: Nullable(TypedEmail),
   showPublicEmail: Type.Boolean(),
-  website: Nullable(Text(0, 200)),
+  website: Nullable(Text(0, LINK_MAX)),
   published: Type.Boolean(),
   onboarded: Type.Boolean(),
 });
@@ -137,7 +142,7 @@ export type PortfolioPatch = Static<typeof PortfolioPatch>;
 
 export const NewFlashBody = Body({
   imageUrl: PictureUrl,
-  title: Text(1, 120),
+  title: Text(1, FLASH_TITLE_MAX),
   priceCents: WholePrice,
   sizeCm: Centimetres,
   availableUntil: Nullable(Instant),
@@ -161,7 +166,7 @@ export const WantedBody = Body({
   sessions: Type.Integer({ minimum: 1, maximum: WANTED_MAX_SESSIONS }),
   reducedRate: Type.Boolean(),
   priceNote: Nullable(Text(0, WANTED_NOTE_MAX)),
-  city: Nullable(Text(0, 80)),
+  city: Nullable(Text(0, CITY_MAX)),
   expiresAt: Nullable(Instant),
 });
 export type WantedBody = Static<typeof WantedBody>;

@@ -1,5 +1,12 @@
 import { Type, type Static } from 'typebox';
-import { MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from './limits.ts';
+import {
+  CALENDAR_NOTE_MAX,
+  CONTACT_NAME_MAX,
+  MANUAL_MAX_LENGTH,
+  MANUAL_MIN_LENGTH,
+  PERIOD_NOTE_MAX,
+  PHONE_MAX,
+} from './limits.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
 import {
   BookingStatus,
@@ -167,13 +174,13 @@ export const Booking = Type.Object({
 export type Booking = Static<typeof Booking>;
 
 export const ArtistBookingBody = Body({
-  clientName: Text(1, 120),
+  clientName: Text(1, CONTACT_NAME_MAX),
   startsAt: Instant,
   durationMin: Type.Integer({ minimum: MANUAL_MIN_LENGTH, maximum: MANUAL_MAX_LENGTH }),
   status: OneOf('PENDING', 'CONFIRMED'),
   // Of a known client:
   clientEmail: Type.Optional(Nullable(TypedEmail)),
-  clientPhone: Type.Optional(Nullable(Text(0, 40))),
+  clientPhone: Type.Optional(Nullable(Text(0, PHONE_MAX))),
   submissionId: Type.Optional(Nullable(Uuid)),
 });
 export type ArtistBookingBody = Static<typeof ArtistBookingBody>;
@@ -189,13 +196,13 @@ export type RescheduleBody = Static<typeof RescheduleBody>;
 export const BookingStatusBody = Body({ status: OneOf('CONFIRMED', 'COMPLETED', 'CANCELLED') });
 export type BookingStatusBody = Static<typeof BookingStatusBody>;
 
-export const BookingNotesBody = Body({ notes: Nullable(Text(0, 2000)) });
+export const BookingNotesBody = Body({ notes: Nullable(Text(0, CALENDAR_NOTE_MAX)) });
 export type BookingNotesBody = Static<typeof BookingNotesBody>;
 
 export const BlockTimeBody = Body({
   startsAt: Instant,
   durationMin: Duration,
-  note: Nullable(Text(0, 2000)),
+  note: Nullable(Text(0, CALENDAR_NOTE_MAX)),
 });
 export type BlockTimeBody = Static<typeof BlockTimeBody>;
 
@@ -211,7 +218,7 @@ export const KnownClient = Type.Object({
 export type KnownClient = Static<typeof KnownClient>;
 
 /** The beginning of a name. */
-export const ClientsQuery = Type.Object({ q: Type.Optional(Text(0, 120)) });
+export const ClientsQuery = Type.Object({ q: Type.Optional(Text(0, CONTACT_NAME_MAX)) });
 export type ClientsQuery = Static<typeof ClientsQuery>;
 
 // Working week and days off
@@ -254,7 +261,7 @@ export type UnavailablePeriod = Static<typeof UnavailablePeriod>;
 export const UnavailableBody = Body({
   startsOn: DateKey,
   endsOn: DateKey,
-  note: Type.Optional(Text(0, 120)),
+  note: Type.Optional(Text(0, PERIOD_NOTE_MAX)),
 });
 export type UnavailableBody = Static<typeof UnavailableBody>;
 
@@ -272,7 +279,11 @@ export const OpenSlot = Type.Object({
 });
 export type OpenSlot = Static<typeof OpenSlot>;
 
-export const OpenSlotBody = Body({ startsAt: Instant, durationMin: Duration, note: Nullable(Text(0, 2000)) });
+export const OpenSlotBody = Body({
+  startsAt: Instant,
+  durationMin: Duration,
+  note: Nullable(Text(0, CALENDAR_NOTE_MAX)),
+});
 export type OpenSlotBody = Static<typeof OpenSlotBody>;
 
 export const CloseOpenSlotBody = Body({ status: OneOf('FILLED') });

@@ -1,5 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { Flash } from './discovery.ts';
+import { CITY_MAX, CONTACT_NAME_MAX } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import {
   AvailabilityHint,
@@ -54,7 +55,7 @@ export const DirectoryQuery = Type.Object({
   q: Type.Optional(Text(0, 80)),
   style: Type.Optional(Slug),
   /** A city's name. */
-  city: Type.Optional(Text(0, 80)),
+  city: Type.Optional(Text(0, CITY_MAX)),
   availability: Type.Optional(DirectoryAvailability),
   sort: Type.Optional(OneOf('near')),
   ...Position,
@@ -164,7 +165,7 @@ export const ClaimBody = Body({
 export type ClaimBody = Static<typeof ClaimBody>;
 
 export const WaitlistBody = Body({
-  name: Text(1, 120),
+  name: Text(1, CONTACT_NAME_MAX),
   email: TypedEmail,
   neededHours: Type.Optional(Type.Integer({ minimum: 1, maximum: 24 })),
   noticeHours: Type.Optional(Type.Integer({ minimum: 0, maximum: 720 })),

@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { CLAIM_NOTE_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
+import { CITY_MAX, CLAIM_NOTE_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 import {
   BooksStatus,
@@ -92,7 +92,7 @@ export type WantedPost = Static<typeof WantedPost>;
 // Who is where
 
 /** The name of the caller's city: distances are measured from it. */
-export const FromQuery = Type.Object({ from: Type.Optional(Text(0, 80)) });
+export const FromQuery = Type.Object({ from: Type.Optional(Text(0, CITY_MAX)) });
 export type FromQuery = Static<typeof FromQuery>;
 
 /** The open hours of a day, or one freed session. */
@@ -165,7 +165,7 @@ export type GuestSpot = Static<typeof GuestSpot>;
 
 export const GuestSpotsQuery = Type.Object({
   ...FromQuery.properties,
-  city: Type.Optional(Text(0, 80)),
+  city: Type.Optional(Text(0, CITY_MAX)),
   style: Type.Optional(Slug),
 });
 export type GuestSpotsQuery = Static<typeof GuestSpotsQuery>;
@@ -242,9 +242,9 @@ export const AlertRequest = Type.Union([
     kind: Type.Literal('STYLE_RADAR'),
     styleSlug: Slug,
     radiusKm: OneNumberOf(25, 50, 100, 150),
-    city: Text(1, 80),
+    city: Text(1, CITY_MAX),
   }),
-  Type.Object({ kind: Type.Literal('GUEST_SPOT_CITY'), city: Text(1, 80) }),
+  Type.Object({ kind: Type.Literal('GUEST_SPOT_CITY'), city: Text(1, CITY_MAX) }),
   /** The artist's id or slug. */
   Type.Object({ kind: Type.Literal('ARTIST_BOOKS'), artistId: Slug, ...AlertEmail }),
   Type.Object({ kind: Type.Literal('FLASH_AVAILABLE'), flashId: Uuid, ...AlertEmail }),

@@ -8,7 +8,19 @@ export const MIN_NAME_LENGTH = 2;
 export const MAX_NAME_LENGTH = 80;
 export const MAX_EMAIL_LENGTH = 160;
 export const MIN_PASSWORD_LENGTH = 8;
+/** Of a password that is changed. Whoever signs up, or lost the old one, may have a longer one. */
 export const MAX_PASSWORD_LENGTH = 200;
+
+// People and places
+/** Of somebody who needs no account, as they or an artist wrote it. */
+export const CONTACT_NAME_MAX = 120;
+export const PHONE_MAX = 40;
+export const CITY_MAX = 80;
+export const ADDRESS_MAX = 160;
+/** Of a site, or of a profile elsewhere. */
+export const LINK_MAX = 200;
+/** Of an artist's Instagram name, or the link to it, while it is typed. */
+export const INSTAGRAM_INPUT_MAX = 80;
 
 // Projects
 /** Whose keys a device remembers, and may ask for at once. */
@@ -20,6 +32,10 @@ export const BRIEF_TEXT_MAX = 2000;
 export const BRIEF_TITLE_MAX = 80;
 
 // An artist's page
+export const ARTIST_NAME_MAX = 120;
+/** Of a studio or a fair, where the artist is or will be. */
+export const WORKPLACE_MAX = 120;
+export const FLASH_TITLE_MAX = 120;
 export const BIO_MAX = 500;
 export const LOOKING_FOR_MAX = 280;
 export const LANGUAGES_MAX = 8;
@@ -50,6 +66,12 @@ export const PROPOSAL_MAX_DATES = 3;
 export const MANUAL_MIN_LENGTH = 30;
 export const MANUAL_MAX_LENGTH = 720;
 export const MANUAL_HORIZON_DAYS = 365;
+/** Of what an artist writes down in the calendar. */
+export const CALENDAR_NOTE_MAX = 2000;
+
+// Appointments
+/** Of a client who asks for another date. */
+export const RESCHEDULE_TEXT_MAX = 500;
 
 // Free places
 /** Of what a client writes to take one. */
@@ -61,7 +83,7 @@ export const REJECTION_NOTE_MAX = 300;
 export const UNCLAIMED_LIMITS = {
   displayName: MAX_NAME_LENGTH,
   where: 120,
-  city: 80,
+  city: CITY_MAX,
   sourceText: 300,
   sourceUrl: 500,
   styles: 6,
@@ -72,11 +94,11 @@ export const STUDIO_PROFILE_LIMITS = {
   nameMin: MIN_NAME_LENGTH,
   nameMax: MAX_NAME_LENGTH,
   cityMin: 2,
-  cityMax: 80,
-  addressMax: 160,
+  cityMax: CITY_MAX,
+  addressMax: ADDRESS_MAX,
   bioMax: 500,
-  websiteMax: 200,
-  phoneMax: 40,
+  websiteMax: LINK_MAX,
+  phoneMax: PHONE_MAX,
   instagramMax: 30,
   photosMax: 24,
 } as const;
@@ -97,6 +119,6 @@ export const STATION_LIMITS = { nameMax: 40, labelMax: 40 } as const;
 export const GUEST_LIMITS = {
   nameMin: MIN_NAME_LENGTH,
   nameMax: MAX_NAME_LENGTH,
-  cityMax: 80,
+  cityMax: CITY_MAX,
   slotsMax: 60,
 } as const;

@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from './limits.ts';
+import { CITY_MAX, MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from './limits.ts';
 import { Body, Nullable, Text } from './schema.ts';
 import { Instant } from './shared.ts';
 
@@ -14,7 +14,7 @@ export const PreRegBody = Body({
   name: Text(1, MAX_NAME_LENGTH),
   email: Type.String({ maxLength: MAX_EMAIL_LENGTH }),
   phone: Type.String({ maxLength: 30, pattern: '^(?=(?:\\D*\\d){6})[\\d ()+\\-]{6,}$' }),
-  city: Text(1, 80),
+  city: Text(1, CITY_MAX),
   privacy: Type.Literal(true),
   instagram: Type.Optional(Type.String({ pattern: '^[A-Za-z0-9._]{1,30}$' })),
   /** The link that brought the artist; an unreadable one is dropped. */

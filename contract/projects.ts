@@ -3,10 +3,13 @@ import {
   ANSWER_MAX_PHOTOS,
   BRIEF_TEXT_MAX,
   BRIEF_TITLE_MAX,
+  CITY_MAX,
+  CONTACT_NAME_MAX,
   MAX_DEVICE_TOKENS,
   MAX_SELECTED_ARTISTS,
   MAX_STYLES,
   MESSAGE_MAX,
+  RESCHEDULE_TEXT_MAX,
 } from './limits.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
 import {
@@ -248,7 +251,7 @@ export const ProjectArtistParams = Type.Object({ ...TokenParams.properties, arti
 export type ProjectArtistParams = Static<typeof ProjectArtistParams>;
 
 /** Where the client lives: distances are measured from here. */
-const Origin = Body({ city: Text(0, 80) });
+const Origin = Body({ city: Text(0, CITY_MAX) });
 
 /** Without an entry mode the project is open to any artist. */
 export const DraftCreateBody = Body({
@@ -326,9 +329,9 @@ export const ProjectFit = Type.Object({
 });
 export type ProjectFit = Static<typeof ProjectFit>;
 
-/** A wrong address, a missing name or a phone of over 40 characters is refused with a code of its own. */
+/** A wrong address, a missing name or a phone longer than `PHONE_MAX` is refused with a code of its own. */
 const ContactFields = {
-  contactName: Type.Optional(Text(0, 120)),
+  contactName: Type.Optional(Text(0, CONTACT_NAME_MAX)),
   contactEmail: Type.Optional(TypedEmail),
   contactPhone: Type.Optional(Text(0, 254)),
 };
@@ -429,5 +432,5 @@ export type AppointmentList = Static<typeof AppointmentList>;
 export const IcsQuery = Type.Object({ t: Type.Optional(Type.String()) });
 export type IcsQuery = Static<typeof IcsQuery>;
 
-export const RescheduleRequestBody = Body({ text: Type.Optional(Text(0, 500)) });
+export const RescheduleRequestBody = Body({ text: Type.Optional(Text(0, RESCHEDULE_TEXT_MAX)) });
 export type RescheduleRequestBody = Static<typeof RescheduleRequestBody>;

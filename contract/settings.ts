@@ -1,5 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { DayHours, UnavailablePeriod, WorkingHoursRule } from './calendar.ts';
+import { CHIP_MAX_COUNT, CHIP_MAX_LENGTH, CITY_MAX, PAY_NOTE_MAX, WORKPLACE_MAX } from './limits.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
 import {
   BooksStatus,
@@ -79,7 +80,7 @@ export const RequestSettings = Type.Object({
 export type RequestSettings = Static<typeof RequestSettings>;
 
 /** Kinds of work, in the artist's words. */
-const WorkChips = Type.Array(Text(1, 80), { maxItems: 8 });
+const WorkChips = Type.Array(Text(1, CHIP_MAX_LENGTH), { maxItems: CHIP_MAX_COUNT });
 
 export const RequestSettingsPatch = Patch({
   acceptsCustom: Type.Boolean(),
@@ -119,9 +120,9 @@ export type WorkWindow = Static<typeof WorkWindow>;
 
 export const WorkWindowBody = Body({
   kind: OneOf('GUEST_SPOT', 'CONVENTION'),
-  title: Text(1, 120),
-  city: Nullable(Text(0, 80)),
-  venue: Nullable(Text(0, 120)),
+  title: Text(1, WORKPLACE_MAX),
+  city: Nullable(Text(0, CITY_MAX)),
+  venue: Nullable(Text(0, WORKPLACE_MAX)),
   startsAt: Nullable(Instant),
   endsAt: Nullable(Instant),
   dateLabel: Type.Optional(Text(0, 80)),
@@ -194,7 +195,7 @@ export const PaymentSettingsPatch = Patch({
   methods: Type.Array(PaymentMethod, { maxItems: 6, uniqueItems: true }),
   /** Its form is refused with a code of its own. */
   link: Nullable(Type.String()),
-  note: Nullable(Text(0, 300)),
+  note: Nullable(Text(0, PAY_NOTE_MAX)),
   viaVellora: Type.Boolean(),
   autoConfirmOnPayment: Type.Boolean(),
 });

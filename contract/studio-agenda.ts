@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { MAX_NAME_LENGTH } from './limits.ts';
+import { MAX_NAME_LENGTH, PHONE_MAX } from './limits.ts';
 import { Body, Nullable, OneOf, Text } from './schema.ts';
 import { BookingConflict, DateKey, Instant, ShortClient, TypedEmail, Uuid } from './shared.ts';
 
@@ -77,7 +77,7 @@ export const StudioBookingBody = Body({
   status: OneOf('CONFIRMED', 'PENDING'),
   // Of a known client at the counter:
   clientEmail: Type.Optional(TypedEmail),
-  clientPhone: Type.Optional(Text(0, 40)),
+  clientPhone: Type.Optional(Text(0, PHONE_MAX)),
 });
 export type StudioBookingBody = Static<typeof StudioBookingBody>;
 

@@ -1,5 +1,11 @@
 import { Type, type Static } from 'typebox';
-import { GUEST_LIMITS, MAX_EMAIL_LENGTH, STATION_LIMITS } from './limits.ts';
+import {
+  GUEST_LIMITS,
+  MAX_EMAIL_LENGTH,
+  MAX_NAME_LENGTH,
+  MIN_NAME_LENGTH,
+  STATION_LIMITS,
+} from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { BooksStatus, DateKey, HoursRule, Instant, Named, Uuid } from './shared.ts';
 import { StudioRole } from './studios.ts';
@@ -46,7 +52,7 @@ export type MemberParams = Static<typeof MemberParams>;
 
 /** A wrong address is refused with a code of its own. */
 export const InviteBody = Body({
-  name: Text(2, 80),
+  name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH),
   email: Type.String({ maxLength: MAX_EMAIL_LENGTH }),
   role: OneOf('MANAGER', 'RECEPTION', 'ARTIST', 'GUEST'),
 });

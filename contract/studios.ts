@@ -1,5 +1,6 @@
 import { Type, type Static } from 'typebox';
 import {
+  ADDRESS_MAX,
   MAX_EMAIL_LENGTH,
   MAX_NAME_LENGTH,
   MIN_NAME_LENGTH,
@@ -138,7 +139,7 @@ export type StudioParams = Static<typeof StudioParams>;
 
 export const StudioCreateBody = Body({
   name: Text(MIN_NAME_LENGTH, MAX_NAME_LENGTH),
-  address: Nullable(Text(0, 160)),
+  address: Nullable(Text(0, ADDRESS_MAX)),
 });
 export type StudioCreateBody = Static<typeof StudioCreateBody>;
 

@@ -63,6 +63,16 @@ describe('the account', () => {
     expect([statuses[9], statuses[10]]).toEqual([200, 429]);
   });
 
+  it('moves only to an address that is new and nobody else’s', async () => {
+    const { browser, user } = await signUp(app);
+    const { user: other } = await signUp(app);
+    const ask = async (newEmail: string) =>
+      (await browser.post('/me/email', { newEmail, password: PASSWORD })).json();
+    expect(await ask(user.email.toUpperCase())).toMatchObject({ code: 'EMAIL_INVALID' });
+    expect(await ask(other.email)).toMatchObject({ code: 'EMAIL_TAKEN' });
+    expect(await ask('Nuova@Example.org')).toEqual({ pendingEmail: 'nuova@example.org' });
+  });
+
   it('signs the other devices out with a new password, one by one or all', async () => {
     const { browser, user } = await signUp(app);
     const signIn = async (password: string) => {

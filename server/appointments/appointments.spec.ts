@@ -52,6 +52,20 @@ it('shows what is next, what follows and what was, of a proven address too', asy
   expect(await list()).toEqual([[inDays(2, 10)], [inDays(5, 10), inDays(7, 10)], past]);
 });
 
+it('shows a guest the appointments of the projects whose keys the device has', async () => {
+  const [mine, other] = [await newRequest(db, artist), await newRequest(db, artist)];
+  await book(20, { submissionId: mine.id });
+  await book(21, { submissionId: other.id });
+  const list = (tokens: string) => guest.get(`/me/appointments${tokens}`);
+  expect((await list('')).statusCode).toBe(401);
+  const { next, upcoming } = (await list(`?tokens=${mine.project.publicToken},x`)).json<AppointmentList>();
+  expect(next).toMatchObject({
+    startsAt: inDays(20, 10),
+    project: { token: mine.project.publicToken },
+  });
+  expect(upcoming).toEqual([]);
+});
+
 it('gives the calendar file to its owner and to whoever holds the key', async () => {
   const { browser, user } = await signUp(app);
   const stranger = await signUp(app);

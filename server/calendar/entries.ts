@@ -29,9 +29,17 @@ export const takesTime = and(isKept, isNull(removedAt));
 /** An appointment that is still to be done, as a condition. */
 export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, LIVE), isNull(removedAt));
 
-/** Begins at `start` or later, and before `end`. The first half is what the indexes know. */
-export function beginsWithin({ start, end }: Pick<Span, 'start'> & Partial<Span>): SQL {
+/** Without an end: for ever. */
+type From = Pick<Span, 'start'> & Partial<Span>;
+
+/** Shares time with the span, by what the indexes know. */
+export function meets({ start, end }: From): SQL {
   const from = sql`${instantOf(start)}::timestamptz`;
   const to = sql`${end === undefined ? null : instantOf(end)}::timestamptz`;
-  return sql`(${calendarEntries.span} && tstzrange(${from}, ${to}) AND ${startsAt} >= ${from})`;
+  return sql`${calendarEntries.span} && tstzrange(${from}, ${to})`;
+}
+
+/** Begins at `start` or later, and before `end`. */
+export function beginsWithin(span: From): SQL {
+  return sql`(${meets(span)} AND ${startsAt} >= ${instantOf(span.start)}::timestamptz)`;
 }

@@ -9,7 +9,7 @@ import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '..
 import { studioMembers } from '../database/schema/studios.ts';
 import { memberName } from '../studios/members.ts';
 import { openHours, type Day } from './days.ts';
-import { takesTime } from './entries.ts';
+import { meets, takesTime } from './entries.ts';
 import { widen, without, type Span } from './spans.ts';
 
 /** Something in a person's calendar that leaves no time for anything else. */
@@ -75,10 +75,10 @@ export async function readCalendars(
   );
 }
 
-async function readTaken(db: Database, personIds: readonly string[], { start, end }: Span): Promise<Taken[]> {
+async function readTaken(db: Database, personIds: readonly string[], span: Span): Promise<Taken[]> {
   const among = sql`= ANY(${sql.param(`{${personIds.join()}}`)}::uuid[])`;
-  const from = sql`${instantOf(start)}::timestamptz`;
-  const to = sql`${instantOf(end)}::timestamptz`;
+  const from = sql`${instantOf(span.start)}::timestamptz`;
+  const to = sql`${instantOf(span.end)}::timestamptz`;
   const { id, personId, kind, status, startsAt, endsAt } = calendarEntries;
   const zone = sql`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`;
   const firstDay = sql`${unavailablePeriods.startsOn}::timestamp AT TIME ZONE ${zone}`;
@@ -90,7 +90,7 @@ async function readTaken(db: Database, personIds: readonly string[], { start, en
       CASE ${kind} WHEN 'BOOKING' THEN ${calendarEntries.clientName} ELSE ${calendarEntries.notes} END AS who,
       ${calendarEntries.studioId} AS "studioId", ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
     FROM ${calendarEntries}
-    WHERE ${personId} ${among} AND ${calendarEntries.span} && tstzrange(${from}, ${to}) AND ${takesTime}
+    WHERE ${personId} ${among} AND ${meets(span)} AND ${takesTime}
     UNION ALL
     SELECT ${busyTimes.personId}, NULL, 'BUSY', false, ${busyTimes.title}, NULL,
       ${ms(busyTimes.startsAt)}, ${ms(busyTimes.endsAt)}
@@ -114,16 +114,15 @@ export interface Seated extends Span {
 }
 
 /** Who works at a station of the studio during the span. */
-export function readSeated(db: Database, studioId: string, { start, end }: Span): Promise<Seated[]> {
-  const { id, span, stationId, personId, startsAt, endsAt } = calendarEntries;
-  const time = sql`tstzrange(${instantOf(start)}::timestamptz, ${instantOf(end)}::timestamptz)`;
+export function readSeated(db: Database, studioId: string, during: Span): Promise<Seated[]> {
+  const { id, stationId, personId, startsAt, endsAt } = calendarEntries;
   const there = and(eq(calendarEntries.studioId, studioId), isNotNull(stationId));
   return db
     .select({ stationId, entryId: id, start: ms(startsAt), end: ms(endsAt), who: memberName })
     .from(calendarEntries)
     .leftJoin(studioMembers, and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, personId)))
     .leftJoin(artists, eq(artists.userId, personId))
-    .where(and(there, sql`${span} && ${time}`, takesTime))
+    .where(and(there, meets(during), takesTime))
     .orderBy(startsAt);
 }
 

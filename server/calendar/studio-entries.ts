@@ -5,7 +5,7 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { takesTime, type EntryRow } from './entries.ts';
+import { meets, takesTime, type EntryRow } from './entries.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
 import { isGuestAway, readStudioCalendar, studioConflicts, type StudioCalendar } from './studio-times.ts';
 
@@ -53,9 +53,8 @@ export async function readStudioEntries(
   return [...appointments, ...blocks].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-function readSessions(db: Database, studioId: string, { start, end }: Span): Promise<Session[]> {
-  const { id, personId, startsAt, endsAt, clientName, title, stationId, forced, span } = calendarEntries;
-  const time = sql`tstzrange(${instantOf(start)}::timestamptz, ${instantOf(end)}::timestamptz)`;
+function readSessions(db: Database, studioId: string, during: Span): Promise<Session[]> {
+  const { id, personId, startsAt, endsAt, clientName, title, stationId, forced } = calendarEntries;
   return db
     .select({
       id,
@@ -75,7 +74,7 @@ function readSessions(db: Database, studioId: string, { start, end }: Span): Pro
       and(
         eq(calendarEntries.studioId, studioId),
         eq(calendarEntries.kind, 'BOOKING'),
-        sql`${span} && ${time}`,
+        meets(during),
         takesTime,
       ),
     );

@@ -52,7 +52,8 @@ export async function comingOverlaps(db: Database, studioId: string): Promise<Ov
     clientName: entry.studioId === studioId ? entry.clientName : null,
   });
   return rows.map(({ forced, other, station }) => ({
-    id: forced.id,
+    // One appointment can be in the way of several.
+    id: `${forced.id}:${other.id}`,
     station: forced.personId === other.personId ? null : station,
     parties: [party(forced), party(other)],
     startsAt: forced.startsAt > other.startsAt ? forced.startsAt : other.startsAt,

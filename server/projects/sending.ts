@@ -1,4 +1,5 @@
 import { and, eq, inArray } from 'drizzle-orm';
+import { PHONE_MAX } from '../../contract/limits.ts';
 import type { SendRequest } from '../../contract/projects.ts';
 import { missingItems } from '../../src/app/domain/brief-missing.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
@@ -20,8 +21,6 @@ export interface Sender {
   readonly caller: Caller | null;
   readonly locale: LocaleCode;
 }
-
-const MAX_PHONE_LENGTH = 40;
 
 type SenderContact = Pick<SendRequest, 'contactName' | 'contactEmail' | 'contactPhone'>;
 
@@ -84,7 +83,7 @@ export async function markSent(
   const email = contact.contactEmail || caller?.email || draft.contactEmail;
   const phone = contact.contactPhone || draft.contactPhone;
   if (!name || !email) throw new Refusal('CONTACT_REQUIRED');
-  if (phone && phone.length > MAX_PHONE_LENGTH) throw new Refusal('PHONE_TOO_LONG');
+  if (phone && phone.length > PHONE_MAX) throw new Refusal('PHONE_TOO_LONG');
   const [project] = await tx
     .update(projects)
     .set({

@@ -24,7 +24,7 @@ export async function readAgenda(
     (person) =>
       (seesColleagues || person.memberId === member.id) && (!memberId || person.memberId === memberId),
   );
-  const chairs = await readStations(db, studioId);
+  const chairs = await stationsOf(db, studioId);
 
   const span = spanOfDays(timezone, from, view === 'week' ? 7 : 1);
   const personIds = people.map(({ userId }) => userId);
@@ -90,7 +90,7 @@ export async function readPeople(db: Database, studioId: string) {
   return rows.flatMap(({ userId, ...person }) => (userId ? { ...person, userId } : []));
 }
 
-export function readStations(db: Database, studioId: string) {
+export function stationsOf(db: Database, studioId: string) {
   const { id, name, active, position } = stations;
   return db
     .select({ id, name, active, position })

@@ -10,7 +10,7 @@ import { instantOf, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
-import { readPeople, readStations } from './agenda.ts';
+import { readPeople, stationsOf } from './agenda.ts';
 import { usualStations } from './usual-stations.ts';
 
 export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {
@@ -90,7 +90,7 @@ interface Chair {
 }
 
 async function readChairs(db: Database, studioId: string, rest: Span): Promise<Chair[]> {
-  const places = (await readStations(db, studioId)).filter(({ active }) => active);
+  const places = (await stationsOf(db, studioId)).filter(({ active }) => active);
   const seated = await readSeated(db, studioId, rest);
   return places.map(({ id, name }) => {
     const taken = seated.filter(({ stationId }) => stationId === id);

@@ -51,3 +51,20 @@ export class HeldBack {
     return action;
   }
 }
+
+/** Which rows a page leaves out: those that are being taken away, or will be unless somebody thinks better of it. */
+export class HiddenRows {
+  private readonly ids = signal<ReadonlySet<string>>(new Set());
+
+  has(id: string): boolean {
+    return this.ids().has(id);
+  }
+
+  hide(id: string): void {
+    this.ids.update((ids) => new Set([...ids, id]));
+  }
+
+  show(id: string): void {
+    this.ids.update((ids) => new Set([...ids].filter((other) => other !== id)));
+  }
+}

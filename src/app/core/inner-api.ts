@@ -3,7 +3,7 @@ import { inject, Injectable, InjectionToken, type Provider } from '@angular/core
 import type { Observable } from 'rxjs';
 
 /** Where the page server reaches the API, such as "http://127.0.0.1:3000". */
-export const API_INNER_ORIGIN = new InjectionToken<string>('API_INNER_ORIGIN');
+const API_INNER_ORIGIN = new InjectionToken<string>('API_INNER_ORIGIN');
 
 /**
  * Sends every request of a page that is being rendered to one fixed address. Angular would complete "/api/…"

@@ -81,7 +81,7 @@ export function zoneSizeCm(sizes: BriefSizes, slug: string): number {
 }
 
 /** One size, or one for each zone. None while it is open whether several zones are one tattoo. */
-export function sizeList(sizes: BriefSizes): number[] {
+function sizeList(sizes: BriefSizes): number[] {
   const { zoneSlugs } = sizes;
   if (!zoneSlugs.length || !scopeSettled(sizes)) return [];
   return isSingleSize(sizes) ? [combinedSizeCm(sizes)] : zoneSlugs.map((slug) => zoneSizeCm(sizes, slug));

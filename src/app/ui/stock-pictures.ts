@@ -24,7 +24,7 @@ export const STOCK_IMAGES = {
 export type StockKey = keyof typeof STOCK_IMAGES;
 
 /** The styles that clients mix up. The same rose is tattooed in each of them, in files of the same three widths. */
-export const STYLES_WITH_ROSE = [
+const STYLES_WITH_ROSE = [
   'blackwork',
   'black-and-grey',
   'dotwork',

@@ -1,5 +1,6 @@
 /** What visitors leave on an artist's page: how it is checked, and what they read about it. */
 import type { ClaimBody, WaitlistBody } from '../../../../contract/directory.ts';
+import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
 import { instagramHandle } from '../../domain/contact-links.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
@@ -22,8 +23,6 @@ export type FormResult<T> =
 export type WaitlistFormValues = Readonly<Record<'name' | 'email' | 'hours' | 'days', string>>;
 export type ClaimFormValues = Readonly<Record<'instagram' | 'email', string>>;
 
-const MAX_NAME = 120;
-
 export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBody> {
   const name = values.name.trim();
   const email = values.email.trim();
@@ -40,7 +39,7 @@ export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBod
     ...(hours !== null && { neededHours: hours }),
     ...(days !== null && { noticeHours: days * 24 }),
   };
-  return { ok: true, value: { name: name.slice(0, MAX_NAME), email, ...wish } };
+  return { ok: true, value: { name: name.slice(0, CONTACT_NAME_MAX), email, ...wish } };
 }
 
 export function claimForm(values: ClaimFormValues): FormResult<ClaimBody> {

@@ -2,6 +2,7 @@ import { Component, computed, effect, inject, linkedSignal, untracked } from '@a
 import { Router } from '@angular/router';
 import type { Observable } from 'rxjs';
 import type { BookingStatusBody } from '../../../../../contract/calendar.ts';
+import { CALENDAR_NOTE_MAX } from '../../../../../contract/limits.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { ORIGIN_PARAM } from '../../../core/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -94,6 +95,7 @@ export class BookingSheet {
   });
 
   protected readonly noteId = uniqueId('cal-note');
+  protected readonly longestNote = CALENDAR_NOTE_MAX;
 
   constructor() {
     effect(() => {

@@ -1,5 +1,6 @@
 import { Component, input, output } from '@angular/core';
 import type { ArtistProfile } from '../../../../../contract/artist-work.ts';
+import { INSTAGRAM_INPUT_MAX, LINK_MAX, MAX_EMAIL_LENGTH } from '../../../../../contract/limits.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
@@ -24,7 +25,7 @@ import { contactsForm, contactsFormIssue, contactsPayload } from './profile-form
           autocomplete="off"
           autocapitalize="none"
           spellcheck="false"
-          maxlength="80"
+          [attr.maxlength]="instagramMax"
           placeholder="nome.cognome"
           [id]="id + '-instagram'"
           [value]="block.form().instagram"
@@ -38,7 +39,7 @@ import { contactsForm, contactsFormIssue, contactsPayload } from './profile-form
           vl-input
           type="email"
           autocomplete="email"
-          maxlength="160"
+          [attr.maxlength]="emailMax"
           [id]="id + '-email'"
           [value]="block.form().publicEmail"
           (input)="block.patch({ publicEmail: email.value })"
@@ -66,7 +67,7 @@ import { contactsForm, contactsFormIssue, contactsPayload } from './profile-form
           autocomplete="url"
           autocapitalize="none"
           spellcheck="false"
-          maxlength="200"
+          [attr.maxlength]="linkMax"
           placeholder="ilmiosito.example.org"
           [id]="id + '-site'"
           [value]="block.form().website"
@@ -100,4 +101,7 @@ export class ProfileContactsBlock {
     saved: (profile) => this.saved.emit(profile),
   });
   protected readonly id = uniqueId('contacts');
+  protected readonly instagramMax = INSTAGRAM_INPUT_MAX;
+  protected readonly emailMax = MAX_EMAIL_LENGTH;
+  protected readonly linkMax = LINK_MAX;
 }

@@ -11,10 +11,13 @@ import {
 } from '@angular/core';
 import type { ArtistProfile } from '../../../../../contract/artist-work.ts';
 import {
+  ARTIST_NAME_MAX,
   BIO_MAX,
-  LANGUAGE_NAME_MAX,
+  CITY_MAX,
   LANGUAGES_MAX,
+  LANGUAGE_NAME_MAX,
   LOOKING_FOR_MAX,
+  WORKPLACE_MAX,
 } from '../../../../../contract/limits.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -70,6 +73,9 @@ export class ProfileWhoBlock {
 
   protected readonly id = uniqueId('who');
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
+  protected readonly nameMax = ARTIST_NAME_MAX;
+  protected readonly cityMax = CITY_MAX;
+  protected readonly studioMax = WORKPLACE_MAX;
   protected readonly bioMax = BIO_MAX;
   protected readonly lookingMax = LOOKING_FOR_MAX;
   protected readonly languageMax = LANGUAGE_NAME_MAX;

@@ -2,7 +2,7 @@ import { Component, ErrorHandler, computed, inject, signal } from '@angular/core
 import { RouterLink } from '@angular/router';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { HeldBack } from '../../../core/held-back.ts';
+import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
@@ -55,11 +55,10 @@ export class ArtistWaitlistPage {
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
   );
-  /** Those who were taken off, also while the server hasn't heard of it yet. */
-  private readonly goneIds = signal<ReadonlySet<string>>(new Set());
+  private readonly gone = new HiddenRows();
   protected readonly rows = computed(() =>
     (this.list.value() ?? [])
-      .filter(({ id }) => !this.goneIds().has(id))
+      .filter(({ id }) => !this.gone.has(id))
       .map((entry) => waitlistRow(entry, this.profile.value()?.timezone || 'Europe/Rome')),
   );
 
@@ -81,23 +80,18 @@ export class ArtistWaitlistPage {
       label: translate('{name} non è più in lista', { name }),
       send: () => this.send(id, name),
       sendOnUnload: () => this.api.removeWaitlistEntryOnUnload(id),
-      undo: () => this.setGone(id, false),
+      undo: () => this.gone.show(id),
     });
-    this.setGone(id, true);
+    this.gone.hide(id);
   }
 
   private send(id: string, name: string): void {
     this.api.removeWaitlistEntry(id).subscribe({
       error: (error: unknown) => {
-        this.setGone(id, false);
+        this.gone.show(id);
         const fallback = msg('Non ho tolto {name} dalla lista: è ancora qui. Riprova.');
-        const words = wordedFailure(error, fallback, this.faults);
-        this.failure.set(() => words().replace('{name}', name));
+        this.failure.set(wordedFailure(error, fallback, this.faults, { name }));
       },
     });
-  }
-
-  private setGone(id: string, isGone: boolean): void {
-    this.goneIds.update((ids) => new Set(isGone ? [...ids, id] : [...ids].filter((other) => other !== id)));
   }
 }

@@ -1,6 +1,7 @@
 import type { WantedBody } from '../../../../../contract/artist-work.ts';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import {
+  CITY_MAX,
   MAX_WANTED_STYLES,
   MAX_WANTED_ZONES,
   WANTED_MAX_SESSIONS,
@@ -46,7 +47,6 @@ const EMPTY_DRAFT: WantedDraft = {
   until: '',
 };
 
-const CITY_MAX = 80;
 const SIZE_MAX_CM = 300;
 
 const slugsOf = (items: readonly { readonly slug: string }[]) => items.map(({ slug }) => slug);

@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import {
+  CITY_MAX,
   WANTED_MAX_SESSIONS,
   WANTED_NOTE_MAX,
   WANTED_TEXT_MAX,
@@ -111,6 +112,7 @@ export class WantedSheet {
   protected readonly titleMax = WANTED_TITLE_MAX;
   protected readonly textMax = WANTED_TEXT_MAX;
   protected readonly noteMax = WANTED_NOTE_MAX;
+  protected readonly cityMax = CITY_MAX;
   protected readonly mostSessions = WANTED_MAX_SESSIONS;
   protected readonly id = uniqueId('wanted');
   protected readonly footId = `${this.id}-foot`;

@@ -1,6 +1,12 @@
 import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
 import { defer, firstValueFrom, of } from 'rxjs';
 import type { ArtistProfile, ArtistProfilePatch, WorkMode } from '../../../../../contract/artist-work.ts';
+import {
+  CITY_MAX,
+  INSTAGRAM_INPUT_MAX,
+  MAX_EMAIL_LENGTH,
+  MAX_NAME_LENGTH,
+} from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
@@ -121,6 +127,10 @@ export class ArtistWelcomePage {
 
   protected readonly modes = WORK_MODE_CARDS;
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
+  protected readonly nameMax = MAX_NAME_LENGTH;
+  protected readonly cityMax = CITY_MAX;
+  protected readonly instagramMax = INSTAGRAM_INPUT_MAX;
+  protected readonly emailMax = MAX_EMAIL_LENGTH;
 
   constructor() {
     // A phone's own back button goes back by a step, the chevron of the page leaves.

@@ -1,5 +1,6 @@
 import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
 import type { Observable } from 'rxjs';
+import { CITY_MAX, WORKPLACE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings, WorkWindowBody } from '../../../../../contract/settings.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -33,6 +34,8 @@ export class WindowSheet {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
+  protected readonly maxPlace = WORKPLACE_MAX;
+  protected readonly maxCity = CITY_MAX;
   protected readonly edited = linkedSignal(() => {
     const { guestSpots, conventions } = untracked(this.settings).availability;
     return [...guestSpots, ...conventions].find(({ id }) => id === this.itemId()) ?? null;

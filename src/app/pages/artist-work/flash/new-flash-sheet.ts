@@ -1,5 +1,6 @@
 import { Component, booleanAttribute, computed, inject, input, output, signal } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
+import { FLASH_TITLE_MAX } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
@@ -73,6 +74,7 @@ export class LavoriFlashSheet {
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
   protected readonly styleLabel = styleLabel;
   protected readonly id = uniqueId('flash');
+  protected readonly longestTitle = FLASH_TITLE_MAX;
   protected readonly hintId = `${this.id}-hint`;
 
   protected patch(change: Partial<NewFlashForm>): void {

@@ -1,5 +1,5 @@
 import type { NewFlashBody } from '../../../../../contract/artist-work.ts';
-import { PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
+import { FLASH_TITLE_MAX, PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -25,8 +25,6 @@ export const EMPTY_NEW_FLASH_FORM: NewFlashForm = {
   until: '',
   styleSlug: null,
 };
-
-const TITLE_MAX = 120;
 
 /** Whole euros. A point groups thousands, but one before two digits was meant for cents. */
 export function parsePriceEuros(text: string): number | null {
@@ -62,7 +60,7 @@ export function newFlashHint(form: NewFlashForm): string {
 /** Null while something is missing or wrong. */
 export function newFlashPayload(form: NewFlashForm, zone = DEFAULT_TIME_ZONE): NewFlashBody | null {
   const { imageUrl, until, styleSlug } = form;
-  const title = form.title.trim().slice(0, TITLE_MAX);
+  const title = form.title.trim().slice(0, FLASH_TITLE_MAX);
   const euros = parsePriceEuros(form.price);
   const sizeCm = parseSizeCm(form.size);
   if (!imageUrl || !title || euros === null || sizeCm === null) return null;

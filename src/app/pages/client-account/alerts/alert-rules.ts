@@ -1,7 +1,7 @@
 import { ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { HeldBack } from '../../../core/held-back.ts';
+import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { httpStatus, wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Wishes } from '../../../core/wishes.ts';
@@ -30,13 +30,12 @@ export class AlertRules {
   readonly deletion = new HeldBack();
   readonly error = signal<RuleError | null>(null);
   private readonly switches = new Wishes<AlertRule>();
-  /** Those that are being deleted, or will be. */
-  private readonly hidden = signal<ReadonlySet<string>>(new Set());
+  private readonly hidden = new HiddenRows();
   private heldBack?: string;
 
   readonly shown = computed(() =>
     (this.list.value() ?? [])
-      .filter(({ id }) => !this.hidden().has(id))
+      .filter(({ id }) => !this.hidden.has(id))
       .map((rule) => this.switches.of(rule.id) ?? rule),
   );
 
@@ -70,11 +69,11 @@ export class AlertRules {
       label: translate('Avviso eliminato: {title}', { title: ruleTitle(rule) }),
       send: () => this.deleteNow(rule, link),
       sendOnUnload: () => this.api.deleteAlertOnUnload(id, link),
-      undo: () => this.hide(id, false),
+      undo: () => this.hidden.show(id),
     });
     this.heldBack = id;
     this.error.set(null);
-    this.hide(id);
+    this.hidden.hide(id);
   }
 
   /** A new rule, or one that was there and is on again. */
@@ -89,10 +88,10 @@ export class AlertRules {
     this.api.deleteAlert(id, link).subscribe({
       next: () => {
         this.list.update((rules) => rules.filter((other) => other.id !== id));
-        this.hide(id, false);
+        this.hidden.show(id);
       },
       error: (error: unknown) => {
-        this.hide(id, false);
+        this.hidden.show(id);
         const fallback = msg('L’avviso non si è eliminato: è ancora qui. Riprova.');
         this.error.set({
           text: wordedFailure(error, fallback, this.faults),
@@ -108,12 +107,5 @@ export class AlertRules {
         ? rules.map((other) => (other.id === rule.id ? rule : other))
         : [...rules, rule],
     );
-  }
-
-  private hide(id: string, isHidden = true): void {
-    const hidden = new Set(this.hidden());
-    if (isHidden) hidden.add(id);
-    else hidden.delete(id);
-    this.hidden.set(hidden);
   }
 }

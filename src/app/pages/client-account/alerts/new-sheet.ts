@@ -13,6 +13,7 @@ import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { debounceTime, distinctUntilChanged, map } from 'rxjs';
 import type { DirectoryArtist } from '../../../../../contract/directory.ts';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
+import { CITY_MAX } from '../../../../../contract/limits.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { PublicApi } from '../../../core/api/public-api.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -88,6 +89,7 @@ export class AvvisiNewSheet {
   private readonly directory = inject(PublicApi);
   protected readonly cities = inject(OriginService).cities;
   protected readonly cityListId = uniqueId('cities');
+  protected readonly longestCity = CITY_MAX;
 
   protected readonly kinds = ALERT_KINDS;
   protected readonly radii = ALERT_RADII;

@@ -1,4 +1,5 @@
 import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
+import { RESCHEDULE_TEXT_MAX } from '../../../../../contract/limits.ts';
 import type { Appointment } from '../../../../../contract/projects.ts';
 import { formatHoursOrDays } from '../../../domain/measures.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -32,7 +33,7 @@ import { isPastFreeCancellation } from './appointment-texts.ts';
               #field
               vl-textarea
               h="90"
-              maxlength="500"
+              [attr.maxlength]="longest"
               [placeholder]="'Es. un sabato mattina di dicembre' | tr"
               [attr.aria-label]="'Messaggio per lo spostamento' | tr"
               [value]="text()"
@@ -67,6 +68,7 @@ export class SpostaSheet {
   readonly send = output<string>();
   readonly closed = output();
 
+  protected readonly longest = RESCHEDULE_TEXT_MAX;
   protected readonly lateWarning = computed(() => {
     const appointment = this.appt();
     if (!appointment || !isPastFreeCancellation(appointment, this.now())) return '';

@@ -4,7 +4,7 @@ import { defer, firstValueFrom, from } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { HeldBack } from '../../../core/held-back.ts';
+import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { httpStatus } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -54,10 +54,9 @@ export class ProgettiPage {
     () => defer(() => this.read()),
     msg('Non siamo riusciti a caricare i tuoi progetti. Controlla la connessione e riprova.'),
   );
-  /** Drafts that are being deleted, or will be. */
-  private readonly hidden = signal<ReadonlySet<string>>(new Set());
+  private readonly hidden = new HiddenRows();
   protected readonly cards = computed(() =>
-    withoutDeleted(projectCards(this.projects.value() ?? []), this.hidden()),
+    withoutDeleted(projectCards(this.projects.value() ?? []), this.hidden),
   );
 
   /** The draft that is being opened, or the project that is being copied. */
@@ -100,10 +99,10 @@ export class ProgettiPage {
       label: draftDeletedText(title),
       send: () => this.deleteNow(token),
       sendOnUnload: () => this.store.deleteDraftOnUnload(token),
-      undo: () => this.hide(token, false),
+      undo: () => this.hidden.show(token),
     });
     this.cardError.set(null);
-    this.hide(token);
+    this.hidden.hide(token);
   }
 
   protected startNew(): void {
@@ -124,14 +123,14 @@ export class ProgettiPage {
   }
 
   private deleteNow(token: string): void {
-    this.hide(token);
+    this.hidden.hide(token);
     from(this.store.deleteDraft(token)).subscribe({
       next: () => {
         this.projects.update((projects) => projects.filter(({ publicToken }) => publicToken !== token));
-        this.hide(token, false);
+        this.hidden.show(token);
       },
       error: (error: unknown) => {
-        this.hide(token, false);
+        this.hidden.show(token);
         const status = httpStatus(error);
         const wasSent = status === 400;
         if (status === null) this.faults.handleError(error);
@@ -144,12 +143,5 @@ export class ProgettiPage {
         if (wasSent) this.projects.refresh();
       },
     });
-  }
-
-  private hide(token: string, isHidden = true): void {
-    const hidden = new Set(this.hidden());
-    if (isHidden) hidden.add(token);
-    else hidden.delete(token);
-    this.hidden.set(hidden);
   }
 }

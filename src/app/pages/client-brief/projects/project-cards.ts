@@ -206,7 +206,10 @@ function declineCardText(decline: Reply['decline']): string {
 
 // Deleting a draft
 
-export function withoutDeleted(cards: readonly ProjectCard[], deleted: ReadonlySet<string>): ProjectCard[] {
+export function withoutDeleted(
+  cards: readonly ProjectCard[],
+  deleted: Pick<ReadonlySet<string>, 'has'>,
+): ProjectCard[] {
   return cards.filter(({ token }) => !deleted.has(token));
 }
 

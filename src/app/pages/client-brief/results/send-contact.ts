@@ -1,3 +1,4 @@
+import { CONTACT_NAME_MAX, MIN_NAME_LENGTH, PHONE_MAX } from '../../../../../contract/limits.ts';
 import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { isCompleteEmail } from '../../../domain/typed-email.ts';
@@ -13,7 +14,7 @@ export function validateContact({ name, email, phone }: BriefContact): ContactEr
     ...problem('email', emailProblem(email.trim())),
     ...problem(
       'phone',
-      phone.trim().length > 40 ? translate('Il telefono è troppo lungo: massimo 40 caratteri.') : '',
+      phone.trim().length > PHONE_MAX ? translate('Il telefono è troppo lungo: massimo 40 caratteri.') : '',
     ),
   };
 }
@@ -23,8 +24,8 @@ function problem(field: keyof BriefContact, text: string): ContactErrors {
 }
 
 function nameProblem(name: string): string {
-  if (name.length < 2) return translate('Scrivi il tuo nome: lo vede il tatuatore.');
-  return name.length > 120 ? translate('Il nome è troppo lungo: massimo 120 caratteri.') : '';
+  if (name.length < MIN_NAME_LENGTH) return translate('Scrivi il tuo nome: lo vede il tatuatore.');
+  return name.length > CONTACT_NAME_MAX ? translate('Il nome è troppo lungo: massimo 120 caratteri.') : '';
 }
 
 function emailProblem(email: string): string {

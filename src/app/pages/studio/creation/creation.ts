@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { Router } from '@angular/router';
+import { ADDRESS_MAX, MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
@@ -69,6 +70,8 @@ export class StudioCreatePage implements OnInit {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   private readonly store = inject(StudioStore);
+  protected readonly maxName = MAX_NAME_LENGTH;
+  protected readonly maxAddress = ADDRESS_MAX;
   private readonly nameField = viewChild<ElementRef<HTMLInputElement>>('nameField');
   private readonly addressField = viewChild<ElementRef<HTMLInputElement>>('addressField');
 

@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, computed, input, linkedSignal, output } from '@angular/core';
-import { MAX_EMAIL_LENGTH, STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
+import { LINK_MAX, MAX_EMAIL_LENGTH, STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
@@ -50,7 +50,7 @@ const INPUTS: readonly ContactInput[] = [
     type: 'text',
     autocomplete: 'off',
     // So that the whole link of a profile fits.
-    maxLength: 200,
+    maxLength: LINK_MAX,
     placeholder: '@ago.nero',
     hint: msg('Il nome del profilo o il suo link: teniamo solo il nome.'),
   },
