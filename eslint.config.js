@@ -52,6 +52,11 @@ export default defineConfig(
       '@angular-eslint/component-selector': 'off',
       '@angular-eslint/no-input-rename': 'off',
       '@angular-eslint/no-output-native': 'off',
+      // The compiler knows which parts of the language browsers lack, but not this one.
+      'no-restricted-properties': [
+        'error',
+        ...['parse', 'canParse'].map((property) => ({ object: 'URL', property, message: 'Use parseUrl.' })),
+      ],
     },
   },
   {

@@ -78,6 +78,15 @@ test('the filters live in the address, and the list ends with the last artist', 
     expect(new Set(links).size).toBe(LATE + IN_MILANO);
   });
 
+  await test.step('whoever comes back from an artist goes on where they were', async () => {
+    const last = page.locator('vl-artist-row a').last();
+    const link = await last.getAttribute('href');
+    await last.click();
+    await expect(page.getByRole('heading', { level: 1, name: 'Nina Ferri' })).toBeVisible();
+    await page.goBack();
+    await expect(page.locator(`vl-artist-row a[href="${link}"]`)).toBeInViewport();
+  });
+
   await test.step('the filters that have scrolled away stay at hand', async () => {
     const bar = page.getByRole('toolbar', { name: 'Filtri' });
     await bar.getByRole('button', { name: 'Disponibilità' }).click();

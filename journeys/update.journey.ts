@@ -1,4 +1,6 @@
+import { newArtist } from '../server/testing/exchange.ts';
 import { expect, test } from './journey.ts';
+import { tap } from './steps.ts';
 
 test('a link leads on when an update has replaced its page, and says so when the connection is gone', async ({
   page,
@@ -19,4 +21,25 @@ test('a link leads on when an update has replaced its page, and says so when the
   await message.getByRole('button', { name: 'Riprova' }).click();
   await expect(page).toHaveURL(/^[^?]*\/(app\/avvisi|accedi)/);
   await expect(message).toHaveCount(0);
+});
+
+test('a page whose scripts can’t come says so at the first tap, and answers after a new start', async ({
+  page,
+  context,
+  server: { db },
+}) => {
+  const { slug } = await newArtist(db);
+  await page.goto(`/artisti/${slug}`);
+  await page.waitForLoadState('networkidle');
+  await context.setOffline(true);
+  await tap(page, "Lista d'attesa");
+  const message = page.getByRole('status').filter({ hasText: 'Non riesco ad aprire la pagina.' });
+  await message.getByRole('button', { name: 'Riprova' }).click();
+  await expect(page.getByRole('heading', { level: 1, name: 'Nina Ferri' })).toBeVisible();
+
+  await context.setOffline(false);
+  await message.getByRole('button', { name: 'Riprova' }).click();
+  await expect(message).toHaveCount(0);
+  await tap(page, "Lista d'attesa");
+  await expect(page.getByRole('dialog')).toBeVisible();
 });

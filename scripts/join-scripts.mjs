@@ -8,7 +8,7 @@ import { pathToFileURL } from 'node:url';
 import { rolldown } from 'rolldown';
 
 /** One request more takes as long as so many characters of script. */
-const REQUEST = 10_000;
+const REQUEST = 12_000;
 
 /** Where people come in. Whoever opens another page has most of what it needs already. */
 const ENTRANCES = ['/', '/accedi', '/app/cerca', '/app/progetti/brief', '/artisti', '/artisti/*', '/studi/*'];

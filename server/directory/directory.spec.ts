@@ -260,10 +260,12 @@ describe('an artist’s page', () => {
     // Whoever knows an address doesn't get its place.
     await join(browser, {});
     expect((await join(guest, { name: 'Marta R.', noticeHours: 48 })).statusCode).toBe(204);
+    await join(browser, { email: 'sister@example.org' });
     const list = await db.select().from(waitlistEntries).where(ofArtist).orderBy(waitlistEntries.createdAt);
     expect(list).toMatchObject([
       { ...first, name: 'Marta R.', neededHours: null, noticeHours: 48, userId: null },
       { email: user.email, userId: user.id },
+      { email: 'sister@example.org', userId: null },
     ]);
     expect((await guest.post('/waitlist/nessuno', { name: 'A', email: 'a@example.org' })).statusCode).toBe(
       404,

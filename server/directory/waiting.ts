@@ -20,10 +20,12 @@ export async function joinWaitingList(
   if (!artist) throw new Refusal('NOT_FOUND');
   const wish = { name, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
   const address = emailAddress(email);
+  // News go to the address that was typed, so the entry is an account's only under the account's own.
+  const userId = caller?.email === address ? caller.id : null;
   const owner = accountAt(address, caller);
   await db
     .insert(waitlistEntries)
-    .values({ ...wish, artistId: artist.id, email: address, userId: caller?.id })
+    .values({ ...wish, artistId: artist.id, email: address, userId })
     .onConflictDoUpdate({
       target: [waitlistEntries.artistId, waitlistEntries.email],
       set: { ...wish, userId: sql`coalesce(${waitlistEntries.userId}, ${owner}::uuid)` },

@@ -75,7 +75,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
         onboarded: true,
         published: true,
         firstPublishedAt: onDay(-180 + index, 12),
-        logoUrl: `/img/${emblems[index]}-320.webp`,
+        logoUrl: `/img/${emblems[index]}.webp`,
         coverUrl: `/img/${coverOf(person, emblems[index])}.webp`,
         searchText: searchText(name, studioName, city),
       };

@@ -1,6 +1,7 @@
 import { provideHttpClient, withFetch, withInterceptors } from '@angular/common/http';
 import {
   type EnvironmentProviders,
+  ErrorHandler,
   type Provider,
   provideAppInitializer,
   provideBrowserGlobalErrorListeners,
@@ -26,7 +27,7 @@ import { ROUTES } from './routes.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 import { SingleValueUrls } from './single-value-urls.ts';
 import { startUp } from './start-up.ts';
-import { onNavigationError } from './unreachable-page.ts';
+import { onNavigationError, pageErrorHandler } from './unreachable-page.ts';
 
 interface StartOptions {
   /** Holds the first view back until the first navigation has passed its guards. */
@@ -40,6 +41,7 @@ export function appProviders({
 }: StartOptions): (Provider | EnvironmentProviders)[] {
   return [
     provideBrowserGlobalErrorListeners(),
+    { provide: ErrorHandler, useFactory: pageErrorHandler },
     provideAppInitializer(startUp),
     provideRouter(
       routes,

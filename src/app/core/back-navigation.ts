@@ -7,7 +7,7 @@ import { PlatformService } from './platform.ts';
 import { isAuthPath, safeReturnPath } from './return-paths.ts';
 import { type RouteMeta, RouteMetaService, pathOf } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
-import { stepCount } from './step-history.ts';
+import { stepCount } from './step-count.ts';
 import { StorageService } from './storage.ts';
 
 /** The query key that carries the address a page was opened from. */

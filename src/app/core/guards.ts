@@ -16,7 +16,7 @@ import { RETURN_PARAM, returnParamOf } from './return-paths.ts';
 import type { ClientAccess, RouteData } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
-import { stepCount } from './step-history.ts';
+import { stepCount } from './step-count.ts';
 import { StorageService } from './storage.ts';
 
 export const nativeHomeMatch: CanMatchFn = () => inject(PlatformService).isNative();

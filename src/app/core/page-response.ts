@@ -9,6 +9,11 @@ export class PageResponse {
     if (this.response) this.response.status = 404;
   }
 
+  /** Not now: a search engine keeps what it knows of the page, and comes back. */
+  unavailable(): void {
+    if (this.response) this.response.status = 503;
+  }
+
   /** The page has another address for good. */
   movedTo(path: string): void {
     if (!this.response) return;

@@ -1,10 +1,9 @@
 import { Location } from '@angular/common';
 import { DestroyRef, inject } from '@angular/core';
 import { PlatformService } from './platform.ts';
+import { STEP_COUNT_KEY, stepCount } from './step-count.ts';
 
 const STEP_KEY = 'vlStep';
-/** How many entries the page has made before and with this one. */
-const COUNT_KEY = 'vlSteps';
 
 type HistoryState = Readonly<Record<string, unknown>>;
 
@@ -40,7 +39,12 @@ export class StepHistory {
     if (!this.isBrowser) return;
     this.pageUrl = this.location.path(true);
     const count = stepCount(this.location) + 1;
-    this.location.go(this.pageUrl, '', { ...this.state(), ...data, [STEP_KEY]: step, [COUNT_KEY]: count });
+    this.location.go(this.pageUrl, '', {
+      ...this.state(),
+      ...data,
+      [STEP_KEY]: step,
+      [STEP_COUNT_KEY]: count,
+    });
   }
 
   /** False when the page is on its first entry. */
@@ -53,12 +57,6 @@ export class StepHistory {
   private state(): HistoryState {
     return (this.location.getState() ?? {}) as HistoryState;
   }
-}
-
-/** How many entries of the browser's history lie between here and the page's first one. */
-export function stepCount(location: Location): number {
-  const count = (location.getState() as HistoryState | null)?.[COUNT_KEY];
-  return typeof count === 'number' ? count : 0;
 }
 
 function stepOf(state: HistoryState): string | null {

@@ -1,7 +1,8 @@
 import { Location } from '@angular/common';
 import { effect, inject, untracked } from '@angular/core';
 import { SheetRegistry } from './sheet-registry.ts';
-import { StepHistory, stepCount } from './step-history.ts';
+import { stepCount } from './step-count.ts';
+import { StepHistory } from './step-history.ts';
 
 /** The inner steps of a page, each with a name of its own. */
 interface PageSteps {

@@ -1,7 +1,10 @@
-import { DOCUMENT, Injectable, inject, signal } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, inject, signal } from '@angular/core';
 import { type NavigationError, NavigationStart, Router } from '@angular/router';
 
-/** The page that somebody wanted to open without a connection. It is forgotten when they go elsewhere. */
+/**
+ * The page that somebody wanted to open without a connection, or that lacks a part. It is forgotten when they go
+ * elsewhere.
+ */
 @Injectable({ providedIn: 'root' })
 export class UnreachablePage {
   private readonly router = inject(Router);
@@ -13,8 +16,15 @@ export class UnreachablePage {
     });
   }
 
+  missPart(): void {
+    this.url.set(this.router.url);
+  }
+
+  /** Only a new start asks for a part once more, and without a connection it would cost the rest of the page. */
   retry(): void {
-    void this.router.navigateByUrl(this.url() ?? this.router.url);
+    const url = this.url() ?? this.router.url;
+    if (url !== this.router.url) void this.router.navigateByUrl(url);
+    else if (navigator.onLine) location.reload();
   }
 }
 
@@ -22,8 +32,21 @@ export class UnreachablePage {
 export function onNavigationError({ url }: NavigationError): void {
   // A page that fails on arrival would only fail again.
   if (!inject(Router).navigated) return;
-  const window = inject(DOCUMENT).defaultView;
   // An update has replaced the page since this tab was opened: the browser fetches the new one.
-  if (window?.navigator.onLine) window.location.assign(url);
+  if (navigator.onLine) location.assign(url);
   else inject(UnreachablePage).url.set(url);
+}
+
+/** The framework's code for a deferred part of a page that couldn't be fetched. It never tries again. */
+const PART_MISSING = -750;
+
+/** Says so when a page lacks a part: nothing would answer the taps on it. */
+export function pageErrorHandler(): ErrorHandler {
+  // The router itself needs an error handler.
+  const injector = inject(Injector);
+  const others = new ErrorHandler();
+  return {
+    handleError: (error) =>
+      error?.code === PART_MISSING ? injector.get(UnreachablePage).missPart() : others.handleError(error),
+  };
 }

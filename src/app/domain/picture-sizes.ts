@@ -4,13 +4,23 @@ const WIDTHS = [160, 320, 640, 1280];
 /** Its name ends with its width. Those from before that have one size only. */
 const SIZED = /^(.*\/media\/[0-9a-f]{32}-)(\d+)\.webp$/;
 
+/** The site's own drawings of designs, in either width. */
+const DRAWN = /^(\/img\/flash-[a-z-]+?)(?:-320)?\.webp$/;
+
 export interface PictureSize {
   readonly width: number;
   readonly url: string;
 }
 
-/** All sizes of an uploaded picture, the smallest first; none for any other address. */
+/** All sizes of an uploaded picture or a drawn design, the smallest first; none for any other address. */
 export function pictureSizes(url: string | null | undefined): PictureSize[] {
+  const [, design] = DRAWN.exec(url ?? '') ?? [];
+  if (design) {
+    return [
+      { width: 320, url: `${design}-320.webp` },
+      { width: 600, url: `${design}.webp` },
+    ];
+  }
   const [, name, full] = SIZED.exec(url ?? '') ?? [];
   if (!name) return [];
   const smaller = WIDTHS.filter((width) => width < Number(full));

@@ -13,6 +13,7 @@ import { capitalizeFirst, joinParts } from './short-texts.ts';
 import { ROLE_LABELS } from './studio-options.ts';
 import { formatTimeRange } from './times.ts';
 import { currentLocale, isItalianLocale, translate } from './translate.ts';
+import { parseUrl } from './web-link.ts';
 
 /** For things that are feminine in Italian, as requests are. */
 const COUNT_WORDS: Readonly<Record<LocaleCode, readonly string[]>> = {
@@ -170,6 +171,6 @@ export function studioRequestsLine(artists: number, takesRequests: boolean): str
 
 /** "vellora.it/studi/ago-nero" */
 export function publicStudioLinkText(origin: string, slug: string): string {
-  const host = URL.parse(origin)?.host ?? origin.replace(/^https?:\/\//, '').replace(/\/+$/, '');
+  const host = parseUrl(origin)?.host ?? origin.replace(/^https?:\/\//, '').replace(/\/+$/, '');
   return `${host}/studi/${slug}`;
 }

@@ -23,6 +23,10 @@ import { Spinner } from './spinner.ts';
         color: var(--vl-muted);
         font-size: var(--vl-size-help);
       }
+      /* For a whole page of the site, whose footer waits out of sight. */
+      :host(.vl-site) {
+        margin-bottom: 100dvh;
+      }
       .text:empty {
         display: none;
       }

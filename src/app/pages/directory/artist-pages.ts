@@ -2,7 +2,9 @@ import { DestroyRef, ElementRef, Injector, afterNextRender, computed, inject, si
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Observable, Subscription } from 'rxjs';
 import type { DirectoryResult } from '../../../../contract/directory.ts';
+import { keepListPlace } from '../../core/list-place.ts';
 import { ScrollService } from '../../core/scroll.ts';
+import { fetchArtistPageAhead } from '../public-artist/fetch-ahead.ts';
 
 /** So near to the page's end, in pixels, the list goes on by itself. */
 const NEAR_END = 360;
@@ -34,6 +36,8 @@ export class ArtistPages {
   /** `ask` reads one page of the list as it is wanted now. */
   constructor(ask: (page: number) => Observable<DirectoryResult>) {
     this.ask = ask;
+    keepListPlace(this.rows);
+    fetchArtistPageAhead();
     this.scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(() => {
       if (this.next() !== 'error') this.fillView();
     });

@@ -11,6 +11,7 @@ import { formatAvailabilityHint } from '../../domain/availability.ts';
 import { booksSentence } from '../../domain/books.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { formatInCity } from '../../domain/in-city.ts';
+import { linkPicture } from '../../domain/link-picture.ts';
 import { capitalizeFirst } from '../../domain/short-texts.ts';
 import { localizeStyles } from '../../domain/style-names.ts';
 import { translate } from '../../domain/translate.ts';
@@ -39,7 +40,7 @@ function claimedMeta(profile: ClaimedArtist, path: string, zone: string): SeoMet
   const { displayName, city, books, next, tour } = profile;
   const inCity = city ? formatInCity(city) : '';
   const who = [displayName, ...styleNames(profile)].join(', ');
-  const image = absoluteUrl(profile.photoUrl ?? profile.coverUrls.at(0), WEB_ORIGIN);
+  const image = absoluteUrl(linkPicture(profile.photoUrl ?? profile.coverUrls.at(0)), WEB_ORIGIN);
   const crumbs = breadcrumbJsonLd([
     { name: translate('Home'), path: '/' },
     { name: translate('Tatuatori'), path: '/artisti' },

@@ -18,9 +18,12 @@ import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { StorageService } from '../../core/storage.ts';
 import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+import { LoadingRow } from '../../ui/loading-row.ts';
+import { Tr } from '../../ui/tr.ts';
 import { ArtistProfile } from './artist-profile.ts';
 import { artistSeoMeta } from './artist-seo.ts';
 import { hasBegunBrief } from './begun-brief.ts';
+import { fetchArtistPageAhead } from './fetch-ahead.ts';
 
 /**
  * The public page of a tattoo artist, or what is publicly known of one who isn't here yet. Most who open it only
@@ -28,10 +31,12 @@ import { hasBegunBrief } from './begun-brief.ts';
  */
 @Component({
   selector: 'vl-page-artist',
-  imports: [ArtistProfile],
+  imports: [ArtistProfile, LoadingRow, Tr],
   template: `
     @defer (on immediate; hydrate on interaction) {
       <vl-artist-profile [slug]="slug()" [reading]="reading" />
+    } @placeholder {
+      <vl-loading-row class="vl-site" [label]="'Carico la pagina' | tr" />
     }
   `,
 })
@@ -71,6 +76,7 @@ export class ArtistPage {
         noIndex: true,
       });
     });
+    fetchArtistPageAhead();
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // Woken like this, the page keeps a tap that comes while it wakes. A condition of the block itself would lose it.
     afterRenderEffect(() => {

@@ -3,6 +3,8 @@ import type { PublicStudio } from '../../../../contract/directory.ts';
 import type { HoursRule } from '../../../../contract/shared.ts';
 import { WEB_ORIGIN } from '../../core/platform.ts';
 import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
+import { groupBy } from '../../domain/group-by.ts';
+import { linkPicture } from '../../domain/link-picture.ts';
 import { formatMinutes } from '../../domain/times.ts';
 import { translate } from '../../domain/translate.ts';
 import { absoluteUrl } from '../../domain/web-link.ts';
@@ -16,7 +18,7 @@ export function studioSeoMeta(studio: PublicStudio): SeoMeta {
   const { name, city, slug } = studio;
   const path = `/studi/${slug}`;
   const bio = studio.bio?.trim() ?? '';
-  const image = absoluteUrl(studio.coverUrl ?? studio.logoUrl, WEB_ORIGIN);
+  const image = absoluteUrl(linkPicture(studio.coverUrl ?? studio.logoUrl), WEB_ORIGIN);
   const facts = { name, city, meta: studioMetaLine(studio) };
   return {
     title: `${translate('{name} — studio di tatuaggi a {city}', { name, city })} | Vellora`,
@@ -97,7 +99,7 @@ export function openingHoursSpecs(rules: readonly HoursRule[]): { dayOfWeek: str
   const open = rules
     .filter(({ startMin, endMin }) => endMin > startMin)
     .sort((one, other) => one.weekday - other.weekday);
-  const specs = Map.groupBy(open, ({ startMin, endMin }) => `${startMin}-${endMin}`);
+  const specs = groupBy(open, ({ startMin, endMin }) => `${startMin}-${endMin}`);
   return [...specs.values()].map((days) => ({
     '@type': 'OpeningHoursSpecification',
     dayOfWeek: days.map(({ weekday }) => DAYS[weekday - 1]),

@@ -111,6 +111,14 @@ describe('what search engines read', () => {
   });
 
   it.each([
+    [2560, 1280],
+    [900, 900],
+  ])('shares a cover of %i pixels in a size of %i', (width, shared) => {
+    const cover = (size: number) => `/media/${'a'.repeat(32)}-${size}.webp`;
+    expect(studioSeoMeta({ ...STUDIO, coverUrl: cover(width) }).image).toContain(cover(shared));
+  });
+
+  it.each([
     [40, 'Ago, studio di tatuaggi a Milano.'],
     [41, 'xxxx'],
     [400, 'xxxx'],

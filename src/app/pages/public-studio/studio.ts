@@ -22,6 +22,7 @@ import { PhotoViewerSheet } from '../../ui/photo-viewer-sheet.ts';
 import { Photo } from '../../ui/photo.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
 import { Tr } from '../../ui/tr.ts';
+import { fetchArtistPageAhead } from '../public-artist/fetch-ahead.ts';
 import { NotFoundBox } from '../website/not-found-box.ts';
 import { missingStudioMeta, studioSeoMeta } from './studio-seo.ts';
 import {
@@ -105,6 +106,7 @@ export class StudioPublicPage {
     const header = inject(HeaderTitleService);
     const seo = inject(SeoService);
     const response = inject(PageResponse);
+    fetchArtistPageAhead();
     effect(() => {
       const studio = this.reading.value();
       const isMissing = this.reading.state() === 'missing';

@@ -6,6 +6,7 @@ import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { dayAriaLabel } from '../../../domain/calendar-days.ts';
 import { type CalendarSlot, SNAP_MIN } from '../../../domain/calendar-slots.ts';
 import { type DateKey, type Instant, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
+import { groupBy } from '../../../domain/group-by.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { midSentenceLabel, zoneLabel } from '../../../domain/stored-names.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
@@ -182,7 +183,7 @@ function piecesOf(stay: CalendarItem, others: readonly CalendarItem[]): Calendar
 }
 
 export function itemsByDay(items: readonly CalendarItem[]): Map<DateKey, CalendarItem[]> {
-  return Map.groupBy(items.toSorted(byStart), ({ day }) => day);
+  return groupBy(items.toSorted(byStart), ({ day }) => day);
 }
 
 // Occupancy

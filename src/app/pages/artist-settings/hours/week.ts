@@ -2,6 +2,7 @@
 import type { DayHours, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings, AvailabilitySettings } from '../../../../../contract/settings.ts';
 import { weekdayLongName } from '../../../domain/calendar-names.ts';
+import { groupBy } from '../../../domain/group-by.ts';
 
 export type HoursWindow = DayHours;
 
@@ -32,7 +33,7 @@ export function usualWindow(
   rules: readonly WorkingHoursRule[],
   fallback: HoursWindow | null = null,
 ): HoursWindow {
-  const alike = Map.groupBy(rules, ({ startMin, endMin }) => `${startMin}-${endMin}`);
+  const alike = groupBy(rules, ({ startMin, endMin }) => `${startMin}-${endMin}`);
   const [usual] = [...alike.values()].sort(
     (one, other) => other.length - one.length || byWeekday(one[0], other[0]),
   );

@@ -3,6 +3,7 @@ import { type Params, Router, RouterLink } from '@angular/router';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { NotifyAlerts } from '../../../core/notify-alerts.ts';
 import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
@@ -116,6 +117,10 @@ export class FlashPage {
       this.styleSlug() !== null ||
       this.onlyAvailable(),
   );
+
+  constructor() {
+    keepListPlace(this.tiles);
+  }
 
   protected onAction(flash: Flash, action: FlashAction): void {
     this.alerts.error.set(null);

@@ -3,6 +3,7 @@ import { Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { PublicApi } from '../../../core/api/public-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { cityCoords } from '../../../domain/cities.ts';
@@ -88,6 +89,10 @@ export class CercaPage {
     msg('Non siamo riusciti a caricare i tatuatori vicini. Controlla la connessione e riprova.'),
   );
   protected readonly cards = computed(() => nearbyCards(this.nearby.value()?.items ?? []));
+
+  constructor() {
+    keepListPlace(this.cards);
+  }
 
   protected goBrief(): void {
     void this.brief.start({ mode: 'discovery' });

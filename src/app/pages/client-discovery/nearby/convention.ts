@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -49,6 +50,7 @@ export class ConventionPage {
   protected readonly cards = computed(() => (this.board.value() ?? []).map(conventionCard));
 
   constructor() {
+    keepListPlace(this.cards);
     void this.origin.locate();
   }
 }

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { currentStyleSlug } from '../../../domain/styles.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -86,6 +87,7 @@ export class GuestPage {
   });
 
   constructor() {
+    keepListPlace(this.cards);
     void this.origin.locate();
   }
 

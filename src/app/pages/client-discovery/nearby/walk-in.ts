@@ -4,6 +4,7 @@ import { map } from 'rxjs';
 import type { WalkIn } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { StorageService } from '../../../core/storage.ts';
@@ -76,6 +77,7 @@ export class WalkinPage {
   protected readonly announcement = signal('');
 
   constructor() {
+    keepListPlace(this.cards);
     void this.origin.locate();
   }
 

@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { deviceTokens } from '../device-tokens.ts';
 import { wantedBriefParams } from '../../../domain/wanted-cards.ts';
@@ -80,6 +81,10 @@ export class WantedPage {
 
   protected readonly posts = new Reading(() => this.api.wanted({ tokens: this.tokens() }), '');
   protected readonly cards = computed(() => (this.posts.value() ?? []).map(wantedCard));
+
+  constructor() {
+    keepListPlace(this.cards);
+  }
 
   protected pick({ id, responded, projectToken }: WantedCard): void {
     const from = this.back.from();

@@ -3,6 +3,7 @@ import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/calendar-days.ts';
 import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { groupBy } from '../../../domain/group-by.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { dateKeyUpperLabel, stationShortName } from '../../../domain/studio-texts.ts';
 import { formatTimeRange } from '../../../domain/times.ts';
@@ -98,7 +99,7 @@ export function agendaWeekList(
   zone: string,
   rules: readonly HoursRule[] | null,
 ): AgendaWeekDay[] {
-  const byDay = Map.groupBy(bookings, ({ startsAt }) => toDateKey(zone, startsAt));
+  const byDay = groupBy(bookings, ({ startsAt }) => toDateKey(zone, startsAt));
   return week.map((key) => {
     const ofDay = byDay.get(key) ?? [];
     const isClosed = Boolean(rules?.length) && !openingHoursOf(rules, weekdayOfKey(key));

@@ -3,6 +3,7 @@ import { firstValueFrom, type Observable } from 'rxjs';
 import type { UrlAnswer } from '../../../../../contract/shared.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { PlatformService } from '../../../core/platform.ts';
+import { parseUrl } from '../../../domain/web-link.ts';
 
 /** How long a browser may take to read what it prints. */
 const READ_MS = 1000;
@@ -42,9 +43,8 @@ export class FormWindows {
 
   /** The studio may have come by another name of the site than the one in its links. */
   private onThisOrigin(url: string): string {
-    if (!URL.canParse(url)) return url;
-    const { pathname, search, hash } = new URL(url);
-    return location.origin + pathname + search + hash;
+    const link = parseUrl(url);
+    return link ? location.origin + link.pathname + link.search + link.hash : url;
   }
 
   private printInFrame(sheet: string): void {
