@@ -83,10 +83,16 @@ export async function projectsOf(page: Page, { db }: RunningServer) {
 
 /** Nothing on the page keeps somebody out who hears it, or works it with a keyboard. */
 export async function expectNoBarriers(page: Page): Promise<void> {
-  // Halfway from one colour to another, a text may be too faint.
+  // Halfway from one colour to another, or on a sheet that still fades in, a text may be too faint.
   await page.evaluate(async () => {
     await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
-    const changes = document.getAnimations().filter((change) => change instanceof CSSTransition);
+    // What turns for ever, or follows the scrolling, never finishes.
+    const changes = document
+      .getAnimations()
+      .filter(
+        ({ effect, timeline }) =>
+          timeline === document.timeline && effect?.getComputedTiming().endTime !== Infinity,
+      );
     await Promise.allSettled(changes.map(({ finished }) => finished));
   });
   const { violations } = await new AxeBuilder({ page }).include('main').analyze();

@@ -17,6 +17,7 @@ import { Tr } from './tr.ts';
           readonly
           eager
           position="50% 24%"
+          [radius]="variant() === 'studio' ? 0 : 10"
           [value]="profile().coverUrl"
           [caption]="(variant() === 'studio' ? 'Foto dello studio' : 'Foto di copertina') | tr"
           [subLabel]="'nessuna foto' | tr"

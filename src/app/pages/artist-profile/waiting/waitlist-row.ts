@@ -1,10 +1,10 @@
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
-import { formatPrepositionDate } from '../../../domain/dates.ts';
+import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
 import { phoneLink, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
 import { mailLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
-import { translate } from '../../../domain/translate.ts';
+import { isItalianLocale, translate } from '../../../domain/translate.ts';
 
 /** Somebody who waits for a place, as the artist reads them. */
 interface WaitlistRow {
@@ -33,7 +33,9 @@ export function waitlistRow(entry: WaitlistEntry, zone: string): WaitlistRow {
     need: joinParts(neededHoursText(neededHours), noticeText(noticeHours)),
     contacts: [{ text: email, href: mailLink(email) }, ...(tel ? [{ text: phone, href: tel }] : [])],
     note: note ? quoted(note) : null,
-    since: translate('In lista {date}', { date: formatPrepositionDate('dal', createdAt, zone) }),
+    since: isItalianLocale()
+      ? `In lista ${formatPrepositionDate('dal', createdAt, zone)}`
+      : translate('In lista dal {date}', { date: formatDayMonth(createdAt, zone) }),
     offered:
       notifiedAt &&
       translate('Slot proposto {date}', { date: formatPrepositionDate('il', notifiedAt, zone) }),

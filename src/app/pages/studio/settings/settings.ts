@@ -19,6 +19,14 @@ import { studioNotificationItems } from './notification-rows.ts';
   selector: 'vl-page-studio-impostazioni',
   imports: [Callout, LoadingRow, SectionTitle, StudioLoadError, ToggleListCard, Tr],
   templateUrl: './settings.html',
+  styles: `
+    /* On a phone the second group follows the first one. */
+    @media (max-width: 1023px) {
+      vl-section-title {
+        margin-top: 14px;
+      }
+    }
+  `,
   host: { class: 'vl-page' },
 })
 export class StudioSettingsPage {
