@@ -61,7 +61,7 @@ export class HomePage {
     inject(SeoService).apply({
       title: `Vellora · ${translate('Dimmi cosa vuoi tatuarti')}`,
       description: translate(
-        'Ti dico chi può fartelo, dove sarà e quando. Descrivi il progetto senza account e mandalo agli artisti con i books aperti.',
+        'Dimmi cosa vuoi tatuarti: ti dico chi può fartelo, dove sarà e quando. Descrivi il tuo progetto senza account e mandalo ai tatuatori con i books aperti.',
       ),
       path: '/demo',
       jsonLd: [webApplicationJsonLd(), faqJsonLd(homeFaqs())],
