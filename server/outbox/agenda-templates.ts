@@ -1,5 +1,5 @@
 import type { DateKey, Instant } from '../../contract/shared.ts';
-import { formatWeekdayDateTime } from '../../src/app/domain/dates.ts';
+import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 
@@ -14,7 +14,7 @@ type Clash = {
 };
 
 const whenAndWho = ({ artist, startsAt }: Clash) => [
-  translate('Quando: {when}', { when: formatWeekdayDateTime(startsAt) }),
+  translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   translate('Con: {artist}', { artist }),
 ];
 const openAgenda = ({ studioId, day }: Clash) => ({

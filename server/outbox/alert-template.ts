@@ -1,6 +1,6 @@
 import type { Instant, Named } from '../../contract/shared.ts';
 import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
-import { formatWeekdayDateTime } from '../../src/app/domain/dates.ts';
+import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { formatInCity } from '../../src/app/domain/in-city.ts';
 import { formatCm } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
@@ -64,7 +64,7 @@ function contentOf(data: AlertData): MailContent {
     case 'SLOT_OPEN':
       return {
         subject: translate('{artist} ha un posto libero', { artist }),
-        lines: [translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) })],
+        lines: [translate('Quando: {when}', { when: slotWhenText(data.startsAt) })],
         action: openPlace(data.slotId),
       };
     case 'BOOKS_OPENED':
@@ -75,7 +75,7 @@ function contentOf(data: AlertData): MailContent {
           ...(data.until
             ? [
                 translate('I books restano aperti fino a: {when}', {
-                  when: formatWeekdayDateTime(data.until),
+                  when: slotWhenText(data.until),
                 }),
               ]
             : []),

@@ -1,6 +1,6 @@
 import type { DeclineReason, Instant, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
-import { formatWeekdayDateTime } from '../../src/app/domain/dates.ts';
+import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
@@ -99,7 +99,7 @@ const calendarEvent = ({ id, artist, startsAt, endsAt, place }: AppointmentData)
 });
 
 const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
-  translate('Quando: {when}', { when: formatWeekdayDateTime(startsAt) }),
+  translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
 
@@ -164,7 +164,7 @@ export const EXCHANGE_TEMPLATES = {
         ...(data.priceCents === null
           ? []
           : [translate('Stima totale: {price}', { price: formatMoney(data.priceCents) })]),
-        [translate('Date proposte'), ...data.dates.map((date) => formatWeekdayDateTime(date))].join('\n'),
+        [translate('Date proposte'), ...data.dates.map((date) => slotWhenText(date))].join('\n'),
         ...(data.note ? [data.note] : []),
         answerThere(data.artist),
       ],
@@ -251,9 +251,7 @@ export const EXCHANGE_TEMPLATES = {
       lines: [
         ...whenAndWhere(data),
         translate('Caparra: {amount}', { amount: formatMoney(data.amountCents) }),
-        ...(data.dueAt
-          ? [translate('Da versare entro: {when}', { when: formatWeekdayDateTime(data.dueAt) })]
-          : []),
+        ...(data.dueAt ? [translate('Da versare entro: {when}', { when: slotWhenText(data.dueAt) })] : []),
         ...(data.released ? [translate('Senza caparra la data torna libera.')] : []),
       ],
       action: { label: translate('Apri il progetto'), path: data.path },
@@ -289,7 +287,7 @@ export const EXCHANGE_TEMPLATES = {
               }),
             ]
           : []),
-        translate('L’appuntamento annullato: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+        translate('L’appuntamento annullato: {when}', { when: slotWhenText(data.startsAt) }),
         ...(data.isPaid
           ? [
               translate('La caparra che hai versato vale per la prossima data con {artist}.', {
@@ -347,8 +345,8 @@ export const EXCHANGE_TEMPLATES = {
     (data: { client: string; startsAt: Instant; dueAt: Instant }) => ({
       subject: translate('Caparra in scadenza: {client}', { client: data.client }),
       lines: [
-        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
-        translate('La data torna libera: {when}', { when: formatWeekdayDateTime(data.dueAt) }),
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+        translate('La data torna libera: {when}', { when: slotWhenText(data.dueAt) }),
         translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
       ],
       action: openCalendar(data.startsAt),
@@ -360,7 +358,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: { client: string; startsAt: Instant }) => ({
       subject: translate('Data tornata libera: {client}', { client: data.client }),
       lines: [
-        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         translate('Nessuno ha confermato la caparra. Se l’hai ricevuta, segna di nuovo l’appuntamento.'),
       ],
       action: openCalendar(data.startsAt),
@@ -372,7 +370,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: { name: string; email: string; startsAt: Instant; note: string | null }) => ({
       subject: translate('{name} vuole passare al tuo walk-in', { name: data.name }),
       lines: [
-        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         ...(data.note ? [data.note] : []),
         translate('Rispondi a questa email per dire se va bene: arriva a {email}.', { email: data.email }),
       ],
@@ -384,7 +382,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: { slotId: string; name: string; startsAt: Instant; note: string | null }) => ({
       subject: translate('{name} vuole il tuo posto libero', { name: data.name }),
       lines: [
-        translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         ...(data.note ? [data.note] : []),
         translate('Nel calendario vedi chi lo vuole, con i contatti, e scegli a chi darlo.'),
       ],
@@ -396,7 +394,7 @@ export const EXCHANGE_TEMPLATES = {
   'slot-offer': template((data: { id: string; artist: string; startsAt: Instant; durationMin: number }) => ({
     subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
     lines: [
-      translate('Quando: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+      translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
       translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
       translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
         artist: data.artist,
@@ -407,7 +405,7 @@ export const EXCHANGE_TEMPLATES = {
 
   'slot-match': template(
     (data: { startsAt: Instant; count: number }) => ({
-      subject: translate('Si è liberato del tempo: {when}', { when: formatWeekdayDateTime(data.startsAt) }),
+      subject: translate('Si è liberato del tempo: {when}', { when: slotWhenText(data.startsAt) }),
       lines: [
         data.count === 1
           ? translate('Una richiesta aperta ci sta: puoi proporle questa data.')
@@ -436,7 +434,7 @@ function replyContent({ what, client, startsAt, text, dueCents }: ClientReply) {
   return {
     subject: replySubject(what, nameOf(client)),
     lines: [
-      ...(startsAt ? [translate('Quando: {when}', { when: formatWeekdayDateTime(startsAt) })] : []),
+      ...(startsAt ? [translate('Quando: {when}', { when: slotWhenText(startsAt) })] : []),
       ...(dueCents
         ? [
             translate('Conferma l’appuntamento quando ricevi la caparra: {amount}.', {

@@ -3,7 +3,7 @@ import {
   displayUrl,
   instagramHandle,
   instagramProfileUrl,
-  phoneLink,
+  phoneHref,
   safeExternalUrl,
   SHORTEST_PHONE,
 } from './contact-links.ts';
@@ -23,7 +23,7 @@ it.each([
   ['333+12345', 'tel:33312345'],
   ['02/55', ''],
   ['interno', ''],
-])('%j is dialled as %j', (typed, link) => expect(phoneLink(typed, SHORTEST_PHONE)).toBe(link));
+])('%j is dialled as %j', (typed, link) => expect(phoneHref(typed, SHORTEST_PHONE)).toBe(link));
 
 describe('a website', () => {
   it.each([

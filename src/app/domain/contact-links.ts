@@ -30,7 +30,7 @@ function instagramName(typed: string | null | undefined): string {
 export const SHORTEST_PHONE = 5;
 
 /** What a tap dials: the digits, and a plus that stands before all of them. Empty when there are too few. */
-export function phoneLink(typed: string, fewestDigits = 1): string {
+export function phoneHref(typed: string, fewestDigits = 1): string {
   const dialled = typed.replace(/[^\d+]/g, '').replace(/(?!^)\+/g, '');
   return dialled.replace('+', '').length >= fewestDigits ? `tel:${dialled}` : '';
 }

@@ -93,7 +93,7 @@ export function formatDateTime(instant: Instant, zone = DEFAULT_TIME_ZONE): stri
 }
 
 /** "Lun 3 mag · 14:30", for use inside a sentence. */
-export function formatWeekdayDateTime(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
+export function slotWhenText(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
   return formatShortWeekdayDate(instant, zone, true) + DOT_SEPARATOR + formatTime(instant, zone);
 }
 

@@ -6,12 +6,12 @@ export function normalizeEmail(typed: string): string {
 }
 
 /** Whether it could be an address. The server has the last word. */
-export function isValidEmail(typed: string): boolean {
+export function isEmail(typed: string): boolean {
   return hasShape(typed, /^[^\s@]+@[^\s@]+\.[^\s@]+$/);
 }
 
 /** The same, and no letter of the ending is missing: for addresses that are written only once. */
-export function isCompleteEmail(typed: string): boolean {
+export function isEmailLike(typed: string): boolean {
   return hasShape(typed, /^[^\s@]+@[^\s@]+\.[^\s@]{2,}$/);
 }
 

@@ -1,6 +1,6 @@
 /** Where a request stands with its artist, and what the artist can do about it. */
 import type { ArtistRequest, ArtistRequestState } from '../../../../contract/requests.ts';
-import { formatWeekdayDateTime } from '../../domain/dates.ts';
+import { slotWhenText } from '../../domain/dates.ts';
 import { formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
@@ -29,7 +29,7 @@ export function requestStatusPanel(
     case 'prenotate': {
       const { firstSessionAt } = request;
       const text = firstSessionAt
-        ? translate('Prima seduta {when}.', { when: formatWeekdayDateTime(firstSessionAt, zone) })
+        ? translate('Prima seduta {when}.', { when: slotWhenText(firstSessionAt, zone) })
         : translate('Appuntamento confermato.');
       return { tag: translate('PRENOTATA'), tone: 'lime', text };
     }
@@ -88,7 +88,7 @@ function questionText({ infoRequest, respondedAt }: ArtistRequest, ago: Ago): st
 
 function choiceText({ chosenSlotAt }: ArtistRequest, zone: string): string {
   return chosenSlotAt
-    ? translate('Ha scelto {when}.', { when: formatWeekdayDateTime(chosenSlotAt, zone) })
+    ? translate('Ha scelto {when}.', { when: slotWhenText(chosenSlotAt, zone) })
     : translate('Ha scelto una data.');
 }
 

@@ -7,7 +7,7 @@ import {
   displayUrl,
   instagramHandle,
   instagramProfileUrl,
-  phoneLink,
+  phoneHref,
   safeExternalUrl,
 } from '../../domain/contact-links.ts';
 import { formatDateRange } from '../../domain/date-ranges.ts';
@@ -96,7 +96,7 @@ export function studioContacts(studio: PublicStudio): ContactLink[] {
       value: email,
       external: false,
     },
-    { kind: 'phone', label: translate('Telefono'), href: phoneLink(phone), value: phone, external: false },
+    { kind: 'phone', label: translate('Telefono'), href: phoneHref(phone), value: phone, external: false },
   ];
   return contacts.filter(({ href }) => href !== '');
 }

@@ -1,6 +1,6 @@
 /** What the staff reads of the artists who want to be first: figures, people, and a table for elsewhere. */
 import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
-import { instagramHandle, instagramProfileUrl, phoneLink } from '../../domain/contact-links.ts';
+import { instagramHandle, instagramProfileUrl, phoneHref } from '../../domain/contact-links.ts';
 import { mailLink } from '../../domain/mail-link.ts';
 import { formatDateTime } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
@@ -111,7 +111,7 @@ export function preRegRow(person: PreRegistration): PreRegRow {
     handle: instagramHandle(instagram),
     instagramUrl: instagramProfileUrl(instagram),
     mailto: email && mailLink(email),
-    tel: phoneLink(phone),
+    tel: phoneHref(phone),
     at: createdAt,
     when: formatDateTime(createdAt),
     source: preRegSourceLabel(person.source),

@@ -6,7 +6,7 @@ import type { CalendarNow } from '../../../domain/booking-clashes.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
 import type { CalendarSlot } from '../../../domain/calendar-slots.ts';
 import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
-import { phoneLink, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
+import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
 import { mailLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -153,7 +153,7 @@ export function contactLinks(email: string | null, phone: string | null): Contac
       label: translate('Scrivi a {email}', { email: address }),
     });
   const number = phone?.trim() ?? '';
-  const href = phoneLink(number, SHORTEST_PHONE);
+  const href = phoneHref(number, SHORTEST_PHONE);
   if (href) links.push({ kind: 'phone', href, label: translate('Chiama {phone}', { phone: number }) });
   return links;
 }

@@ -1,6 +1,6 @@
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
-import { phoneLink, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
+import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
 import { mailLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
@@ -25,7 +25,7 @@ export const waitlistName = ({ name, email }: Pick<WaitlistEntry, 'name' | 'emai
 export function waitlistRow(entry: WaitlistEntry, zone: string): WaitlistRow {
   const { id, email, neededHours, noticeHours, createdAt, notifiedAt } = entry;
   const phone = entry.phone?.trim() ?? '';
-  const tel = phoneLink(phone, SHORTEST_PHONE);
+  const tel = phoneHref(phone, SHORTEST_PHONE);
   const note = entry.note?.trim();
   return {
     id,

@@ -3,7 +3,7 @@ import type { StudioRequest, StudioRequestDetail } from '../../../../../contract
 import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, zonedParts } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
-import { phoneLink } from '../../../domain/contact-links.ts';
+import { phoneHref } from '../../../domain/contact-links.ts';
 import { mailLink } from '../../../domain/mail-link.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatTime } from '../../../domain/times.ts';
@@ -49,7 +49,7 @@ export function studioContactRows({ contact, brief, clientName }: StudioRequestD
   if (name) rows.push({ id: 'name', label: translate('Nome'), value: name, href: null });
   if (email) rows.push({ id: 'email', label: translate('Email'), value: email, href: mailLink(email) });
   if (phone) {
-    rows.push({ id: 'phone', label: translate('Telefono'), value: phone, href: phoneLink(phone) || null });
+    rows.push({ id: 'phone', label: translate('Telefono'), value: phone, href: phoneHref(phone) || null });
   }
   return rows;
 }
