@@ -8,7 +8,7 @@ import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 import { setAdmin } from './rights.ts';
 
 const { app, db } = await openTestApp();
-const guest = new Browser(app);
+const guest = new Browser(app, { 'accept-language': 'de-AT,de;q=0.9,it;q=0.5' });
 const { browser: staff, user } = await signUp(app, { email: 'staff@example.org' });
 
 const PAGE = {
@@ -165,5 +165,9 @@ it('tells a claimant why the page isn’t theirs, once', async () => {
   expect((await reject('L’Instagram non risponde')).statusCode).toBe(204);
   expect((await reject()).json().code).toBe('CLAIM_REVIEWED');
   const [mail] = await db.select().from(outbox).where(eq(outbox.toEmail, 'no@example.org'));
-  expect(mail).toMatchObject({ template: 'claim-rejected', data: { reason: 'L’Instagram non risponde' } });
+  expect(mail).toMatchObject({
+    template: 'claim-rejected',
+    locale: 'de',
+    data: { reason: 'L’Instagram non risponde' },
+  });
 });

@@ -39,13 +39,18 @@ export async function approveClaim(db: Database, id: string): Promise<void> {
   await db.transaction(async (tx) => {
     // Of two claims on one page only the first can win.
     const [found] = await tx
-      .select({ page: unclaimedProfiles, email: profileClaims.email, name: profileClaims.name })
+      .select({
+        page: unclaimedProfiles,
+        email: profileClaims.email,
+        name: profileClaims.name,
+        locale: profileClaims.locale,
+      })
       .from(profileClaims)
       .innerJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, profileClaims.unclaimedSlug))
       .where(eq(profileClaims.id, id))
       .for('update', { of: unclaimedProfiles });
     if (!found) throw new Refusal('NOT_FOUND');
-    const { page, email, name } = found;
+    const { page, email, name, locale } = found;
     if (page.artistId) throw new Refusal('CLAIM_REVIEWED');
     if (page.hiddenAt) throw new Refusal('PAGE_REMOVED');
     await review(tx, id, { status: 'APPROVED' });
@@ -59,17 +64,21 @@ export async function approveClaim(db: Database, id: string): Promise<void> {
       .where(and(eq(profileClaims.unclaimedSlug, page.slug), eq(profileClaims.status, 'PENDING')));
 
     const token = await issueLink(tx, { kind: 'CLAIM', userId: owner.id });
-    const to = { email, locale: owner.locale ?? 'it' };
+    const to = { email, locale: owner.locale ?? locale };
     await enqueueMail(tx, { template: 'claim-approved', to, data: { token, page: page.displayName } });
   });
 }
 
 export async function rejectClaim(db: Database, id: string, reason: string | null): Promise<void> {
   await db.transaction(async (tx) => {
-    const { email, unclaimedSlug: slug } = await review(tx, id, { status: 'REJECTED', reviewNote: reason });
+    const {
+      email,
+      locale,
+      unclaimedSlug: slug,
+    } = await review(tx, id, { status: 'REJECTED', reviewNote: reason });
     const [page] = await tx.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, slug));
     const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
-    const to = { email, locale: account?.locale ?? 'it' };
+    const to = { email, locale: account?.locale ?? locale };
     await enqueueMail(tx, { template: 'claim-rejected', to, data: { slug, page: page.displayName, reason } });
   });
 }

@@ -272,7 +272,7 @@ describe('a published place', () => {
     const [{ id: waitlistId }] = await db
       .insert(waitlistEntries)
       .values([
-        waiting('Anita', { neededHours: 3, noticeHours: 24 }),
+        waiting('Anita', { locale: 'fr', neededHours: 3, noticeHours: 24 }),
         waiting('Paolo', { neededHours: 4 }),
         waiting('Sara', { noticeHours: 96 }),
       ])
@@ -286,7 +286,8 @@ describe('a published place', () => {
       (await browser.post(`/studio/open-slots/${slot.id}/offer`, body)).json();
     const both = { submissionIds: [request.id], waitlistIds: [waitlistId] };
     expect([await offer(both), await offer(both)]).toEqual([{ offered: 2 }, { offered: 2 }]);
-    expect(await db.$count(outbox, eq(outbox.template, 'slot-offer'))).toBe(2);
+    const mails = await db.select().from(outbox).where(eq(outbox.template, 'slot-offer'));
+    expect(mails.map(({ locale }) => locale).sort()).toEqual(['fr', 'it']);
     expect(await db.$count(waitlistEntries, isNotNull(waitlistEntries.notifiedAt))).toBe(1);
     expect(await offer({ submissionIds: [], waitlistIds: [artist.id] })).toMatchObject({
       code: 'STATE_CHANGED',

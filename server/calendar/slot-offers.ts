@@ -9,7 +9,7 @@ import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { clientOf } from '../exchange/exchange.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
-import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
 import { readSlot } from './publishing.ts';
 import { waitingRequests } from './waiting-requests.ts';
 
@@ -102,7 +102,10 @@ export function offerSlot(
       .where(eq(artists.id, artistId));
     const people = [
       ...requests.map(({ id, project }) => ({ id, to: clientOf(project) })),
-      ...waiting.map(({ id, userId, email }) => ({ id, to: addressOf(userId, email) })),
+      ...waiting.map(({ id, userId, email, locale }) => ({
+        id,
+        to: userId ? { userId } : { email, locale },
+      })),
     ].flatMap(({ id, to }) => (to ? [{ id, to }] : []));
     for (const person of people) {
       await enqueueMail(tx, {
@@ -115,6 +118,3 @@ export function offerSlot(
     return people.length;
   });
 }
-
-const addressOf = (userId: string | null, email: string): Recipient =>
-  userId ? { userId } : { email, locale: 'it' };

@@ -259,11 +259,12 @@ describe('an artist’s page', () => {
     await join(browser, { email: user.email });
     // Whoever knows an address doesn't get its place.
     await join(browser, {});
-    expect((await join(guest, { name: 'Marta R.', noticeHours: 48 })).statusCode).toBe(204);
+    const german = new Browser(app, { 'accept-language': 'de' });
+    expect((await join(german, { name: 'Marta R.', noticeHours: 48 })).statusCode).toBe(204);
     await join(browser, { email: 'sister@example.org' });
     const list = await db.select().from(waitlistEntries).where(ofArtist).orderBy(waitlistEntries.createdAt);
     expect(list).toMatchObject([
-      { ...first, name: 'Marta R.', neededHours: null, noticeHours: 48, userId: null },
+      { ...first, name: 'Marta R.', locale: 'de', neededHours: null, noticeHours: 48, userId: null },
       { email: user.email, userId: user.id },
       { email: 'sister@example.org', userId: null },
     ]);

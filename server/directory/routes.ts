@@ -10,6 +10,7 @@ import {
 } from '../../contract/directory.ts';
 import { SlugParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
+import { localeOf } from '../languages.ts';
 import { sameForAll } from '../public-answers.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { artistPage } from './artist-page.ts';
@@ -53,7 +54,7 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
     async (request) => {
       const { params, body, caller } = request;
       await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
-      await claimPage(db, params.slug, body, caller);
+      await claimPage(db, params.slug, body, { caller, locale: localeOf(request) });
     },
   );
 
@@ -63,7 +64,7 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
     async (request) => {
       const { params, body, caller } = request;
       await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
-      await joinWaitingList(db, params.slug, body, caller);
+      await joinWaitingList(db, params.slug, body, { caller, locale: localeOf(request) });
     },
   );
 };

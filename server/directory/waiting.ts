@@ -3,22 +3,22 @@ import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
 import { pageAt } from '../artists/cards.ts';
 import { accountAt } from '../auth/person.ts';
-import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
+import type { Sender } from '../projects/sending.ts';
 
 /** Asked again with the same address, the person keeps the place and changes what they need. */
 export async function joinWaitingList(
   db: Database,
   slug: string,
   { name, email, neededHours, noticeHours }: WaitlistBody,
-  caller: Caller | null,
+  { caller, locale }: Sender,
 ): Promise<void> {
   const [artist] = await db.select({ id: artists.id }).from(artists).where(pageAt(slug));
   if (!artist) throw new Refusal('NOT_FOUND');
-  const wish = { name, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
+  const wish = { name, locale, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
   const address = emailAddress(email);
   // News go to the address that was typed, so the entry is an account's only under the account's own.
   const userId = caller?.email === address ? caller.id : null;
@@ -37,7 +37,7 @@ export async function claimPage(
   db: Database,
   slug: string,
   { instagram, email }: ClaimBody,
-  caller: Caller | null,
+  { caller, locale }: Sender,
 ): Promise<void> {
   const [page] = await db
     .select({ artistId: unclaimedProfiles.artistId })
@@ -48,11 +48,11 @@ export async function claimPage(
   const account = caller && { userId: caller.id, name: caller.name };
   await db
     .insert(profileClaims)
-    .values({ ...account, instagram, unclaimedSlug: slug, email: emailAddress(email) })
+    .values({ ...account, instagram, locale, unclaimedSlug: slug, email: emailAddress(email) })
     .onConflictDoUpdate({
       target: [profileClaims.unclaimedSlug, profileClaims.email],
       targetWhere: sql`status = 'PENDING'`,
       // The account stays: knowing somebody's address is not enough to put another one in its place.
-      set: { instagram },
+      set: { instagram, locale },
     });
 }

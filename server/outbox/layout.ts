@@ -7,15 +7,21 @@ export function layOut(
   { subject, lines, action }: MailContent,
   { webOrigin, locale, end }: { webOrigin: string; locale: LocaleCode; end?: MailContent['action'] },
 ): { text: string; html: string } {
-  const link = webOrigin + action.path;
-  const small = end ? [`${end.label}:\n${webOrigin}${end.path}`] : [];
+  const linkTo = (path: string) => {
+    const link = new URL(path, webOrigin);
+    // Whoever reads the mail on another device than theirs would come to Italian pages.
+    if (locale !== 'it') link.searchParams.set('lang', locale);
+    return link.href;
+  };
+  const link = linkTo(action.path);
+  const small = end ? [`${end.label}:\n${linkTo(end.path)}`] : [];
   const text = [...lines, `${action.label}:\n${link}`, ...small, `Vellora · ${webOrigin}`].join('\n\n');
   const paragraphs = lines.map((line) => {
     const inner = escapeHtml(line).replaceAll('\n', '<br>');
     return `<p style="margin:0 0 14px;font-size:15px;line-height:1.55;color:#ded6c4">${inner}</p>`;
   });
   const endLink = end
-    ? ` · <a href="${escapeHtml(webOrigin + end.path)}" style="color:#96928a">${escapeHtml(end.label)}</a>`
+    ? ` · <a href="${escapeHtml(linkTo(end.path))}" style="color:#96928a">${escapeHtml(end.label)}</a>`
     : '';
   const html = `<!doctype html>
 <html lang="${locale}">

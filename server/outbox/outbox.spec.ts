@@ -44,7 +44,7 @@ describe('a mail', () => {
       to: 'guest@example.org',
       subject: 'Nina & <Co> has a question about your project',
     });
-    expect(text).toContain('https://vellora.example/app/progetti/abc');
+    expect(text).toContain('https://vellora.example/app/progetti/abc?lang=en');
     expect(html).toContain('Nina &amp; &lt;Co&gt; has a question');
     expect(html).toContain('Quanto è grande?<br>&quot;Tanto&quot;?');
     const [row] = await db.select().from(outbox);

@@ -5,14 +5,17 @@ import type { AuthResponse, User } from '../../contract/auth.ts';
 export class Browser {
   readonly cookies = new Map<string, string>();
   readonly #app: FastifyInstance;
+  readonly #headers: InjectOptions['headers'];
 
-  constructor(app: FastifyInstance) {
+  constructor(app: FastifyInstance, headers: InjectOptions['headers'] = {}) {
     this.#app = app;
+    this.#headers = headers;
   }
 
   async call(method: InjectOptions['method'], path: string, payload?: InjectOptions['payload']) {
     const cookies = Object.fromEntries(this.cookies);
-    const answer = await this.#app.inject({ method, url: `/api${path}`, payload, cookies });
+    const headers = this.#headers;
+    const answer = await this.#app.inject({ method, url: `/api${path}`, payload, cookies, headers });
     for (const { name, value, maxAge, expires } of answer.cookies) {
       if (maxAge === 0 || (expires && expires.getTime() <= Date.now())) this.cookies.delete(name);
       else this.cookies.set(name, value);

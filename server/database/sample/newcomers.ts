@@ -108,7 +108,7 @@ export async function welcomeNewcomers(tx: Database): Promise<void> {
       .where(eq(preregistrations.id, ticket.id));
   }
   for (const { slug, instagram, email, ago } of CLAIMS) {
-    await claimPage(tx, slug, { instagram, email }, null);
+    await claimPage(tx, slug, { instagram, email }, { caller: null, locale: 'it' });
     await tx
       .update(profileClaims)
       .set({ createdAt: onDay(-ago, 9) })

@@ -4,7 +4,7 @@ import { WorkMode } from '../../../contract/artist-work.ts';
 import { FlashStatus } from '../../../contract/discovery.ts';
 import { ArtistNotificationKey, Currency, RequestFormField, SmartRule } from '../../../contract/settings.ts';
 import { PaymentMethod } from '../../../contract/shared.ts';
-import { id, instant, oneOf, someOf, stamp, texts } from './columns.ts';
+import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
 
 /** One namespace for the pages of artists and the unclaimed ones. */
 export const pageSlugs = pgTable('page_slugs', {
@@ -121,6 +121,7 @@ export const profileClaims = pgTable('profile_claims', {
   /** The claiming account, when signed in. */
   userId: uuid(),
   name: text(),
+  locale: locale().notNull().default('it'),
   status: oneOf(ClaimStatus.enum).notNull().default('PENDING'),
   createdAt: stamp(),
   reviewedAt: instant(),
@@ -187,6 +188,7 @@ export const waitlistEntries = pgTable('waitlist_entries', {
   name: text().notNull(),
   email: text().notNull(),
   phone: text(),
+  locale: locale().notNull().default('it'),
   note: text(),
   neededHours: integer(),
   noticeHours: integer(),

@@ -2,6 +2,18 @@ import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { ImagePicker } from './image-picker.ts';
 
+it('the image picker keeps the focus when its picture is removed', async () => {
+  const fixture = TestBed.createComponent(ImagePicker);
+  const host = fixture.nativeElement as HTMLElement;
+  document.body.append(host);
+  fixture.componentRef.setInput('value', '/img/rosa.webp');
+  await fixture.whenStable();
+  host.querySelector<HTMLElement>('.remove')?.focus();
+  fixture.componentRef.setInput('value', null);
+  await fixture.whenStable();
+  expect(document.activeElement).toBe(host.querySelector('.choose.is-empty'));
+});
+
 it('the image picker hands on every choice, and nothing when the chooser is closed', async () => {
   const fixture = TestBed.createComponent(ImagePicker);
   const picked: string[] = [];

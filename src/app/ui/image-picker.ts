@@ -1,8 +1,12 @@
 import {
+  afterNextRender,
   booleanAttribute,
   Component,
   computed,
-  type ElementRef,
+  effect,
+  ElementRef,
+  inject,
+  Injector,
   input,
   output,
   viewChild,
@@ -57,6 +61,17 @@ export class ImagePicker {
   protected readonly replaceName = computed(
     () => `${this.replaceLabel() ?? translate('Cambia foto')}: ${this.caption()}`,
   );
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const injector = inject(Injector);
+    effect(() => {
+      // The button that removes a picture goes with it: the focus stays where the next one is chosen.
+      if (this.value() || !host.querySelector('.remove:focus')) return;
+      const choose = () => host.querySelector<HTMLElement>('.choose')?.focus({ preventScroll: true });
+      afterNextRender(choose, { injector });
+    });
+  }
 
   open(): void {
     if (!this.readonly()) this.chooser().nativeElement.click();

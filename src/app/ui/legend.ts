@@ -31,6 +31,7 @@ export interface LegendItem {
         width: 9px;
         height: 9px;
         border-radius: 2px;
+        forced-color-adjust: none;
       }
     }
   `,

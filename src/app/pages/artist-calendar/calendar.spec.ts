@@ -110,7 +110,7 @@ it('shows an error only where there is nothing to show, and then tries again', a
 it('takes a day and a view from the address, if there are such', async () => {
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY));
   const page = await open(server, { vista: 'mese', giorno: '2026-13-01' });
-  expect(page.textsOf('h1')).toEqual(['Maggio 2026']);
+  expect(page.textsOf('h2.vl-h2')).toEqual(['Maggio 2026']);
   await page.tap('Lunedì 11 maggio');
-  expect(page.textsOf('h1')).toEqual(['LUN 11 mag']);
+  expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 11 mag']);
 });

@@ -1,4 +1,14 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  type ElementRef,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { EMPTY, catchError, first, map, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
@@ -94,6 +104,7 @@ export class ArtistCalendarPage {
   protected readonly moves = inject(Moves);
   protected readonly offers = inject(GapOffers);
   protected readonly sheets = inject(OpenSheet);
+  private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
 
   protected readonly views = CALENDAR_VIEWS;
   protected readonly isMonth = computed(() => this.selection.view() === 'mese');
@@ -152,5 +163,7 @@ export class ArtistCalendarPage {
   protected dismissTip(): void {
     this.tipSeen.set(true);
     this.storage.set(TIP_KEY, '1');
+    // The button goes with the tip: whoever pressed it goes on from the top of the calendar.
+    this.title().nativeElement.focus({ preventScroll: true });
   }
 }

@@ -42,4 +42,5 @@ it('reopens an expired post without an end', async () => {
   await page.tap('Riapri: Felce');
   expect(sent(server)).toEqual([{ status: 'OPEN', expiresAt: null }]);
   expect(page.text()).toContain('senza scadenza');
+  expect(document.activeElement?.ariaLabel).toBe('Modifica: Felce');
 });

@@ -1,4 +1,13 @@
-import { Component, ErrorHandler, computed, inject, signal } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DOCUMENT,
+  ErrorHandler,
+  inject,
+  Injector,
+  signal,
+} from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { WantedPatch } from '../../../../../contract/artist-work.ts';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
@@ -54,6 +63,8 @@ export class ArtistWantedPage {
   private readonly api = inject(ArtistApi);
   private readonly back = inject(BackNavigationService);
   private readonly faults = inject(ErrorHandler);
+  private readonly document = inject(DOCUMENT);
+  private readonly injector = inject(Injector);
 
   protected readonly list = new Reading(
     () => this.api.myWanted(),
@@ -144,6 +155,10 @@ export class ArtistWantedPage {
 
   private putBack(post: WantedPost, state: BoardState): void {
     this.change(post, state, msg('Non ho rimesso «{title}» in bacheca: {reason}'));
+    // The post moves to the other list, and the focus with it.
+    const follow = () =>
+      this.document.getElementById(post.id)?.querySelector('button')?.focus({ preventScroll: true });
+    afterNextRender(follow, { injector: this.injector });
   }
 
   private change({ id, title }: WantedPost, state: BoardState, failed: string): void {

@@ -86,6 +86,7 @@ it('switches the chairs on for whoever may', async () => {
   await page.tap('Accendile');
   expect(server.bodies.at(-1)).toEqual({ stationsEnabled: true });
   expect(page.text()).not.toContain('spente');
+  expect(document.activeElement?.textContent).toContain('Vetrina');
 });
 
 it('shows a manager only that the chairs are off', async () => {

@@ -1,4 +1,16 @@
-import { Component, computed, effect, inject, input, linkedSignal, signal, untracked } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  Injector,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+} from '@angular/core';
 import { catchError, of, switchMap, tap, throwError } from 'rxjs';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -44,6 +56,8 @@ export class StudioStationsPage {
   private readonly api = inject(StudiosApi);
   private readonly context = studioPageContext(this.id);
   private readonly store = this.context.store;
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
 
   protected readonly list = new Reading(
     () => this.api.stations(this.id(), this.context.today()),
@@ -84,6 +98,8 @@ export class StudioStationsPage {
   protected switchOn(): void {
     this.switching.send(this.store.savePreferences({ stationsEnabled: true }), {
       fallback: msg('Non si sono accese. Controlla la connessione e riprova.'),
+      // The button goes with its note: what it switched on comes next.
+      done: () => afterNextRender(() => this.focusFirst(), { injector: this.injector }),
     });
   }
 
@@ -128,6 +144,10 @@ export class StudioStationsPage {
     this.edited.set(null);
     this.status.set(translate('{name} tolta dall’elenco.', { name }));
     this.refreshStudio();
+  }
+
+  private focusFirst(): void {
+    this.host.querySelector<HTMLElement>('li button')?.focus({ preventScroll: true });
   }
 
   private refreshStudio(): void {
