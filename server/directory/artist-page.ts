@@ -93,7 +93,7 @@ async function claimedPage(db: Database, artist: ArtistRow, settings: SettingsRo
     publicEmail: artist.showPublicEmail ? artist.publicEmail : null,
     flashAvailable: designs,
     flashRequestable: takesFlash(settings),
-    tour: [...baseOf(artist, weekdays), ...stays],
+    tour: [...baseOf(city, studioName ?? studio?.name ?? null, weekdays), ...stays],
   };
 }
 
@@ -145,11 +145,11 @@ async function weekdaysOf(db: Database, userId: string): Promise<Weekday[]> {
   return rows.map(({ weekday }) => weekday as Weekday);
 }
 
-function baseOf({ city, studioName }: ArtistRow, weekdays: Weekday[]): TourEntry[] {
-  const title = studioName ?? city;
+function baseOf(city: string | null, venue: string | null, weekdays: Weekday[]): TourEntry[] {
+  const title = venue ?? city;
   if (!title) return [];
   const nowhereElse = { eventSlug: null, startsAt: null, endsAt: null };
-  return [{ kind: 'BASE', city, venue: studioName, title, ...nowhereElse, weekdays }];
+  return [{ kind: 'BASE', city, venue, title, ...nowhereElse, weekdays }];
 }
 
 /**

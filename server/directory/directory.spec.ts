@@ -277,7 +277,7 @@ describe('an artist’s page', () => {
 it('a studio’s page shows who tattoos there and who comes to, as far as they show themselves', async () => {
   const [{ id: studioId }] = await db
     .insert(studios)
-    .values({ slug: 'ago', name: 'Ago', city: 'Milano', published: true })
+    .values({ slug: 'ago', name: 'Àncora', city: 'Milano', published: true })
     .returning();
   const [owner, hidden, visitor] = [
     await openPage({ name: 'Olga' }),
@@ -330,8 +330,12 @@ it('a studio’s page shows who tattoos there and who comes to, as far as they s
   // The stay that only the studio has entered is one of the artist's dates too.
   expect((await read<ClaimedArtist>(`/artists/${visitor.slug}`)).tour).toMatchObject([
     { kind: 'BASE' },
-    { kind: 'GUEST_SPOT', city: 'Milano', venue: 'Ago' },
+    { kind: 'GUEST_SPOT', city: 'Milano', venue: 'Àncora' },
   ]);
+  // Who works there is found by the studio's name, and says where that is, without having typed it.
+  const found = await read<DirectoryResult>('/artists?q=ancora');
+  expect([found.total, found.items.map(({ displayName }) => displayName)]).toEqual([1, ['Olga']]);
+  expect((await read<ClaimedArtist>(`/artists/${owner.slug}`)).tour).toMatchObject([{ venue: 'Àncora' }]);
 
   await db.update(studios).set({ stationsEnabled: true }).where(eq(studios.id, studioId));
   expect((await read<PublicStudio>('/studios/p/ago')).stationsCount).toBe(1);

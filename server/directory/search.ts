@@ -1,4 +1,4 @@
-import { and, asc, eq, like, or, sql, type SQL } from 'drizzle-orm';
+import { and, asc, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../artists/books.ts';
@@ -9,7 +9,9 @@ import { knownStyle, stylesOf } from '../catalog/values.ts';
 import { NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, unclaimedProfiles } from '../database/schema/artists.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
 import { citiesAround, type NearCity } from '../distances.ts';
+import { belongsTo, isPublicStudio } from '../studios/members.ts';
 import { dateToSit } from './next-dates.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
@@ -21,7 +23,7 @@ type Table = typeof artists | typeof unclaimedProfiles;
  */
 export async function searchDirectory(db: Database, query: DirectoryQuery): Promise<DirectoryResult> {
   const { page = 1, pageSize = 18, availability = 'all' } = query;
-  const members = membersLike(query);
+  const members = membersLike(query, await findColleagues(db, query));
   const others =
     availability === 'all' ? and(isVisibleUnclaimed, ...asWished(unclaimedProfiles, query)) : NOBODY;
   const [claimedCount, unclaimedCount, items] = await Promise.all([
@@ -40,20 +42,43 @@ export async function searchDirectory(db: Database, query: DirectoryQuery): Prom
 
 const NOBODY = sql`false`;
 
-function membersLike(query: DirectoryQuery): SQL | undefined {
+function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL | undefined {
   const hasOpenBooks = sql`${artists.id} IN (
     SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
   return and(
     artists.published,
-    ...asWished(artists, query),
+    ...asWished(artists, query, colleagues.length ? inArray(artists.id, colleagues) : undefined),
     query.availability === 'books_open' ? hasOpenBooks : undefined,
   );
 }
 
-/** Of the style, at home in the city, and with every word of the search in name, studio or city. */
-function asWished(table: Table, { style, city, q = '' }: DirectoryQuery): (SQL | undefined)[] {
-  const wished = style && sql`ARRAY[${knownStyle(style)}]`;
+/**
+ * Who works in a studio with these words in its name: not every artist repeats it on their page. Read on its
+ * own, since most searches find no studio, and then the index of the artists' texts answers them alone.
+ */
+async function findColleagues(db: Database, query: DirectoryQuery): Promise<string[]> {
+  const name = sql`regexp_replace(normalize(lower(${studios.name}), NFD), '[\u0300-\u036f]', '', 'g')`;
+  const words = withWords(name, query);
+  if (!words.length) return [];
+  const found = await db
+    .selectDistinct({ id: artists.id })
+    .from(studios)
+    .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
+    .innerJoin(artists, belongsTo(artists.userId))
+    .where(and(isPublicStudio, ne(studioMembers.role, 'GUEST'), ...words));
+  return found.map(({ id }) => id);
+}
+
+function withWords(text: AnyColumn | SQL, { q = '' }: DirectoryQuery): SQL[] {
   const words = foldAccents(q).split(/\s+/).filter(Boolean);
+  return words.map((word) => sql`${text} LIKE ${`%${word.replace(/[\\%_]/g, '\\$&')}%`}`);
+}
+
+/** Of the style, at home in the city, and with every word of the search in name, studio or city, or else `found`. */
+function asWished(table: Table, query: DirectoryQuery, found?: SQL): (SQL | undefined)[] {
+  const { style, city } = query;
+  const wished = style && sql`ARRAY[${knownStyle(style)}]`;
+  const words = withWords(table.searchText, query);
   return [
     wished
       ? or(
@@ -62,7 +87,7 @@ function asWished(table: Table, { style, city, q = '' }: DirectoryQuery): (SQL |
         )
       : undefined,
     city ? eq(table.citySlug, cityColumns(city).citySlug ?? '') : undefined,
-    ...words.map((word) => like(table.searchText, `%${word.replace(/[\\%_]/g, '\\$&')}%`)),
+    words.length ? or(and(...words), found) : undefined,
   ];
 }
 

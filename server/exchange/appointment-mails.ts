@@ -1,4 +1,4 @@
-import { and, eq, ne, sql } from 'drizzle-orm';
+import { and, eq, isNotNull, ne, sql } from 'drizzle-orm';
 import type { EntryRow } from '../calendar/entries.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
@@ -34,10 +34,19 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   // The token opens the project: an address that the artist typed doesn't get it.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
-  const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/cerca');
+  const isKnown = clientUserId !== null || (!projectPath && (await hasAccount(tx, clientEmail)));
+  const path = isKnown ? '/app/appuntamenti' : (projectPath ?? '/app/cerca');
   const place = placeLine((await placesOf(tx, [id])).get(id));
   const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, stranger: !mayOpen };
   return { to, projectPath, data };
+}
+
+/** Whoever has proven the address finds the appointment in their account. */
+async function hasAccount(tx: Database, email: string | null): Promise<boolean> {
+  return (
+    email !== null &&
+    (await tx.$count(users, and(eq(users.email, email), isNotNull(users.emailProvenAt)))) > 0
+  );
 }
 
 /** Whether mails about an appointment go to an address that only its artist has given us. */

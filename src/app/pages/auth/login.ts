@@ -100,6 +100,8 @@ export class LoginPage {
       googleProblem(errore) ?? (errore === undefined ? (previous?.value ?? null) : null),
   });
 
+  /** Came from the mail in which a studio invites somebody, who often has no account yet. */
+  protected readonly isInvited = computed(() => this.ritorno()?.startsWith('/studio?invito=') ?? false);
   protected readonly isNew = computed(() => this.mode() === 'signup');
   protected readonly modes = computed(() =>
     AUTH_MODES.map(({ value, label }) => ({ value, label: translate(label) })),

@@ -14,6 +14,7 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
+import { RouterLink } from '@angular/router';
 import type { Observable } from 'rxjs';
 import { PROPOSAL_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
@@ -73,6 +74,7 @@ const HOURS_RELOAD_DELAY_MS = 350;
     FieldLabel,
     LoadingRow,
     ManualDateForm,
+    RouterLink,
     SectionTitle,
     Seg,
     SendButton,
@@ -106,6 +108,12 @@ export class ProposalForm implements OnInit {
     () => untracked(() => this.readWindows()),
     msg('Non riesco a leggere il calendario.'),
   );
+  /** Read only when there is no free time at all: a week without working days explains that. */
+  private readonly settings = new Reading(
+    () => (this.windows.value()?.length === 0 ? this.api.settings() : null),
+    msg('Non riesco a leggere il calendario.'),
+  );
+  protected readonly keepsNoHours = computed(() => this.settings.value()?.availability.rules.length === 0);
   private readonly visible = computed(() => visibleWindows(this.windows.value() ?? [], this.hours()));
   private readonly manual = signal<readonly ProposalSlot[]>([]);
   /** Starts of the picked dates, the oldest pick first. */

@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { SETTINGS } from '../../artist-settings/fake-settings.ts';
 import { PROPOSAL, fakeRequestDetail } from '../fake-request.ts';
 import { ProposalSheet } from './proposal-sheet.ts';
 
@@ -34,7 +36,7 @@ const asked = () => server.calls.filter((call) => call === WINDOWS).length;
 const sentBody = () => server.bodies[server.calls.lastIndexOf(SEND)];
 
 async function open(changes: Partial<ArtistRequestDetail> = {}) {
-  TestBed.configureTestingModule({ providers: [server.providers] });
+  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
   const sheet = TestBed.createComponent(ProposalSheet);
   sheet.componentRef.setInput('request', fakeRequestDetail(changes));
   sheet.componentRef.setInput('open', true);
@@ -107,6 +109,16 @@ it('asks for other windows once the hours stand still', async () => {
   expect(asked()).toBe(2);
   expect(sheet.text()).toContain('Nessuna finestra da 60 ore filate');
   expect(sheet.text()).toContain('Una data scelta da te');
+});
+
+it('finds no dates for who has named no working days, and says why', async () => {
+  const { availability } = SETTINGS;
+  server
+    .on(WINDOWS, [])
+    .on('GET /studio/settings', { ...SETTINGS, availability: { ...availability, rules: [] } });
+  const sheet = await open();
+  expect(sheet.text()).toContain('Non hai ancora detto in che giorni lavori');
+  expect(sheet.text()).not.toContain('Nessuna finestra');
 });
 
 it('leaves out half an hour, instead of reading ten times the hours', async () => {

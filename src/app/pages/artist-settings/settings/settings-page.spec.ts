@@ -244,11 +244,16 @@ describe('new hours', () => {
   });
 });
 
-it('replaces days off once, however often the old ones stay', async () => {
+it('names who comes on days off, and replaces these once, however often the old ones stay', async () => {
   const old = { id: 'old', startsOn: '2026-08-01', endsOn: '2026-08-10', note: null };
+  const visit = (firstName: string, day: number) => ({
+    ...{ appointmentId: firstName, client: { firstName, lastInitial: 'R' }, projectWord: null },
+    ...{ startsAt: `2026-08-${day}T08:00:00.000Z`, endsAt: `2026-08-${day}T10:00:00.000Z` },
+  });
   const added = (id: string) => ({ ...old, id, note: 'Ferie' });
   server
     .on('GET /studio/settings', settingsWith({ availability: { unavailable: [old] } }))
+    .on('POST /studio/calendar/schedule/check-week', { outside: [visit('Marta', 10), visit('Ugo', 11)] })
     .on('POST /studio/unavailable', added('first'), added('second'))
     .on('DELETE /studio/unavailable/old', 0, null)
     .on('DELETE /studio/unavailable/first', null);
@@ -256,9 +261,11 @@ it('replaces days off once, however often the old ones stay', async () => {
   await page.tap('Modifica: Non disponibile');
   await page.fill('Ferie', 'Ferie');
   await page.tap('Salva il periodo');
-  expect(page.textsOf('vl-sheet [role=alert]')).toEqual(['Non ho salvato il periodo. Riprova.']);
+  const [booked, ...problems] = page.textsOf('vl-sheet [role=alert]');
+  expect([booked.includes('Marta R.'), booked.includes('Ugo R.')]).toEqual([true, false]);
+  expect(problems).toEqual(['Non ho salvato il periodo. Riprova.']);
   await page.tap('Salva il periodo');
-  expect(writes().slice(2)).toEqual([
+  expect(writes().slice(3)).toEqual([
     'POST /studio/unavailable',
     'DELETE /studio/unavailable/first',
     'DELETE /studio/unavailable/old',

@@ -4,7 +4,9 @@ import type { UnavailablePeriod } from '../../../../../contract/calendar.ts';
 import { PERIOD_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { toDateKey } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -12,6 +14,7 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { outsideRows } from '../hours/outside-appointments.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { DayRange, rangeProblem } from './day-range.ts';
@@ -42,6 +45,14 @@ import { DayRange, rangeProblem } from './day-range.ts';
           (input)="note.set(field.value)"
         />
       </div>
+      @if (booked().length) {
+        <vl-callout tone="warn" alert [heading]="'In questi giorni hai già appuntamenti' | tr">
+          @for (row of booked(); track row.id) {
+            <div>{{ row.who }} · {{ row.when }}</div>
+          }
+          {{ 'Restano in calendario: se non ci sarai, spostali tu.' | tr }}
+        </vl-callout>
+      }
       @if (sending.error(); as text) {
         <vl-callout layout="bar" alert>{{ text }}</vl-callout>
       }
@@ -77,6 +88,22 @@ export class PeriodSheet {
   protected readonly note = linkedSignal(() => this.edited()?.note ?? '');
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly noteMax = PERIOD_NOTE_MAX;
+  /** A week without working days leaves every coming appointment outside. */
+  private readonly coming = new Reading(
+    () => this.api.checkSchedule({ rules: [] }),
+    msg('Non riesco a leggere il calendario.'),
+  );
+  protected readonly booked = computed(() => {
+    if (this.problem()) return [];
+    const tz = this.desk.tz();
+    const meanwhile = this.coming
+      .value()
+      ?.outside.filter(
+        ({ startsAt, endsAt }) =>
+          toDateKey(tz, endsAt) >= this.from() && toDateKey(tz, startsAt) <= this.to(),
+      );
+    return outsideRows(meanwhile ?? [], tz);
+  });
   /** What the new period takes the place of, with those that an earlier try has left behind. */
   private replaced: string[] = [];
 

@@ -36,6 +36,18 @@ it('sums up what the studio shows, and reads the days again once they were saved
   expect([page.textsOf('[role=dialog]'), values()[2]]).toEqual([[], 'Lun–Mer ›']);
 });
 
+it('says that nobody sees the page yet, and makes it public at a tap', async () => {
+  server
+    .on('GET /studios/s1', fakeStudio({ published: false }))
+    .on('PATCH /studios/s1', 500, fakeStudio({ published: true }));
+  const page = await open();
+  await page.tap('Rendila pubblica');
+  expect(page.text()).toContain('Non siamo riusciti a salvarlo.');
+  await page.tap('Rendila pubblica');
+  expect(server.bodies.at(-1)).toEqual({ published: true });
+  expect(page.text()).not.toContain('La pagina non è ancora pubblica');
+});
+
 it('corrects a contact only once its field was left', async () => {
   server.on('PATCH /studios/s1', fakeStudio({ phone: '02 123456', contactsCount: 1 }));
   const page = await open();

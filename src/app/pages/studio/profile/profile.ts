@@ -2,10 +2,12 @@ import { Component, computed, inject, input, linkedSignal } from '@angular/core'
 import { RouterLink } from '@angular/router';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Sending } from '../../../core/sending.ts';
 import { formatWeekdaySet } from '../../../domain/calendar-names.ts';
 import { studioPreviewProfile } from '../../../domain/profile-preview.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { ProfilePreviewCard } from '../../../ui/profile-preview-card.ts';
@@ -40,6 +42,7 @@ function profileSectionRows({ name, photoCount, openingDays, contactsCount }: St
   selector: 'vl-page-studio-profilo',
   imports: [
     Button,
+    Callout,
     ListGroup,
     ListRow,
     LoadingRow,
@@ -64,6 +67,7 @@ export class StudioProfilePage {
   protected readonly canEdit = computed(() => this.studio()?.permissions.profile === true);
   protected readonly preview = studioPreviewProfile;
   protected readonly rows = profileSectionRows;
+  protected readonly publishing = new Sending();
 
   protected readonly sheet = linkedSignal<string, StudioProfileSheet | null>({
     source: this.id,
@@ -74,6 +78,12 @@ export class StudioProfilePage {
 
   protected origin() {
     return this.back.from();
+  }
+
+  protected publish(): void {
+    this.publishing.send(this.context.store.saveProfile({ published: true }), {
+      fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+    });
   }
 
   protected close(): void {
