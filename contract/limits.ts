@@ -24,7 +24,7 @@ export const INSTAGRAM_INPUT_MAX = 80;
 
 // Projects
 /** Whose keys a device remembers, and may ask for at once. */
-export const MAX_DEVICE_TOKENS = 50;
+export const MAX_KNOWN_TOKENS = 50;
 export const MAX_SELECTED_ARTISTS = 3;
 export const MAX_STYLES = 3;
 export const MAX_REFERENCES = 5;

@@ -5,7 +5,7 @@ import {
   BRIEF_TITLE_MAX,
   CITY_MAX,
   CONTACT_NAME_MAX,
-  MAX_DEVICE_TOKENS,
+  MAX_KNOWN_TOKENS,
   MAX_SELECTED_ARTISTS,
   MAX_STYLES,
   MESSAGE_MAX,
@@ -23,7 +23,7 @@ import {
   Instant,
   MissingItem,
   Named,
-  PartOfDay,
+  DayPart,
   PaymentMethod,
   PictureUrl,
   Slug,
@@ -82,7 +82,7 @@ export const Brief = Type.Object({
   budget: Nullable(BudgetRange),
   timeWindow: Nullable(TimeWindow),
   prefDays: Type.Array(Weekday),
-  prefTime: Nullable(PartOfDay),
+  prefTime: Nullable(DayPart),
   radiusKm: Nullable(RadiusKm),
   hasExistingTattoo: Nullable(Type.Boolean()),
   conceptText: Nullable(Type.String()),
@@ -277,7 +277,7 @@ export const DraftPatch = Patch({
   budgetBand: Nullable(BudgetBand),
   timeWindow: Nullable(TimeWindow),
   prefDays: Type.Array(Weekday, { maxItems: 7 }),
-  prefTime: Nullable(PartOfDay),
+  prefTime: Nullable(DayPart),
   radiusKm: Nullable(RadiusKm),
   hasExistingTattoo: Nullable(Type.Boolean()),
   conceptText: Nullable(Text(0, BRIEF_TEXT_MAX)),
@@ -365,7 +365,7 @@ export type StudioIntakeResult = Static<typeof StudioIntakeResult>;
 
 // After sending
 
-export const ClaimProjectsBody = Body({ tokens: Type.Array(Type.String(), { maxItems: MAX_DEVICE_TOKENS }) });
+export const ClaimProjectsBody = Body({ tokens: Type.Array(Type.String(), { maxItems: MAX_KNOWN_TOKENS }) });
 export type ClaimProjectsBody = Static<typeof ClaimProjectsBody>;
 
 export const ClaimedProjects = Type.Object({ claimed: Type.Integer() });
@@ -388,8 +388,8 @@ export const AnswerBody = Body({
 });
 export type AnswerBody = Static<typeof AnswerBody>;
 
-export const AcceptDateBody = Body({ slotId: Uuid });
-export type AcceptDateBody = Static<typeof AcceptDateBody>;
+export const AcceptBody = Body({ slotId: Uuid });
+export type AcceptBody = Static<typeof AcceptBody>;
 
 export const AcceptResult = Type.Object({
   reply: Reply,

@@ -17,7 +17,7 @@ import {
   DepositState,
   Instant,
   Named,
-  PartOfDay,
+  DayPart,
   Price,
   ShortClient,
   TimeWindow,
@@ -139,7 +139,7 @@ export const ArtistRequestDetail = Type.Object({
   /** From the chosen date on. */
   contactVisible: Type.Boolean(),
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
-  clientPreference: Nullable(Type.Object({ days: Type.Array(Weekday), time: Nullable(PartOfDay) })),
+  clientPreference: Nullable(Type.Object({ days: Type.Array(Weekday), time: Nullable(DayPart) })),
   answer: Nullable(ClientAnswer),
   /** Messages of the client that the artist hasn't read. */
   thread: Type.Object({ unread: Type.Integer() }),
@@ -271,13 +271,16 @@ export const ArtistAttentionCard = Type.Object({
 });
 export type ArtistAttentionCard = Static<typeof ArtistAttentionCard>;
 
+export const TodayCounters = Type.Object({
+  newRequests: Type.Integer(),
+  inProgress: Type.Integer(),
+  appointmentsToday: Type.Integer(),
+});
+export type TodayCounters = Static<typeof TodayCounters>;
+
 export const ArtistToday = Type.Object({
   date: DateKey,
-  counters: Type.Object({
-    newRequests: Type.Integer(),
-    inProgress: Type.Integer(),
-    appointmentsToday: Type.Integer(),
-  }),
+  counters: TodayCounters,
   /** In the order in which they are shown. */
   attention: Type.Array(ArtistAttentionCard),
 });

@@ -73,8 +73,8 @@ export type BudgetBand = Static<typeof BudgetBand>;
 export const TimeWindow = OneOf('ASAP', 'WITHIN_1_MONTH', 'WITHIN_3_MONTHS', 'WITHIN_6_MONTHS', 'FLEXIBLE');
 export type TimeWindow = Static<typeof TimeWindow>;
 
-export const PartOfDay = OneOf('MORNING', 'AFTERNOON');
-export type PartOfDay = Static<typeof PartOfDay>;
+export const DayPart = OneOf('MORNING', 'AFTERNOON');
+export type DayPart = Static<typeof DayPart>;
 
 export const DeclineReason = OneOf(
   'STYLE',

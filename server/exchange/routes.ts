@@ -1,5 +1,5 @@
 import {
-  AcceptDateBody,
+  AcceptBody,
   AcceptResult,
   AnswerBody,
   ProjectArtistParams,
@@ -53,7 +53,7 @@ export const replyRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/accept',
-    { schema: { ...REPLY, body: AcceptDateBody, response: { 200: AcceptResult } } },
+    { schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
     async (request) => {
       const id = await chooseDate(db, await named(request), request.body.slotId);
       const reply = await readReply(db, id);

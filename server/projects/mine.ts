@@ -1,5 +1,5 @@
 import { and, desc, eq, inArray, isNull, or } from 'drizzle-orm';
-import { MAX_DEVICE_TOKENS } from '../../contract/limits.ts';
+import { MAX_KNOWN_TOKENS } from '../../contract/limits.ts';
 import type { Project } from '../../contract/projects.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
@@ -11,7 +11,7 @@ import { projectRecords } from './records.ts';
 
 /** No more than a device remembers: the list comes from an address. */
 export function deviceTokens(joined: string | undefined): string[] {
-  return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_DEVICE_TOKENS);
+  return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS);
 }
 
 /** What the caller may see of the projects behind these tokens, and the account's own ones. */

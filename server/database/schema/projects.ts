@@ -5,7 +5,7 @@ import {
   AskPreset,
   BudgetBand,
   DeclineReason,
-  PartOfDay,
+  DayPart,
   PaymentMethod,
   TimeWindow,
 } from '../../../contract/shared.ts';
@@ -43,7 +43,7 @@ export const projects = pgTable('projects', {
   budgetBand: oneOf(BudgetBand.enum),
   timeWindow: oneOf(TimeWindow.enum),
   prefDays: integer().array().notNull().default([]),
-  prefTime: oneOf(PartOfDay.enum),
+  prefTime: oneOf(DayPart.enum),
   radiusKm: integer(),
   hasExistingTattoo: boolean(),
   conceptText: text(),

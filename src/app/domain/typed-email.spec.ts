@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isEmailLike, isEmail } from './typed-email.ts';
+import { isEmailLike, isValidEmail } from './typed-email.ts';
 
 it.each([
   [' a@b.it ', true, true],
@@ -14,5 +14,5 @@ it.each([
   ['a@b@c.it', false, false],
   ['a b@c.it', false, false],
 ])('%j is an address: %s, a complete one: %s', (text, isValid, isComplete) => {
-  expect([isEmail(text), isEmailLike(text)]).toEqual([isValid, isComplete]);
+  expect([isValidEmail(text), isEmailLike(text)]).toEqual([isValid, isComplete]);
 });

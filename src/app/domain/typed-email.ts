@@ -6,7 +6,7 @@ export function normalizeEmail(typed: string): string {
 }
 
 /** Whether it could be an address. The server has the last word. */
-export function isEmail(typed: string): boolean {
+export function isValidEmail(typed: string): boolean {
   return hasShape(typed, /^[^\s@]+@[^\s@]+\.[^\s@]+$/);
 }
 

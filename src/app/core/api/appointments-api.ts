@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { MAX_DEVICE_TOKENS } from '../../../../contract/limits.ts';
+import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import type { AppointmentList, RescheduleRequestBody } from '../../../../contract/projects.ts';
 import { encodeSegment, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
@@ -9,7 +9,7 @@ import { ApiClient } from './api-client.ts';
 @Injectable({ providedIn: 'root' })
 export class AppointmentsApi extends ApiClient {
   appointments(deviceTokens: readonly string[] = []): Observable<AppointmentList> {
-    return this.get('/me/appointments', { tokens: deviceTokens.slice(0, MAX_DEVICE_TOKENS) });
+    return this.get('/me/appointments', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
   }
 
   /** The address of an appointment's calendar file; with the key it opens without a session. */

@@ -1,8 +1,8 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { MAX_DEVICE_TOKENS } from '../../../../contract/limits.ts';
+import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import type {
-  AcceptDateBody,
+  AcceptBody,
   AcceptResult,
   AnswerBody,
   ClaimedProjects,
@@ -65,11 +65,11 @@ export class ProjectsApi extends ApiClient {
   }
 
   myProjects(deviceTokens: readonly string[] = []): Observable<Project[]> {
-    return this.get('/me/projects', { tokens: deviceTokens.slice(0, MAX_DEVICE_TOKENS) });
+    return this.get('/me/projects', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
   }
 
   claimDrafts(deviceTokens: readonly string[]): Observable<ClaimedProjects> {
-    return this.post('/me/projects/claim', { tokens: deviceTokens.slice(0, MAX_DEVICE_TOKENS) });
+    return this.post('/me/projects/claim', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
   }
 
   project(token: string): Observable<ProjectDetail> {
@@ -84,7 +84,7 @@ export class ProjectsApi extends ApiClient {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/answer`, body);
   }
 
-  acceptDate(token: string, artistSlug: string, body: AcceptDateBody): Observable<AcceptResult> {
+  acceptDate(token: string, artistSlug: string, body: AcceptBody): Observable<AcceptResult> {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/accept`, body);
   }
 

@@ -16,7 +16,7 @@ import { Tr } from '../../ui/tr.ts';
 import { confirmOnce, forgetOutcome, isRetryableConfirmFailure } from './confirm-once.ts';
 
 /** A body is written where it is shown: the account's language may arrive after the answer. */
-type Outcome =
+type ConfirmState =
   | { readonly kind: 'done'; readonly email: string }
   | { readonly kind: 'retry' | 'dead'; readonly body: () => string };
 
@@ -57,7 +57,7 @@ export class ConfirmEmailPage {
     });
   }
 
-  private async confirm(token: string): Promise<Outcome> {
+  private async confirm(token: string): Promise<ConfirmState> {
     if (!token) {
       const body = () => translate('Link non valido. Chiedi di nuovo il cambio email dal tuo account.');
       return { kind: 'dead', body };
@@ -74,7 +74,7 @@ export class ConfirmEmailPage {
   }
 }
 
-function failureOf(error: unknown): Outcome {
+function failureOf(error: unknown): ConfirmState {
   if (!isRetryableConfirmFailure(error)) {
     return { kind: 'dead', body: () => errorText(error, translate('Link non valido.')) };
   }

@@ -1,6 +1,6 @@
 import type { ResetLinkStatus } from '../../../../contract/auth.ts';
 import { msg } from '../../domain/translate.ts';
-import { isEmail } from '../../domain/typed-email.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 import { type AuthProblem, problemAt } from './sign-in-rules.ts';
 
 /** How long a link may take to arrive before the page offers another one. */
@@ -15,7 +15,7 @@ export type RecoverStep = 'form' | 'sent';
 export type ResendState = 'waiting' | 'ready' | 'sending' | 'resent';
 
 export function validateRecoverEmail(email: string): AuthProblem | null {
-  return isEmail(email) ? null : problemAt('email', 'email');
+  return isValidEmail(email) ? null : problemAt('email', 'email');
 }
 
 /** Null: the link counts as sent. An unknown address must look the same as a known one. */

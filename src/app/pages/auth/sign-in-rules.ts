@@ -2,7 +2,7 @@ import { MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../contract/limit
 import type { RegisterRequest } from '../../../../contract/auth.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
 import { msg } from '../../domain/translate.ts';
-import { isEmail, normalizeEmail } from '../../domain/typed-email.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 /** What the sign-in pages answer when something is missing, wrong or out of order. */
 export const AUTH_MESSAGES = {
@@ -67,7 +67,7 @@ export function validateAuthForm(draft: AuthDraft): AuthProblem | null {
   const { mode, name, email, password, repeat = '' } = draft;
   const isNew = mode === 'signup';
   if (isNew && name.trim().length < MIN_NAME_LENGTH) return problemAt('name', 'name');
-  if (!isEmail(email)) return problemAt('email', 'email');
+  if (!isValidEmail(email)) return problemAt('email', 'email');
   if (!password) return problemAt('password', 'password');
   return isNew ? validateNewPassword(password, repeat) : null;
 }

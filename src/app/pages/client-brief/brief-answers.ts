@@ -1,6 +1,6 @@
 import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
 import type { Brief, DraftPatch, ProjectReference, RadiusKm } from '../../../../contract/projects.ts';
-import type { BudgetBand, PartOfDay, TimeWindow, Weekday } from '../../../../contract/shared.ts';
+import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contract/shared.ts';
 import { offeredWindow } from '../../domain/brief-options.ts';
 import {
   type BriefSizes,
@@ -19,7 +19,7 @@ export interface BriefAnswers extends BriefSizes {
   readonly budgetBand: BudgetBand | null;
   readonly timeWindow: TimeWindow | null;
   readonly prefDays: readonly Weekday[];
-  readonly prefTime: PartOfDay | null;
+  readonly prefTime: DayPart | null;
   readonly radiusKm: RadiusKm | null;
   /** Null: not answered. */
   readonly hasExistingTattoo: boolean | null;

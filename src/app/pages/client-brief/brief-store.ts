@@ -2,7 +2,7 @@ import { computed, inject, Injectable, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { MAX_REFERENCES, MAX_SELECTED_ARTISTS } from '../../../../contract/limits.ts';
 import type { Match, Project, SendRequest, SendResult, SizeScope } from '../../../../contract/projects.ts';
-import type { BudgetBand, PartOfDay, TimeWindow, Weekday } from '../../../../contract/shared.ts';
+import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contract/shared.ts';
 import { MediaApi } from '../../core/api/media-api.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
@@ -370,7 +370,7 @@ export class BriefStore {
     this.change(withDayToggled(this.answers(), day));
   }
 
-  setPrefTime(prefTime: PartOfDay | null): void {
+  setPrefTime(prefTime: DayPart | null): void {
     this.change({ ...this.answers(), prefTime });
   }
 

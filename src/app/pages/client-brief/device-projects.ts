@@ -1,5 +1,5 @@
 import { inject, Injectable } from '@angular/core';
-import { MAX_DEVICE_TOKENS } from '../../../../contract/limits.ts';
+import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { projectKeys } from '../../core/session/project-keys.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
@@ -70,7 +70,7 @@ export class DeviceProjects {
     const tokens = this.tokens();
     if (tokens[0] === token) return;
     const others = tokens.filter((other) => other !== token);
-    this.storage.setJson(STORAGE_KEYS.projectTokens, [token, ...others].slice(0, MAX_DEVICE_TOKENS));
+    this.storage.setJson(STORAGE_KEYS.projectTokens, [token, ...others].slice(0, MAX_KNOWN_TOKENS));
   }
 
   /** They belong to the account that is signed in, if there is one, and leave the device together with it. */
@@ -78,7 +78,7 @@ export class DeviceProjects {
     // Artists' accounts have no projects of their own.
     if (!this.auth.user() || this.auth.isArtist()) return;
     const owned = new Set([...tokens, ...projectKeys(this.storage, 'projectOwned')]);
-    this.storage.setJson(STORAGE_KEYS.projectOwned, [...owned].slice(0, MAX_DEVICE_TOKENS));
+    this.storage.setJson(STORAGE_KEYS.projectOwned, [...owned].slice(0, MAX_KNOWN_TOKENS));
   }
 
   forget(token: string): void {

@@ -1,4 +1,4 @@
-import type { PartOfDay, Weekday } from '../../../../contract/shared.ts';
+import type { DayPart, Weekday } from '../../../../contract/shared.ts';
 import { weekdayLabel } from '../../domain/brief-labels.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
@@ -12,13 +12,13 @@ export interface DayChip extends TimeChip {
 }
 
 export interface DayPartChip extends TimeChip {
-  readonly id: PartOfDay | null;
+  readonly id: DayPart | null;
 }
 
 const WEEKDAYS: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 7];
 
 /** Null: the client doesn't mind. */
-const DAY_PARTS: readonly (readonly [PartOfDay | null, string])[] = [
+const DAY_PARTS: readonly (readonly [DayPart | null, string])[] = [
   ['MORNING', msg('Mattina')],
   ['AFTERNOON', msg('Pomeriggio')],
   [null, msg('Indifferente')],
@@ -28,6 +28,6 @@ export function weekdayChips(chosen: readonly Weekday[]): DayChip[] {
   return WEEKDAYS.map((day) => ({ day, label: weekdayLabel(day), on: chosen.includes(day) }));
 }
 
-export function dayPartChips(chosen: PartOfDay | null): DayPartChip[] {
+export function dayPartChips(chosen: DayPart | null): DayPartChip[] {
   return DAY_PARTS.map(([id, label]) => ({ id, label: translate(label), on: id === chosen }));
 }

@@ -15,7 +15,7 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { PushService } from '../../core/native/push.ts';
 import { Sending } from '../../core/sending.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { isEmail } from '../../domain/typed-email.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
 import { TypedForm } from './typed-form.ts';
@@ -100,7 +100,7 @@ export class AvvisamiSheet {
 
   protected submit(): void {
     const email = this.form.values().email.trim();
-    if ((email || !this.accountEmail()) && !isEmail(email)) {
+    if ((email || !this.accountEmail()) && !isValidEmail(email)) {
       this.sending.forgive();
       this.form.refuse({ email: FORM_ERRORS.email });
       return;

@@ -3,7 +3,7 @@ import type { ClaimBody, WaitlistBody } from '../../../../contract/directory.ts'
 import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
 import { instagramHandle } from '../../domain/contact-links.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { isEmail } from '../../domain/typed-email.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 
 export const FORM_ERRORS = {
   name: msg('Scrivi il tuo nome.'),
@@ -30,7 +30,7 @@ export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBod
   const days = numberIn(values.days);
   const wrong = errorsOf({
     name: !name,
-    email: !isEmail(email),
+    email: !isValidEmail(email),
     hours: hours !== null && !(hours >= 1 && hours <= 24),
     days: days !== null && !(days <= 30),
   });
@@ -47,7 +47,7 @@ export function claimForm(values: ClaimFormValues): FormResult<ClaimBody> {
   const email = values.email.trim();
   const wrong = errorsOf({
     instagram: !/^[A-Za-z0-9._]{1,30}$/.test(instagram),
-    email: !isEmail(email),
+    email: !isValidEmail(email),
   });
   return wrong ?? { ok: true, value: { instagram, email } };
 }

@@ -2,7 +2,7 @@ import { Component, computed, model, signal } from '@angular/core';
 import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import { ROLE_LABELS } from '../../domain/studio-options.ts';
-import { isEmail } from '../../domain/typed-email.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -81,6 +81,6 @@ export class InviteFields {
   protected readonly wasLeft = signal(false);
   protected readonly isEmailWrong = computed(() => {
     const email = this.email().trim();
-    return this.wasLeft() && email !== '' && !isEmail(email);
+    return this.wasLeft() && email !== '' && !isValidEmail(email);
   });
 }

@@ -3,7 +3,7 @@ import { MIN_NAME_LENGTH } from '../../../../contract/limits.ts';
 import type { InviteBody } from '../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../contract/studios.ts';
 import { msg } from '../../domain/translate.ts';
-import { isEmail, normalizeEmail } from '../../domain/typed-email.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 export const ROLE_DESCRIPTIONS: Readonly<Record<StudioRole, string>> = {
   OWNER: msg('Apre tutto, fatturazione compresa.'),
@@ -27,5 +27,5 @@ export function invitePayload(name: string, email: string, role: StudioRole): In
 }
 
 export function isInvitable({ name, email }: Pick<InviteBody, 'name' | 'email'>): boolean {
-  return name.length >= MIN_NAME_LENGTH && isEmail(email);
+  return name.length >= MIN_NAME_LENGTH && isValidEmail(email);
 }

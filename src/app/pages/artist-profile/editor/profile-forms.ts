@@ -2,7 +2,7 @@ import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/
 import { BIO_MAX, LOOKING_FOR_MAX } from '../../../../../contract/limits.ts';
 import { instagramFromInput } from '../../../domain/instagram.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isEmail } from '../../../domain/typed-email.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 
 /** Who the artist is, as it is typed. */
 export interface ProfileWhoForm {
@@ -68,7 +68,7 @@ export function whoFormIssue(form: ProfileWhoForm, saved: ProfileWhoForm): strin
 }
 
 export function contactsFormIssue({ publicEmail, showPublicEmail }: ProfileContactsForm): string {
-  if (publicEmail.trim() && !isEmail(publicEmail)) {
+  if (publicEmail.trim() && !isValidEmail(publicEmail)) {
     return translate('L’email pubblica non sembra giusta: controlla la chiocciola e il dominio.');
   }
   if (showPublicEmail && !publicEmail.trim()) {

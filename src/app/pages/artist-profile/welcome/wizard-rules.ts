@@ -3,7 +3,7 @@ import { instagramFromInput } from '../../../domain/instagram.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { ranksToPayload, type StyleRanks } from '../../../domain/style-ranks.ts';
 import { msg } from '../../../domain/translate.ts';
-import { isEmail } from '../../../domain/typed-email.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 
 export const WORK_MODE_CARDS: readonly {
   readonly mode: WorkMode;
@@ -74,7 +74,7 @@ export function wizardIssue(
         ? null
         : msg('Scegli almeno uno stile principale: è su questo che arrivano le richieste.');
     case CONTACTS_STEP:
-      return !email.trim() || isEmail(email)
+      return !email.trim() || isValidEmail(email)
         ? null
         : msg('Questa email non sembra completa: controlla la parte dopo la @.');
     default:

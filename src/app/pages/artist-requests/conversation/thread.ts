@@ -41,7 +41,7 @@ const ARTIST_ATTACH_OPTIONS: readonly AttachOption[] = [
       [urls]="photos?.urls ?? []"
       [index]="photos?.index ?? 0"
       [title]="'Allegato' | tr"
-      (indexChange)="turnTo($event)"
+      (indexChange)="setViewerIndex($event)"
       (closed)="viewer.set(null)"
     />
   `,
@@ -73,7 +73,7 @@ export class ArtistThreadPage {
   });
   protected readonly attachOptions = ARTIST_ATTACH_OPTIONS;
 
-  protected turnTo(index: number): void {
+  protected setViewerIndex(index: number): void {
     this.viewer.update((viewer) => viewer && { ...viewer, index });
   }
 

@@ -37,9 +37,9 @@ export class BulkBar {
   readonly cancelled = output();
 
   protected readonly main = computed(() => primaryBulkAction(this.tab()));
-  protected readonly cta = computed(() => bulkActionLabel(this.main()));
+  protected readonly bulkCta = computed(() => bulkActionLabel(this.main()));
   protected readonly hasExtras = computed(() => bulkActionsForTab(this.tab()).length > 1);
-  protected readonly label = computed(() => {
+  protected readonly bulkLabel = computed(() => {
     const count = this.selected().length;
     return count ? selectionCountLabel(count) : translate('Scegli le richieste');
   });
@@ -50,7 +50,7 @@ export class BulkBar {
     source: this.selected,
     computation: () => null,
   });
-  protected readonly warning = computed(() =>
+  protected readonly armedWarning = computed(() =>
     this.armedAt() === null ? null : deleteWarningText(this.selected().length),
   );
   protected readonly deleteLabel = computed(() =>

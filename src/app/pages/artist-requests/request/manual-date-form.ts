@@ -59,13 +59,13 @@ export class ManualDateForm {
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly dayField = viewChild.required<ElementRef<HTMLInputElement>>('dayField');
 
-  protected readonly problem = signal<ManualDateProblem | null>(null);
+  protected readonly manualProblem = signal<ManualDateProblem | null>(null);
   protected readonly problemText = computed(() => {
-    const problem = this.problem();
+    const problem = this.manualProblem();
     return problem && translate(MANUAL_DATE_TEXTS[problem]);
   });
-  protected readonly isDayWrong = computed(() => ['DAY', 'PAST', 'FAR'].includes(this.problem() ?? ''));
-  protected readonly isTimeWrong = computed(() => ['TIME', 'LATE'].includes(this.problem() ?? ''));
+  protected readonly isDayWrong = computed(() => ['DAY', 'PAST', 'FAR'].includes(this.manualProblem() ?? ''));
+  protected readonly isTimeWrong = computed(() => ['TIME', 'LATE'].includes(this.manualProblem() ?? ''));
 
   protected readonly firstDay = computed(() => toDateKey(this.tz(), Date.now()));
   protected readonly lastDay = computed(() => addDaysToKey(this.firstDay(), MANUAL_HORIZON_DAYS));
@@ -89,12 +89,12 @@ export class ManualDateForm {
 
   protected typeDay(event: Event): void {
     this.day.set((event.target as HTMLInputElement).value);
-    this.problem.set(null);
+    this.manualProblem.set(null);
   }
 
   protected typeTime(event: Event): void {
     this.time.set((event.target as HTMLInputElement).value);
-    this.problem.set(null);
+    this.manualProblem.set(null);
   }
 
   /** Only once the field is left: half a typed time would be rounded away under the artist's hands. */
@@ -105,7 +105,7 @@ export class ManualDateForm {
 
   protected setLength(minutes: number): void {
     this.length.set(minutes);
-    this.problem.set(null);
+    this.manualProblem.set(null);
   }
 
   protected submit(): void {
@@ -114,8 +114,8 @@ export class ManualDateForm {
       startMin: parseStartTime(this.time()),
       durationMin: this.length(),
     };
-    this.problem.set(manualDateProblem(date, this.takenStarts(), Date.now(), this.tz()));
+    this.manualProblem.set(manualDateProblem(date, this.takenStarts(), Date.now(), this.tz()));
     const slot = manualSlot(date, this.tz());
-    if (!this.problem() && slot) this.add.emit(slot);
+    if (!this.manualProblem() && slot) this.add.emit(slot);
   }
 }

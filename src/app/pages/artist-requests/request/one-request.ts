@@ -163,7 +163,7 @@ export class OneRequest {
     this.viewer.set({ urls, index, title: translate('Reference') });
   }
 
-  protected turnTo(index: number): void {
+  protected setViewerIndex(index: number): void {
     this.viewer.update((viewer) => viewer && { ...viewer, index });
   }
 

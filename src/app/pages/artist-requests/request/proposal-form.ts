@@ -125,13 +125,11 @@ export class ProposalForm implements OnInit {
 
   protected readonly manualOpen = signal(false);
   protected readonly manualFocused = signal(false);
-  protected readonly manualDay = signal('');
-  protected readonly manualTime = signal('10:00');
+  protected readonly mDay = signal('');
+  protected readonly mTime = signal('10:00');
   /** Null for as long as it follows the hours. */
   private readonly chosenLength = signal<number | null>(null);
-  protected readonly manualLength = computed(
-    () => this.chosenLength() ?? manualLengthFromHours(this.hours()),
-  );
+  protected readonly mLength = computed(() => this.chosenLength() ?? manualLengthFromHours(this.hours()));
   protected readonly takenStarts = computed(() =>
     [...this.visible(), ...this.manual()].map(({ startsAt }) => startsAt),
   );
@@ -258,7 +256,7 @@ export class ProposalForm implements OnInit {
     this.manual.set(manual);
     this.selected.set(selected);
     this.closeManual();
-    this.manualDay.set('');
+    this.mDay.set('');
     this.forgetMissingDates();
   }
 

@@ -6,7 +6,7 @@ import {
 } from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
-import type { PartOfDay, Weekday } from '../../../../../contract/shared.ts';
+import type { DayPart, Weekday } from '../../../../../contract/shared.ts';
 import { preferredTimesText } from '../../../domain/brief-labels.ts';
 import { formatShortWeekdayDate } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
@@ -120,7 +120,7 @@ export function hoursHint(hours: number): string {
   return translate('Solo le finestre libere che tengono {hours} ore filate.', { hours });
 }
 
-export function clientPreferenceText(days: readonly Weekday[], time: PartOfDay | null): string {
+export function clientPreferenceText(days: readonly Weekday[], time: DayPart | null): string {
   const pref = preferredTimesText(days, time);
   return pref && translate('Il cliente preferisce: {pref}.', { pref });
 }

@@ -1,5 +1,5 @@
 /** The artist's day: its date, its numbers, and where each card leads. */
-import type { ArtistAction, ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
+import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../../../contract/requests.ts';
 import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates.ts';
 import { addDaysToKey, dateKeyToInstant, type DateKey, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
@@ -26,7 +26,7 @@ export function todayCounterTiles({
   newRequests,
   inProgress,
   appointmentsToday,
-}: ArtistToday['counters']): CounterTileView[] {
+}: TodayCounters): CounterTileView[] {
   return [
     { n: countText(newRequests), label: translate('richieste nuove'), tone: 'lime' },
     { n: countText(inProgress), label: translate('in corso'), tone: 'warn' },

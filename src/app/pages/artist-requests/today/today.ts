@@ -1,7 +1,7 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Observable } from 'rxjs';
-import type { ArtistAction, ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
+import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
@@ -183,6 +183,6 @@ export class ArtistTodayPage {
   }
 }
 
-function withOneNewLess(counters: ArtistToday['counters']): ArtistToday['counters'] {
+function withOneNewLess(counters: TodayCounters): TodayCounters {
   return { ...counters, newRequests: Math.max(0, counters.newRequests - 1) };
 }

@@ -157,7 +157,7 @@ export class ProjectReplies {
     void this.back.jump('/app/appuntamenti');
   }
 
-  protected showAnswer(reply: Reply): void {
+  protected onAnswered(reply: Reply): void {
     this.replace(reply);
     this.openThread(reply);
   }

@@ -3,7 +3,7 @@ import type { User } from '../../../../../contract/auth.ts';
 import type { WalkInClaim } from '../../../../../contract/discovery.ts';
 import { CLAIM_NOTE_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isEmail } from '../../../domain/typed-email.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 
 /** As typed. */
 export interface WalkInClaimDraft {
@@ -22,7 +22,7 @@ export function claimInvalidFields(draft: WalkInClaimDraft): ClaimField[] {
   const { length } = draft.name.trim();
   const isWrong: Record<ClaimField, boolean> = {
     name: length < MIN_NAME_LENGTH || length > MAX_NAME_LENGTH,
-    email: !isEmail(draft.email),
+    email: !isValidEmail(draft.email),
     note: draft.note.trim().length > CLAIM_NOTE_MAX,
   };
   return (Object.keys(isWrong) as ClaimField[]).filter((field) => isWrong[field]);

@@ -4,7 +4,7 @@ import type { GuestBody, StudioGuest, WorkKind } from '../../../../../contract/s
 import { type DateKey, dateKeyToInstant, toDateKey } from '../../../domain/day-keys.ts';
 import { WORK_KINDS } from '../../../domain/studio-options.ts';
 import { translate } from '../../../domain/translate.ts';
-import { isEmail, normalizeEmail } from '../../../domain/typed-email.ts';
+import { isValidEmail, normalizeEmail } from '../../../domain/typed-email.ts';
 
 /** A stay as it is typed. */
 export interface GuestForm {
@@ -61,7 +61,7 @@ export function guestProblems({ name, email, from, to }: GuestForm, editing: boo
   if (name.trim().length < GUEST_LIMITS.nameMin) {
     problems.push({ field: 'name', message: translate('Scrivi il nome: almeno 2 lettere.') });
   }
-  if (!editing && email.trim() && !isEmail(email)) {
+  if (!editing && email.trim() && !isValidEmail(email)) {
     problems.push({ field: 'email', message: translate('Questa email non sembra giusta: controllala.') });
   }
   if (from && to && to < from) {

@@ -4,7 +4,7 @@ import type { Studio, StudioProfilePatch } from '../../../../../contract/studios
 import { instagramHandle } from '../../../domain/contact-links.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { isValidPhone, isValidWebsite, normalizeInstagram } from '../../../domain/typed-contacts.ts';
-import { isEmail } from '../../../domain/typed-email.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 
 export interface FieldProblem {
   readonly field: string;
@@ -110,7 +110,7 @@ interface ContactRule {
 
 const CONTACT_RULES: Readonly<Record<ContactField, ContactRule>> = {
   publicEmail: {
-    isValid: isEmail,
+    isValid: isValidEmail,
     wrong: msg('L’email pubblica non sembra giusta: controlla la chiocciola e il dominio.'),
   },
   phone: {
