@@ -7,7 +7,7 @@ import { upperCase } from './platform-formats.ts';
 import { joinParts } from './short-texts.ts';
 import { type StoredName, zoneLabel } from './stored-names.ts';
 import { styleDisplayName } from './style-names.ts';
-import { currentLocaleTag, isItalianLocale, translate } from './translate.ts';
+import { currentLocaleTag, translate } from './translate.ts';
 
 /** What a project and a conversation about it both say of the tattoo. */
 interface TitledProject {
@@ -40,8 +40,7 @@ export function briefHeadLine(project: Project): BriefHeadLine {
 /** A label that begins with a small letter, as one part of a line. */
 export function withinLine(label: string | null): string {
   if (!label) return '';
-  const lower = label.toLocaleLowerCase(currentLocaleTag());
-  return isItalianLocale() ? lower : lower.charAt(0) + label.slice(1);
+  return label.charAt(0).toLocaleLowerCase(currentLocaleTag()) + label.slice(1);
 }
 
 /** The first pictures of what the client has in mind; the photo of the zone isn't one of them. */
