@@ -1,5 +1,5 @@
 import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
-import { UNDO_MS } from '../ui/short-offer.ts';
+import { UNDO_WINDOW_MS } from '../ui/short-offer.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction {
@@ -33,7 +33,7 @@ export class HeldBack {
   hold(action: HeldBackAction): void {
     this.flush();
     this.held.set(action);
-    this.timer = setTimeout(() => this.flush(), UNDO_MS);
+    this.timer = setTimeout(() => this.flush(), UNDO_WINDOW_MS);
   }
 
   undo(): void {

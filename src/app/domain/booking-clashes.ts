@@ -123,7 +123,7 @@ export function pauseConflictText(who: string | null, from: string, to: string, 
           to,
         });
   }
-  const pause = lengthText(pauseMin);
+  const pause = durationText(pauseMin);
   return who
     ? translate("C'è già {who} dalle {from} alle {to} e tra due sedute tieni {pause} di pausa.", {
         who,
@@ -139,7 +139,7 @@ export function pauseConflictText(who: string | null, from: string, to: string, 
 }
 
 /** "45 minuti", "1,5 ore" */
-export function lengthText(minutes: number): string {
+export function durationText(minutes: number): string {
   return minutes < 60 ? translate('{n} minuti', { n: minutes }) : formatHours(minutes / 60);
 }
 

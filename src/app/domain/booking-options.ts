@@ -1,5 +1,5 @@
 /** The choices of the form that writes into a calendar, and the first free time to begin with. */
-import { type BusyInterval, type CalendarNow, lengthText, overlapClash } from './booking-clashes.ts';
+import { type BusyInterval, type CalendarNow, durationText, overlapClash } from './booking-clashes.ts';
 import {
   BOOKING_KINDS,
   type BookingDraft,
@@ -85,7 +85,7 @@ export function bookingFormOptions(
       label: formatMinutes(value),
       ...(isOver(value) && { disabled: true }),
     })),
-    durations: merged(durations, draft?.durationMin).map((value) => ({ value, label: lengthText(value) })),
+    durations: merged(durations, draft?.durationMin).map((value) => ({ value, label: durationText(value) })),
     kinds: (kinds ?? BOOKING_KINDS.map(({ value }) => value)).flatMap((kind) =>
       BOOKING_KINDS.filter(({ value }) => value === kind).map(({ value, label }) => ({
         value,

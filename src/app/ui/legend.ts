@@ -1,6 +1,8 @@
 import { Component, input } from '@angular/core';
+import { Tr } from './tr.ts';
 
 export interface LegendItem {
+  /** In Italian. */
   readonly label: string;
   /** Any colour of the stylesheet's language. */
   readonly color: string;
@@ -8,9 +10,12 @@ export interface LegendItem {
 
 @Component({
   selector: 'vl-legend',
+  imports: [Tr],
   template: `
     @for (item of items(); track item.label) {
-      <span class="entry"><i aria-hidden="true" [style.background]="item.color"></i>{{ item.label }}</span>
+      <span class="entry">
+        <i aria-hidden="true" [style.background]="item.color"></i>{{ item.label | tr }}
+      </span>
     }
   `,
   styles: `

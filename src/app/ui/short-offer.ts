@@ -1,6 +1,6 @@
 import { DestroyRef, inject, signal } from '@angular/core';
 
-export const UNDO_MS = 10_000;
+export const UNDO_WINDOW_MS = 10_000;
 
 /**
  * Something that stands in the bar at the bottom for a moment, such as the offer to take back what was just
@@ -19,7 +19,12 @@ export class ShortOffer<T extends object> {
   show(offer: T): void {
     clearTimeout(this.timer);
     this.offer.set(offer);
-    this.timer = setTimeout(() => this.offer.set(null), UNDO_MS);
+    this.timer = setTimeout(() => this.offer.set(null), UNDO_WINDOW_MS);
+  }
+
+  /** It stays until the page shows or takes something else. */
+  hold(): void {
+    clearTimeout(this.timer);
   }
 
   /** Takes the offer up; null when its time has run out. */

@@ -49,7 +49,7 @@ export interface StripDay {
   styleUrls: ['./week-strip.css', './turn-buttons.css'],
   host: {
     '(pointerdown)': 'swipe.begin($event)',
-    '(pointerup)': 'endSwipe($event)',
+    '(pointerup)': 'onSwipeEnd($event)',
     '(pointercancel)': 'swipe.forget()',
   },
 })
@@ -69,7 +69,7 @@ export class WeekStrip {
     if (!this.swipe.hasJustEnded()) this.pick.emit(key);
   }
 
-  protected endSwipe(event: PointerEvent): void {
+  protected onSwipeEnd(event: PointerEvent): void {
     const step = this.swipe.end(event);
     if (step) this.week.emit(step);
   }

@@ -12,10 +12,10 @@ import { CalendarTime } from './calendar-time.ts';
 import type { HoursSource } from './days/hours.ts';
 
 /** A stretch that is asked for at once: "week:2025-05-05" from its Monday, or "month:2025-05-01". */
-type Range = `${'week' | 'month'}:${DateKey}`;
+type RangeKey = `${'week' | 'month'}:${DateKey}`;
 
-const weekRange = (day: DateKey): Range => `week:${weekOf(day)[0]}`;
-const monthRange = (day: DateKey): Range => `month:${day.slice(0, 8)}01`;
+const weekRange = (day: DateKey): RangeKey => `week:${weekOf(day)[0]}`;
+const monthRange = (day: DateKey): RangeKey => `month:${day.slice(0, 8)}01`;
 
 /**
  * The days of the calendar, read in weeks and months as somebody comes to them, and kept. Each range is asked for
@@ -30,10 +30,10 @@ export class CalendarData {
 
   private readonly known = signal<ReadonlyMap<DateKey, CalendarDay>>(new Map());
   private readonly latest = signal<Omit<CalendarRange, 'days'>>({ hours: null, rules: [], bufferMin: 0 });
-  private readonly answered = signal<ReadonlySet<Range>>(new Set());
-  private readonly failed = signal<ReadonlySet<Range>>(new Set());
-  private readonly fresh = new Set<Range>();
-  private readonly running = new Map<Range, Subscription>();
+  private readonly answered = signal<ReadonlySet<RangeKey>>(new Set());
+  private readonly failed = signal<ReadonlySet<RangeKey>>(new Set());
+  private readonly loaded = new Set<RangeKey>();
+  private readonly inflight = new Map<RangeKey, Subscription>();
 
   /** The day of an entry that is being written: its week is wanted too. */
   readonly draftDay = signal<DateKey | null>(null);
@@ -42,7 +42,7 @@ export class CalendarData {
 
   readonly days = this.known.asReadonly();
   readonly bufferMin = computed(() => this.latest().bufferMin);
-  readonly hours = computed<HoursSource>(() => {
+  readonly hoursSrc = computed<HoursSource>(() => {
     const { rules, hours: week } = this.latest();
     return { rules, week, days: this.known() };
   });
@@ -58,14 +58,14 @@ export class CalendarData {
   /** The artist will look ahead next. */
   private readonly wanted = computed(
     () => {
+      const nextWeek = weekRange(addDaysToKey(this.time.today(), 7));
       const draft = this.draftDay();
-      const ahead = [weekRange(addDaysToKey(this.time.today(), 7)), ...(draft ? [weekRange(draft)] : [])];
-      return [...new Set([...this.ranges(), ...ahead])];
+      return [...new Set([...this.ranges(), nextWeek, ...(draft ? [weekRange(draft)] : [])])];
     },
     { equal: sameList },
   );
 
-  readonly state = computed(() => {
+  readonly calState = computed(() => {
     const missing = this.ranges().filter((range) => !this.answered().has(range) && !this.isCovered(range));
     if (!missing.length) return 'ready';
     return missing.some((range) => this.failed().has(range)) ? 'error' : 'loading';
@@ -79,7 +79,8 @@ export class CalendarData {
     effect(() => {
       const wanted = this.wanted();
       untracked(() => {
-        for (const range of wanted) if (!this.fresh.has(range) && !this.running.has(range)) this.read(range);
+        for (const range of wanted)
+          if (!this.loaded.has(range) && !this.inflight.has(range)) this.read(range);
       });
     });
   }
@@ -88,12 +89,12 @@ export class CalendarData {
   reload(): void {
     if (this.life.destroyed) return;
     this.stop();
-    this.fresh.clear();
+    this.loaded.clear();
     for (const range of this.wanted()) this.read(range);
     this.reloads.next();
   }
 
-  retry(): void {
+  retryCalendar(): void {
     for (const range of this.ranges()) this.read(range);
   }
 
@@ -105,7 +106,7 @@ export class CalendarData {
     if (appointment && day) {
       const moved = {
         ...appointment,
-        startsAt: slotInstant(slot, this.time.zone()),
+        startsAt: slotInstant(slot, this.time.tz()),
         durationMin: slot.durationMin,
       };
       days.set(slot.day, { ...day, appointments: [...day.appointments, moved] });
@@ -113,23 +114,23 @@ export class CalendarData {
     this.known.set(days);
   }
 
-  private read(range: Range): void {
-    this.running.get(range)?.unsubscribe();
+  private read(range: RangeKey): void {
+    this.inflight.get(range)?.unsubscribe();
     this.failed.update((failed) => without(failed, range));
     const [view, from] = range.split(':') as ['week' | 'month', DateKey];
     const request = this.api.calendar({ view, from }).subscribe({
       next: (answer) => {
-        this.running.delete(range);
-        this.fresh.add(range);
+        this.inflight.delete(range);
+        this.loaded.add(range);
         this.answered.update((answered) => new Set(answered).add(range));
         this.take(answer);
       },
       error: () => {
-        this.running.delete(range);
+        this.inflight.delete(range);
         this.failed.update((failed) => new Set(failed).add(range));
       },
     });
-    if (!request.closed) this.running.set(range, request);
+    if (!request.closed) this.inflight.set(range, request);
   }
 
   /** An appointment that has moved here is no longer where it was. */
@@ -142,7 +143,7 @@ export class CalendarData {
     this.latest.set(latest);
   }
 
-  private isCovered(range: Range): boolean {
+  private isCovered(range: RangeKey): boolean {
     const [view, first] = range.split(':');
     const count = view === 'week' ? 7 : daysInMonth(first);
     return Array.from({ length: count }, (_, days) => addDaysToKey(first, days)).every((day) =>
@@ -151,8 +152,8 @@ export class CalendarData {
   }
 
   private stop(): void {
-    for (const request of this.running.values()) request.unsubscribe();
-    this.running.clear();
+    for (const request of this.inflight.values()) request.unsubscribe();
+    this.inflight.clear();
   }
 }
 

@@ -15,24 +15,25 @@ export class CalendarItems {
 
   readonly moved = signal<{ readonly key: string; readonly to: CalendarSlot } | null>(null);
 
-  private readonly stored = computed(() => {
-    const hours = this.data.hours();
+  private readonly baseItems = computed(() => {
+    const hours = this.data.hoursSrc();
     return [...this.data.days().values()].flatMap((day) =>
-      itemsOfDay(day, this.time.zone(), dayHoursOrWeek(day.day, hours)),
+      itemsOfDay(day, this.time.tz(), dayHoursOrWeek(day.day, hours)),
     );
   });
   readonly all = computed(() => {
     const moved = this.moved();
-    const items = this.stored();
+    const items = this.baseItems();
     return splitContext(
       moved ? items.map((item) => (item.key === moved.key ? { ...item, ...moved.to } : item)) : items,
     );
   });
   readonly byDay = computed(() => itemsByDay(this.all()));
-  readonly busy = computed(() => busyIntervals(this.all(), this.data.bufferMin()));
+  readonly npBusy = computed(() => busyIntervals(this.all(), this.data.bufferMin()));
 
   /** What the grid shows of a day. A block that is being moved doesn't stretch it. */
-  readonly gridHours = computed(() => gridHours(this.selection.shown(), this.data.hours(), this.stored()), {
-    equal: (one, other) => one.openMin === other.openMin && one.closeMin === other.closeMin,
-  });
+  readonly gridHours = computed(
+    () => gridHours(this.selection.shown(), this.data.hoursSrc(), this.baseItems()),
+    { equal: (one, other) => one.openMin === other.openMin && one.closeMin === other.closeMin },
+  );
 }

@@ -14,10 +14,10 @@ import {
   findObstacle,
   keyStepTarget,
   minuteAtOffset,
-  tapTarget,
+  tapMoveTarget,
 } from './moving/places.ts';
-import { buildBookingView, contactLinks } from './sheets/booking-view.ts';
-import { readOffered, withOffer } from './sheets/sent-offers.ts';
+import { buildBookingVm, contactLinks } from './sheets/booking-view.ts';
+import { readOfferedMap, recordOffer } from './sheets/sent-offers.ts';
 import { matchView } from './sheets/slot-view.ts';
 
 const MONDAY = '2026-05-04';
@@ -245,7 +245,7 @@ describe('moving', () => {
     expect(dragTarget('resize', at(600), { dx: 90, dy: -9000 }, grid)).toEqual(at(600, 30));
     expect(minuteAtOffset(30, grid)).toBe(630);
     expect(minuteAtOffset(9000, grid)).toBe(1170);
-    expect(tapTarget(at(600), '2026-05-05', 1170, HOURS)).toEqual(at(1020, 180, '2026-05-05'));
+    expect(tapMoveTarget(at(600), '2026-05-05', 1170, HOURS)).toEqual(at(1020, 180, '2026-05-05'));
   });
 
   it('steps by the arrow keys, up to the edge', () => {
@@ -275,7 +275,7 @@ describe('the sheet of an appointment', () => {
     priceCents: 28_000,
   };
   const menu = (nowMin: number, change: Partial<CalendarItem> = {}, loaded: Booking | null = detail) =>
-    buildBookingView(item(600, 180, change), loaded, { today: MONDAY, nowMin }).menu.map(({ id }) => id);
+    buildBookingVm(item(600, 180, change), loaded, { today: MONDAY, nowMin }).menu.map(({ id }) => id);
 
   it('offers what fits its state and the hour', () => {
     expect(menu(590, { status: 'PENDING' }, null)).toEqual(['confirm', 'duration', 'cancel']);
@@ -287,7 +287,7 @@ describe('the sheet of an appointment', () => {
   });
 
   it('tells when and what', () => {
-    const view = (loaded: Booking) => buildBookingView(item(600, 180), loaded, { today: MONDAY, nowMin: 0 });
+    const view = (loaded: Booking) => buildBookingVm(item(600, 180), loaded, { today: MONDAY, nowMin: 0 });
     expect(view(detail)).toMatchObject({
       whenLine: 'LUN 4 MAG · 10:00 – 13:00 · 3 ORE',
       whatLine: '280 €',
@@ -339,8 +339,8 @@ describe('people for free time', () => {
     expect(cards).toHaveLength(3);
     expect(cards[0]).toMatchObject({
       when: 'LUN 4 · 20:00 – 24:00',
-      length: '7 ore libere',
-      count: '3 richieste compatibili',
+      len: '7 ore libere',
+      countLabel: '3 richieste compatibili',
     });
     expect(cards[0].candidates.map(({ source }) => source.submissionId)).toEqual(['a', 'c', 'd']);
     expect(cards[0].candidates[0]).toMatchObject({
@@ -378,13 +378,13 @@ describe('people for free time', () => {
 
   it('are remembered for the thirty places offered last', () => {
     const many = Array.from({ length: 30 }, (_, place) => `s${place}`).reduce(
-      (map, id) => withOffer(map, id, 'r:1'),
+      (map, id) => recordOffer(map, id, 'r:1'),
       {},
     );
-    const again = withOffer(withOffer(many, 's0', 'r:2'), 'new', 'w:1');
+    const again = recordOffer(recordOffer(many, 's0', 'r:2'), 'new', 'w:1');
     expect(Object.keys(again)).toHaveLength(30);
     expect([again['s1'], again['s0']]).toEqual([undefined, ['r:1', 'r:2']]);
-    expect(readOffered({ a: ['r:1', 2], b: 'x' })).toEqual({ a: ['r:1'] });
-    expect([readOffered(null), readOffered([1]), readOffered(3)]).toEqual([{}, {}, {}]);
+    expect(readOfferedMap({ a: ['r:1', 2], b: 'x' })).toEqual({ a: ['r:1'] });
+    expect([readOfferedMap(null), readOfferedMap([1]), readOfferedMap(3)]).toEqual([{}, {}, {}]);
   });
 });

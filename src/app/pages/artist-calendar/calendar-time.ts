@@ -4,32 +4,32 @@ import { ArtistApi } from '../../core/api/artist-api.ts';
 import type { CalendarNow } from '../../domain/booking-clashes.ts';
 import { DEFAULT_TIME_ZONE, minutesOfDay, toDateKey } from '../../domain/day-keys.ts';
 
-const TICK_MS = 30_000;
+const CLOCK_TICK_MS = 30_000;
 
 /** What time it is where the artist works. */
 @Injectable()
 export class CalendarTime {
   private readonly nowMs = signal(Date.now());
-  readonly zone = signal(DEFAULT_TIME_ZONE);
+  readonly tz = signal(DEFAULT_TIME_ZONE);
   /** The profile has said which zone it is, or won't. */
-  readonly isZoneKnown = signal(false);
+  readonly tzReady = signal(false);
 
-  readonly today = computed(() => toDateKey(this.zone(), this.nowMs()));
-  readonly nowMin = computed(() => minutesOfDay(this.zone(), this.nowMs()));
+  readonly today = computed(() => toDateKey(this.tz(), this.nowMs()));
+  readonly nowMin = computed(() => minutesOfDay(this.tz(), this.nowMs()));
   readonly now = computed<CalendarNow>(() => ({ today: this.today(), nowMin: this.nowMin() }));
 
   constructor() {
-    const clock = setInterval(() => this.nowMs.set(Date.now()), TICK_MS);
+    const clock = setInterval(() => this.nowMs.set(Date.now()), CLOCK_TICK_MS);
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
     inject(ArtistApi)
       .profile()
       .pipe(takeUntilDestroyed())
       .subscribe({
         next: ({ timezone }) => {
-          if (timezone) this.zone.set(timezone);
-          this.isZoneKnown.set(true);
+          if (timezone) this.tz.set(timezone);
+          this.tzReady.set(true);
         },
-        error: () => this.isZoneKnown.set(true),
+        error: () => this.tzReady.set(true),
       });
   }
 }

@@ -1,5 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { Booking, CalendarAppointment, CalendarRange } from '../../../../contract/calendar.ts';
+import type {
+  Booking,
+  CalendarAppointment,
+  CalendarGap,
+  CalendarRange,
+} from '../../../../contract/calendar.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
 import { openPage } from '../../core/fake-page.ts';
@@ -60,8 +65,8 @@ const detail = (id: string, name: string, notes: string | null = null): Booking 
 });
 
 const [ANNA, LEO] = [appointment('a', 'Anna', `${MONDAY}T08:00`), appointment('l', 'Leo', `${MONDAY}T12:00`)];
-const open = (server: FakeServer, inputs: Record<string, string> = {}) =>
-  openPage(ArtistCalendarPage, server.on('GET /studio/calendar/gaps', { gaps: [] }), {
+const open = (server: FakeServer, inputs: Record<string, string> = {}, gaps: CalendarGap[] = []) =>
+  openPage(ArtistCalendarPage, server.on('GET /studio/calendar/gaps', { gaps }), {
     inputs: { vista: 'giorno', ...inputs },
   });
 
@@ -105,6 +110,38 @@ it('shows an error only where there is nothing to show, and then tries again', a
   expect(page.text()).toContain('Calendario non caricato');
   await page.tap('Riprova');
   expect(page.find('Anna, ')).toBeDefined();
+});
+
+it('leads on from a month that can’t be read', async () => {
+  const page = await open(new FakeServer().on('GET /studio/calendar', 500), { vista: 'mese' });
+  expect(page.text()).toContain('Calendario non caricato');
+  await page.tap('Mese successivo');
+  expect(page.textsOf('h2.vl-h2')).toEqual(['Giugno 2026']);
+});
+
+it('keeps the way to take an offer back until it is taken back', async () => {
+  const candidate = {
+    ...{ submissionId: 'r', client: { firstName: 'Marta', lastInitial: null } },
+    ...{ fitLabel: 'ALTA' as const, zones: [], style: null, neededMinutes: 120 },
+  };
+  const [startsAt, endsAt] = [`${MONDAY}T12:00:00.000Z`, `${MONDAY}T16:00:00.000Z`];
+  const gap = { startsAt, endsAt, freeMinutes: 240, candidates: [candidate] };
+  const withdrawn = Promise.withResolvers<null>();
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY))
+    .on('POST /studio/requests/r/offers', { slot: { id: 's' } })
+    .on('DELETE /studio/requests/r/offers/s', 500, withdrawn.promise);
+  const page = await open(server, {}, [gap]);
+  await page.tap('Proponi questo slot a Marta');
+  await page.tap('Invia proposta');
+  await page.tap('Annulla');
+  expect(page.text()).toContain('Proposta a Marta non ritirata');
+  await page.press('Riprova');
+  expect(page.textsOf('vl-undo-bar')).toHaveLength(1);
+  withdrawn.resolve(null);
+  await page.settle();
+  expect(page.textsOf('vl-undo-bar')).toEqual([]);
+  expect(page.find('Proponi questo slot a Marta')).toBeDefined();
 });
 
 it('takes a day and a view from the address, if there are such', async () => {

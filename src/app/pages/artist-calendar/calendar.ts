@@ -15,11 +15,10 @@ import { ArtistApi } from '../../core/api/artist-api.ts';
 import { StorageService } from '../../core/storage.ts';
 import { columnDayLabel, dayAriaLabel, isDateKey, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
 import { parseDateKey, weekdayOfKey } from '../../domain/day-keys.ts';
-import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+import { isItalianLocale, msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
-import { Failure } from '../../ui/failure.ts';
-import { Legend } from '../../ui/legend.ts';
+import { Legend, type LegendItem } from '../../ui/legend.ts';
 import { OptionButton, Options } from '../../ui/option.ts';
 import { SmartfillSheet } from '../../ui/smartfill-sheet.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -32,6 +31,7 @@ import { CalendarTime } from './calendar-time.ts';
 import { DayGrid } from './days/day-grid.ts';
 import { hoursLine } from './days/hours.ts';
 import { openSlotItem } from './days/items.ts';
+import { CalendarLoadError } from './days/load-error.ts';
 import { MonthGrid } from './days/month-grid.ts';
 import { CALENDAR_VIEWS } from './days/window.ts';
 import { GapOffers } from './gaps/gap-offers.ts';
@@ -46,7 +46,7 @@ import { SlotSheet } from './sheets/slot-sheet.ts';
 
 const TIP_KEY = 'vellora.calendar.tip';
 
-const LEGEND = [
+const CALENDAR_LEGEND: readonly LegendItem[] = [
   { label: msg('Confermato'), color: 'var(--vl-lime)' },
   { label: msg('In attesa'), color: 'var(--vl-amber)' },
   { label: msg('Disdetta'), color: 'var(--vl-danger)' },
@@ -60,9 +60,9 @@ const LEGEND = [
     BookingSheet,
     Button,
     CalendarGaps,
+    CalendarLoadError,
     Callout,
     DayGrid,
-    Failure,
     Legend,
     MonthGrid,
     MoveSheet,
@@ -108,7 +108,7 @@ export class ArtistCalendarPage {
 
   protected readonly views = CALENDAR_VIEWS;
   protected readonly isMonth = computed(() => this.selection.view() === 'mese');
-  protected readonly hoursText = computed(() => hoursLine(this.selection.selected(), this.data.hours()));
+  protected readonly hoursText = computed(() => hoursLine(this.selection.selected(), this.data.hoursSrc()));
   protected readonly strip = computed(() =>
     weekOf(this.selection.selected()).map((key): StripDay => ({
       key,
@@ -124,13 +124,11 @@ export class ArtistCalendarPage {
   protected readonly heads = computed(() =>
     this.selection.shown().map((key) => ({ key, label: columnDayLabel(key) })),
   );
-  protected readonly legend = computed(() =>
-    LEGEND.map(({ label, color }) => ({ label: translate(label), color })),
-  );
+  protected readonly legend = CALENDAR_LEGEND;
   protected readonly undoWraps = computed(() => !isItalianLocale());
 
   private readonly tipSeen = signal(this.storage.get(TIP_KEY) === '1');
-  protected readonly showTip = computed(() => !this.tipSeen() && !this.moves.tapMode() && !this.isMonth());
+  protected readonly showTip = computed(() => !this.tipSeen() && !this.moves.moveMode() && !this.isMonth());
 
   constructor() {
     effect(() => {
@@ -141,7 +139,7 @@ export class ArtistCalendarPage {
       const view = CALENDAR_VIEWS.find(({ value }) => value === this.vista());
       if (view) this.selection.view.set(view.value);
     });
-    const zoneKnown = toObservable(this.time.isZoneKnown);
+    const zoneKnown = toObservable(this.time.tzReady);
     toObservable(this.slot)
       .pipe(
         switchMap((id) => (id ? this.api.openSlot(id).pipe(catchError(() => EMPTY)) : EMPTY)),
@@ -154,7 +152,7 @@ export class ArtistCalendarPage {
         takeUntilDestroyed(),
       )
       .subscribe((slot) => {
-        const item = openSlotItem(slot, untracked(this.time.zone));
+        const item = openSlotItem(slot, untracked(this.time.tz));
         this.selection.pick(item.day);
         if (slot.status === 'OPEN') this.sheets.show({ name: 'posto', item });
       });

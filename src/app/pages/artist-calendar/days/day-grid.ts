@@ -25,7 +25,7 @@ import { eventBlocks, gridHeight, hourLabels, nowLine, offHoursShading } from '.
   templateUrl: './day-grid.html',
   styleUrl: './day-grid.css',
   // For fingers and mice: the keyboard writes new entries with the page's own button.
-  host: { '(click)': 'tapTime($event)' },
+  host: { '(click)': 'onColumnClick($event)' },
 })
 export class DayGrid {
   private readonly time = inject(CalendarTime);
@@ -38,17 +38,17 @@ export class DayGrid {
   private readonly surface = viewChild.required<ElementRef<HTMLElement>>('surface');
 
   private readonly hours = this.items.gridHours;
-  protected readonly height = computed(() => gridHeight(this.hours()));
+  protected readonly gridH = computed(() => gridHeight(this.hours()));
   protected readonly hourCount = computed(() => (this.hours().closeMin - this.hours().openMin) / 60);
   protected readonly now = computed(() =>
     this.selection.shown().includes(this.time.today()) ? nowLine(this.time.nowMin(), this.hours()) : null,
   );
-  protected readonly labels = computed(() => hourLabels(this.hours(), this.now()));
+  protected readonly hourRows = computed(() => hourLabels(this.hours(), this.now()));
   protected readonly columns = computed(() =>
     this.selection.shown().map((key) => ({
       key,
       selected: key === this.selection.selected(),
-      off: offHoursShading(key, this.hours(), this.data.hours()),
+      off: offHoursShading(key, this.hours(), this.data.hoursSrc()),
     })),
   );
   protected readonly events = computed(() =>
@@ -61,25 +61,24 @@ export class DayGrid {
   }
 
   /** A tap beside the blocks. */
-  protected tapTime(event: MouseEvent): void {
+  protected onColumnClick(event: MouseEvent): void {
     const day = (event.target as HTMLElement).closest<HTMLElement>('.column')?.dataset['day'];
     const startMin = this.moves.minuteAt(event);
     if (!day || startMin === null || this.moves.swallowsClicks) return;
-    const mode = this.moves.tapMode();
-    if (mode?.kind === 'move') this.moves.tap(day, startMin);
+    const mode = this.moves.moveMode();
+    if (mode?.kind === 'move') this.moves.placeMoved(day, startMin);
     else if (!mode && !isPastSlot({ day, startMin }, this.time.today(), this.time.nowMin()))
       this.sheets.show({ name: 'nuovaprenot', at: { day, startMin } });
   }
 
-  protected tapBlock(event: MouseEvent, item: CalendarItem): void {
+  protected onEventClick(event: MouseEvent, item: CalendarItem): void {
     if (this.moves.swallowsClicks) return;
-    const mode = this.moves.tapMode();
+    const mode = this.moves.moveMode();
     if (mode?.kind === 'move') {
-      this.moves.tap(item.day, this.moves.minuteAt(event) ?? item.startMin);
+      this.moves.placeMoved(item.day, this.moves.minuteAt(event) ?? item.startMin);
     } else if (mode && mode.item.key !== item.key) {
       this.moves.explainResize();
     } else {
-      this.moves.endTapMode();
       this.sheets.show({ name: item.source === 'open' ? 'posto' : 'prenotazione', item });
     }
   }

@@ -14,7 +14,7 @@ export interface HoursSource {
   readonly week: DayHours | null;
 }
 
-const DEFAULT_HOURS: OpeningHours = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
+const DEFAULT_GRID_HOURS: OpeningHours = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
 
 /** Whole hours, of which there is at least one. */
 function wholeHours(openMin: number, closeMin: number): OpeningHours {
@@ -22,11 +22,11 @@ function wholeHours(openMin: number, closeMin: number): OpeningHours {
     openMin: Math.max(0, Math.floor(openMin / 60) * 60),
     closeMin: Math.min(1440, Math.ceil(closeMin / 60) * 60),
   };
-  return hours.closeMin > hours.openMin ? hours : DEFAULT_HOURS;
+  return hours.closeMin > hours.openMin ? hours : DEFAULT_GRID_HOURS;
 }
 
 export function weekHoursOrDefault(week: DayHours | null): OpeningHours {
-  return week ? wholeHours(week.startMin, week.endMin) : DEFAULT_HOURS;
+  return week ? wholeHours(week.startMin, week.endMin) : DEFAULT_GRID_HOURS;
 }
 
 /** Without it nobody has said yet when the artist works. */

@@ -7,12 +7,13 @@ import { Tr } from '../../../ui/tr.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarItems } from '../calendar-items.ts';
 import { CalendarSelection } from '../calendar-selection.ts';
+import { CalendarLoadError } from './load-error.ts';
 import { monthCells } from './month.ts';
 
 /** A month as a table of days, each with a few dots for what it holds. */
 @Component({
   selector: 'vl-cal-month',
-  imports: [Spinner, Tr],
+  imports: [CalendarLoadError, Spinner, Tr],
   template: `
     <button
       type="button"
@@ -25,27 +26,31 @@ import { monthCells } from './month.ts';
     @for (day of weekdays; track day) {
       <span class="weekday" aria-hidden="true">{{ label(day) }}</span>
     }
-    @for (cell of cells(); track $index) {
-      @if (cell) {
-        <button
-          type="button"
-          class="day"
-          [attr.aria-pressed]="cell.selected"
-          [attr.aria-label]="cell.aria"
-          (click)="choose(cell.key)"
-        >
-          {{ cell.n }}
-          <span class="dots">
-            @for (kind of cell.dots; track $index) {
-              <i [attr.data-kind]="kind"></i>
-            }
-          </span>
-        </button>
-      } @else {
-        <span aria-hidden="true"></span>
+    @if (data.calState() === 'error') {
+      <vl-cal-load-error />
+    } @else {
+      @for (cell of cells(); track $index) {
+        @if (cell) {
+          <button
+            type="button"
+            class="day"
+            [attr.aria-pressed]="cell.selected"
+            [attr.aria-label]="cell.aria"
+            (click)="choose(cell.key)"
+          >
+            {{ cell.n }}
+            <span class="dots">
+              @for (kind of cell.dots; track $index) {
+                <i [attr.data-kind]="kind"></i>
+              }
+            </span>
+          </button>
+        } @else {
+          <span aria-hidden="true"></span>
+        }
       }
     }
-    @if (data.state() === 'loading') {
+    @if (data.calState() === 'loading') {
       <vl-spinner />
     }
     <button
@@ -60,7 +65,7 @@ import { monthCells } from './month.ts';
   styleUrls: ['./month-grid.css', '../../../ui/turn-buttons.css'],
   host: {
     '(pointerdown)': 'swipe.begin($event)',
-    '(pointerup)': 'endSwipe($event)',
+    '(pointerup)': 'onSwipeEnd($event)',
     '(pointercancel)': 'swipe.forget()',
   },
 })
@@ -80,7 +85,7 @@ export class MonthGrid {
     this.selection.view.set('giorno');
   }
 
-  protected endSwipe(event: PointerEvent): void {
+  protected onSwipeEnd(event: PointerEvent): void {
     const step = this.swipe.end(event);
     if (step) this.selection.shift('month', step);
   }

@@ -3,7 +3,7 @@ import { type DateKey, addDaysToKey, parseDateKey, weekdayOfKey } from '../../..
 import { translate } from '../../../domain/translate.ts';
 import type { CalendarItem, CalendarItemKind } from './items.ts';
 
-export interface MonthDay {
+export interface MonthCell {
   readonly key: DateKey;
   readonly n: number;
   readonly selected: boolean;
@@ -16,7 +16,7 @@ export interface MonthDay {
 export function monthCells(
   selected: DateKey,
   byDay: ReadonlyMap<DateKey, readonly CalendarItem[]>,
-): (MonthDay | null)[] {
+): (MonthCell | null)[] {
   const first = `${selected.slice(0, 8)}01`;
   const lead = weekdayOfKey(first) - 1;
   const count = daysInMonth(first);

@@ -11,8 +11,8 @@ import { minuteInDay } from '../days/items.ts';
 export interface GapCard {
   readonly startsAt: string;
   readonly when: string;
-  readonly length: string;
-  readonly count: string;
+  readonly len: string;
+  readonly countLabel: string;
   readonly candidates: readonly GapCandidateView[];
 }
 
@@ -39,8 +39,8 @@ export function buildGapCards(
     return {
       startsAt,
       when: joinParts(columnDayLabel(day), hours),
-      length: formatFreeHours(freeMinutes),
-      count:
+      len: formatFreeHours(freeMinutes),
+      countLabel:
         shown.length === 1
           ? translate('{n} richiesta compatibile', { n: 1 })
           : translate('{n} richieste compatibili', { n: shown.length }),

@@ -15,7 +15,7 @@ import { Moves } from '../moving/moves.ts';
 import { OpenSheet } from '../open-sheet.ts';
 import { buildGapCards } from './gap-cards.ts';
 
-interface SentOffer {
+interface UndoNotice {
   readonly label: string;
   readonly actionLabel: string;
   readonly submissionId: string;
@@ -44,7 +44,7 @@ export class GapOffers {
     computation: (answer, previous) => answer?.gaps ?? previous?.value ?? [],
   });
   private readonly used = signal<ReadonlySet<string>>(new Set());
-  readonly cards = computed(() => buildGapCards(this.gaps(), this.time.zone(), this.used()));
+  readonly cards = computed(() => buildGapCards(this.gaps(), this.time.tz(), this.used()));
 
   /** What the open sheet is about to offer. */
   readonly summary = computed(() => {
@@ -53,20 +53,20 @@ export class GapOffers {
     const { who: client, source } = sheet.candidate;
     const { zones, style, neededMinutes: durationMin } = source;
     const { startsAt } = sheet.gap;
-    return smartFillSummary({ client, zones, style, startsAt, durationMin, tz: this.time.zone() });
+    return smartFillSummary({ client, zones, style, startsAt, durationMin, tz: this.time.tz() });
   });
   readonly sending = new Sending();
   private readonly withdrawing = new Sending();
-  readonly undo = new ShortOffer<SentOffer>();
+  readonly undo = new ShortOffer<UndoNotice>();
 
   constructor() {
     inject(CalendarData)
       .reloads.pipe(takeUntilDestroyed())
       .subscribe(() => this.reading.load());
-    const { lifted } = inject(Moves);
+    const { drag } = inject(Moves);
     // Whoever goes on to something else is content with the offer.
     effect(() => {
-      if (lifted()) untracked(() => this.undo.take());
+      if (drag()) untracked(() => this.undo.take());
     });
     effect(() => {
       this.sheets.of('smartfill');
@@ -74,7 +74,7 @@ export class GapOffers {
     });
   }
 
-  send(): void {
+  sendFill(): void {
     const sheet = this.sheets.of('smartfill');
     if (!sheet) return;
     const { who, source } = sheet.candidate;
@@ -94,14 +94,16 @@ export class GapOffers {
     });
   }
 
-  takeBack(): void {
-    const offer = this.undo.take();
-    if (!offer) return;
+  onUndo(): void {
+    const offer = this.undo.current();
+    if (!offer || this.withdrawing.busy()) return;
+    this.undo.hold();
     const { submissionId, slotId, who } = offer;
     this.withdrawing.send(this.api.withdrawGapOffer(submissionId, slotId), {
       fallback: GAP_OFFER_ERROR,
       done: () => {
         this.used.update((used) => new Set([...used].filter((id) => id !== submissionId)));
+        if (this.undo.current() === offer) this.undo.take();
         this.reading.load();
       },
       failed: () => {

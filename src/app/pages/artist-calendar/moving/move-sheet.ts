@@ -18,7 +18,7 @@ import { CalendarData } from '../calendar-data.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { formatClock } from '../days/clock-texts.ts';
 import { Moves } from './moves.ts';
-import { changeKind } from './places.ts';
+import { pendingKind } from './places.ts';
 
 const startText = ({ day, startMin }: CalendarSlot) => joinParts(columnDayLabel(day), formatClock(startMin));
 const lengthText = ({ durationMin }: CalendarSlot) => formatHours(durationMin / 60);
@@ -31,9 +31,9 @@ const FINAL = [400, 403, 404];
   selector: 'vl-cal-sposta-sheet',
   imports: [Button, Callout, Sheet, SheetContent, SheetTitle, Toggle, ToggleRow, Tr, Well],
   template: `
-    <vl-sheet [open]="change() !== null" (closed)="cancel()">
+    <vl-sheet [open]="spostaVm() !== null" (closed)="cancel()">
       <ng-template vlSheetContent>
-        @if (change(); as move) {
+        @if (spostaVm(); as move) {
           <vl-sheet-title>
             {{ move.isResize ? ('Modificare la durata?' | tr) : ('Spostare l’appuntamento?' | tr) }}
           </vl-sheet-title>
@@ -65,9 +65,9 @@ const FINAL = [400, 403, 404];
             type="button"
             vl-button
             block
-            [disabled]="saving.busy() || isFinal()"
+            [disabled]="saving.busy() || blocking()"
             [attr.aria-busy]="saving.busy() || null"
-            (click)="confirm()"
+            (click)="confirmMove()"
           >
             {{ move.isResize ? ('Conferma la durata' | tr) : ('Conferma spostamento' | tr) }}
           </button>
@@ -113,18 +113,18 @@ export class MoveSheet {
   private readonly data = inject(CalendarData);
   private readonly moves = inject(Moves);
 
-  protected readonly change = computed(() => {
+  protected readonly spostaVm = computed(() => {
     const pending = this.moves.pending();
     if (!pending) return null;
     const { item, from, to } = pending;
-    const isResize = changeKind(from, to) === 'resize';
+    const isResize = pendingKind(from, to) === 'resize';
     const write = isResize ? lengthText : startText;
     return { isResize, who: item.label, from: write(from), to: write(to) };
   });
   protected readonly notify = signal(true);
   protected readonly saving = new Sending();
   protected readonly clash = signal<BookingClash | null>(null);
-  protected readonly isFinal = signal(false);
+  protected readonly blocking = signal(false);
   protected readonly overlap = OVERLAP_TITLE;
 
   constructor() {
@@ -140,14 +140,14 @@ export class MoveSheet {
 
   private forget(): void {
     this.clash.set(null);
-    this.isFinal.set(false);
+    this.blocking.set(false);
   }
 
-  protected confirm(): void {
+  protected confirmMove(): void {
     const pending = this.moves.pending();
     if (!pending || this.saving.busy()) return;
     const { item, to } = pending;
-    const zone = this.time.zone();
+    const zone = this.time.tz();
     const body = { startsAt: slotInstant(to, zone), durationMin: to.durationMin, notify: this.notify() };
     this.forget();
     this.saving.send(this.api.rescheduleBooking(item.id, body), {
@@ -159,7 +159,7 @@ export class MoveSheet {
       failed: (error) => {
         const conflict = calendarConflictError(error)?.conflict;
         if (conflict) this.clash.set(artistConflictClash(conflict, to, zone, this.data.bufferMin()));
-        this.isFinal.set(Boolean(conflict) || FINAL.includes(httpStatus(error) ?? 0));
+        this.blocking.set(Boolean(conflict) || FINAL.includes(httpStatus(error) ?? 0));
       },
     });
   }

@@ -1,4 +1,4 @@
-import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { ScrollService } from '../../../core/scroll.ts';
 import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/booking-clashes.ts';
 import { columnDayLabel } from '../../../domain/calendar-days.ts';
@@ -12,6 +12,7 @@ import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { formatClock, formatClockRange } from '../days/clock-texts.ts';
 import { type CalendarItem, conflictKindOf } from '../days/items.ts';
+import { OpenSheet } from '../open-sheet.ts';
 import {
   type Direction,
   type Grid,
@@ -22,7 +23,7 @@ import {
   keyStepTarget,
   minuteAtOffset,
   slotOf,
-  tapTarget,
+  tapMoveTarget,
 } from './places.ts';
 
 /** How long a finger rests on a block before it lifts it, and how far it may tremble meanwhile. */
@@ -51,7 +52,7 @@ export interface PendingMove {
   readonly to: CalendarSlot;
 }
 
-interface Gesture {
+interface GestureContext {
   readonly item: CalendarItem;
   readonly from: CalendarSlot;
   readonly kind: MoveKind;
@@ -63,17 +64,17 @@ interface Gesture {
     /** From the top of the grid, which scrolls under the finger. */
     readonly y: number;
   } | null;
-  lifted: boolean;
+  active: boolean;
 }
 
 /** The block in hand, and why it doesn't go where it is wanted. */
-interface Lifted {
+interface DragState {
   readonly key: string;
   readonly refused: 'past' | 'busy' | null;
 }
 
 /** Choosing a new place by a tap, for those who can't or won't drag. */
-interface TapMode {
+interface MoveModeState {
   readonly item: CalendarItem;
   readonly kind: MoveKind;
 }
@@ -92,25 +93,25 @@ export class Moves {
   private readonly hapticTap = inject(HAPTIC_TAP);
 
   private surface: HTMLElement | null = null;
-  private gesture: Gesture | null = null;
+  private ctx: GestureContext | null = null;
   private listening?: AbortController;
   private liftTimer?: ReturnType<typeof setTimeout>;
-  private noClickUntil = 0;
+  private suppressClickUntil = 0;
 
-  readonly lifted = signal<Lifted | null>(null, {
+  readonly drag = signal<DragState | null>(null, {
     equal: (one, other) => one?.key === other?.key && one?.refused === other?.refused,
   });
-  readonly tapMode = signal<TapMode | null>(null);
-  private readonly tapNote = signal<string | null>(null);
+  readonly moveMode = signal<MoveModeState | null>(null);
+  private readonly moveNote = signal<string | null>(null);
   readonly pending = signal<PendingMove | null>(null);
 
   /** What the tap mode asks for, or why the last tap didn't do. */
-  readonly tapText = computed(() => {
-    const mode = this.tapMode();
+  readonly moveText = computed(() => {
+    const mode = this.moveMode();
     if (!mode) return null;
     const { who } = mode.item;
     return (
-      this.tapNote() ??
+      this.moveNote() ??
       (mode.kind === 'move'
         ? translate('Tocca il nuovo orario per {who}', { who })
         : translate('Trascina il bordo per cambiare la durata di {who}', { who }))
@@ -118,52 +119,56 @@ export class Moves {
   });
   /** What the lifted block says of itself: its time, or why it stays where it is. */
   readonly badge = computed(() => {
-    const lifted = this.lifted();
-    if (!lifted) return null;
-    if (lifted.refused) return translate(lifted.refused === 'past' ? msg('Già passato') : msg('Occupato'));
-    const item = this.current(lifted.key);
+    const drag = this.drag();
+    if (!drag) return null;
+    if (drag.refused) return translate(drag.refused === 'past' ? msg('Già passato') : msg('Occupato'));
+    const item = this.current(drag.key);
     return item ? formatClockRange(item.startMin, item.startMin + item.durationMin) : null;
   });
   readonly spoken = computed(() => {
-    const lifted = this.lifted();
+    const drag = this.drag();
     const badge = this.badge();
-    if (!lifted || !badge || lifted.refused) return badge ?? '';
-    return `${columnDayLabel(this.current(lifted.key)?.day ?? '')}, ${badge}`;
+    if (!drag || !badge || drag.refused) return badge ?? '';
+    return `${columnDayLabel(this.current(drag.key)?.day ?? '')}, ${badge}`;
   });
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.endGesture());
+    const sheets = inject(OpenSheet);
+    effect(() => {
+      if (sheets.of('prenotazione') ?? sheets.of('posto')) untracked(() => this.cancelMoveMode());
+    });
   }
 
   /** Clicks right after a drag belong to it. */
   get swallowsClicks(): boolean {
-    return Date.now() < this.noClickUntil;
+    return Date.now() < this.suppressClickUntil;
   }
 
   attach(surface: HTMLElement): () => void {
     this.surface = surface;
     // Browsers decide before the first touch whether a page may keep it from scrolling.
-    const listener = (event: TouchEvent) => {
-      if (this.gesture?.lifted && event.cancelable) event.preventDefault();
+    const blockTouch = (event: TouchEvent) => {
+      if (this.ctx?.active && event.cancelable) event.preventDefault();
     };
-    surface.addEventListener('touchmove', listener, { passive: false });
+    surface.addEventListener('touchmove', blockTouch, { passive: false });
     return () => {
-      surface.removeEventListener('touchmove', listener);
+      surface.removeEventListener('touchmove', blockTouch);
       this.surface = null;
     };
   }
 
   // By finger and mouse
 
-  press(event: PointerEvent, item: CalendarItem, kind: MoveKind): void {
+  onEventDown(event: PointerEvent, item: CalendarItem, kind: MoveKind): void {
     const { surface } = this;
     const isTouch = event.pointerType !== 'mouse';
-    const isFree = !this.gesture && !this.pending() && this.tapMode()?.kind !== 'move';
+    const isFree = !this.ctx && !this.pending() && this.moveMode()?.kind !== 'move';
     if (!item.movable || !isFree || !surface || (!isTouch && event.button !== 0)) return;
     if (kind === 'resize' || !isTouch) event.preventDefault();
     const { pointerId: id, clientX: x, clientY } = event;
     const pointer = { id, isTouch, x, y: clientY - surface.getBoundingClientRect().top };
-    this.gesture = { item, kind, pointer, from: slotOf(item), lifted: false };
+    this.ctx = { item, kind, pointer, from: slotOf(item), active: false };
     if (isTouch && kind === 'move') this.liftTimer = setTimeout(() => this.lift(), LIFT_DELAY_MS);
 
     this.listening = new AbortController();
@@ -173,12 +178,12 @@ export class Moves {
     };
     window.addEventListener(
       'pointermove',
-      ofPointer((event) => this.follow(event)),
+      ofPointer((event) => this.onMove(event)),
       { signal },
     );
     window.addEventListener(
       'pointerup',
-      ofPointer(() => this.drop()),
+      ofPointer(() => this.finishDrag()),
       { signal },
     );
     window.addEventListener(
@@ -189,17 +194,17 @@ export class Moves {
   }
 
   /** A finger that rests on a block is about to lift it. */
-  keepMenuAway(event: Event): void {
-    if (this.gesture?.pointer?.isTouch) event.preventDefault();
+  onContextMenu(event: Event): void {
+    if (this.ctx?.pointer?.isTouch) event.preventDefault();
   }
 
-  private follow(event: PointerEvent): void {
-    const { gesture, surface } = this;
-    if (!gesture?.pointer || !surface) return;
-    const { pointer, kind, from, item } = gesture;
+  private onMove(event: PointerEvent): void {
+    const { ctx, surface } = this;
+    if (!ctx?.pointer || !surface) return;
+    const { pointer, kind, from, item } = ctx;
     const box = surface.getBoundingClientRect();
     const travel = { dx: event.clientX - pointer.x, dy: event.clientY - box.top - pointer.y };
-    if (!gesture.lifted) {
+    if (!ctx.active) {
       if (pointer.isTouch && kind === 'move') {
         if (Math.hypot(travel.dx, travel.dy) > TREMBLE_PX) this.endGesture();
         return;
@@ -208,43 +213,43 @@ export class Moves {
       this.lift();
     }
     event.preventDefault();
-    this.scrollAlong(event.clientY);
+    this.autoScroll(event.clientY);
     this.tryPlace(item, from, dragTarget(kind, from, travel, this.grid(box)));
   }
 
   private lift(): void {
-    const { gesture } = this;
-    if (!gesture || gesture.lifted) return;
-    gesture.lifted = true;
+    const { ctx } = this;
+    if (!ctx || ctx.active) return;
+    ctx.active = true;
     clearTimeout(this.liftTimer);
-    this.lifted.set({ key: gesture.item.key, refused: null });
-    if (gesture.pointer?.isTouch) this.hapticTap();
+    this.drag.set({ key: ctx.item.key, refused: null });
+    if (ctx.pointer?.isTouch) this.hapticTap();
   }
 
-  private drop(): void {
-    const { gesture } = this;
+  private finishDrag(): void {
+    const { ctx } = this;
     this.endGesture();
-    if (!gesture?.lifted) return;
-    this.noClickUntil = Date.now() + NO_CLICK_MS;
-    const to = this.items.moved()?.to ?? gesture.from;
-    if (isSameSlot(to, gesture.from)) this.items.moved.set(null);
-    else this.confirm({ item: gesture.item, from: gesture.from, to });
+    if (!ctx?.active) return;
+    this.suppressClickUntil = Date.now() + NO_CLICK_MS;
+    const to = this.items.moved()?.to ?? ctx.from;
+    if (isSameSlot(to, ctx.from)) this.items.moved.set(null);
+    else this.openPending({ item: ctx.item, from: ctx.from, to });
   }
 
   /** The browser has taken the finger for itself, or the artist thinks better of it. */
   private giveUp(): void {
-    if (this.gesture?.lifted) this.items.moved.set(null);
+    if (this.ctx?.active) this.items.moved.set(null);
     this.endGesture();
   }
 
   private endGesture(): void {
     this.listening?.abort();
     clearTimeout(this.liftTimer);
-    this.gesture = null;
-    this.lifted.set(null);
+    this.ctx = null;
+    this.drag.set(null);
   }
 
-  private scrollAlong(y: number): void {
+  private autoScroll(y: number): void {
     const container = this.scroll.container();
     if (!container) return;
     const { top, bottom } = container.getBoundingClientRect();
@@ -254,13 +259,13 @@ export class Moves {
 
   // By the keyboard
 
-  key(event: KeyboardEvent, item: CalendarItem): void {
+  onEventKey(event: KeyboardEvent, item: CalendarItem): void {
     const direction = ARROW_KEYS[event.key];
     if (direction) this.step(event, item, direction);
     else if (!this.isKeyedWith(item)) return;
     else if (event.key === 'Enter' || event.key === ' ') {
       event.preventDefault();
-      this.drop();
+      this.finishDrag();
     } else if (event.key === 'Escape') {
       event.preventDefault();
       event.stopPropagation();
@@ -268,25 +273,25 @@ export class Moves {
     }
   }
 
-  leave(item: CalendarItem): void {
+  onEventBlur(item: CalendarItem): void {
     if (this.isKeyedWith(item)) this.giveUp();
   }
 
   private isKeyedWith({ key }: CalendarItem): boolean {
-    return this.gesture?.pointer === null && this.gesture.item.key === key;
+    return this.ctx?.pointer === null && this.ctx.item.key === key;
   }
 
   /** To the nearest place in that direction that is free. */
   private step(event: KeyboardEvent, item: CalendarItem, direction: Direction): void {
-    if (!item.movable || this.pending() || this.gesture?.pointer) return;
+    if (!item.movable || this.pending() || this.ctx?.pointer) return;
     event.preventDefault();
     const kind = event.shiftKey ? 'resize' : 'move';
     if (!this.isKeyedWith(item)) {
       this.giveUp();
-      this.gesture = { item, kind, pointer: null, from: slotOf(item), lifted: false };
+      this.ctx = { item, kind, pointer: null, from: slotOf(item), active: false };
       this.lift();
     }
-    const from = this.gesture?.from ?? slotOf(item);
+    const from = this.ctx?.from ?? slotOf(item);
     const grid = { days: this.selection.shown(), hours: this.items.gridHours() };
     let slot = this.items.moved()?.to ?? from;
     for (let steps = 0; steps < MOST_KEY_STEPS; steps++) {
@@ -298,48 +303,48 @@ export class Moves {
         return;
       }
     }
-    this.lifted.set({ key: item.key, refused: 'busy' });
+    this.drag.set({ key: item.key, refused: 'busy' });
   }
 
   // By taps
 
-  startTapMode(item: CalendarItem, kind: MoveKind): void {
+  enterMoveMode(item: CalendarItem, kind: MoveKind): void {
     if (!item.movable) return;
-    this.tapNote.set(null);
-    this.tapMode.set({ item, kind });
+    this.moveNote.set(null);
+    this.moveMode.set({ item, kind });
   }
 
-  endTapMode(): void {
-    this.tapMode.set(null);
-    this.tapNote.set(null);
+  cancelMoveMode(): void {
+    this.moveMode.set(null);
+    this.moveNote.set(null);
   }
 
   /** A tap on another block while a length is being changed. */
   explainResize(): void {
-    const who = this.tapMode()?.item.who ?? '';
-    this.tapNote.set(
+    const who = this.moveMode()?.item.who ?? '';
+    this.moveNote.set(
       translate('Stai cambiando la durata di {who}: trascina il suo bordo o tocca Annulla.', { who }),
     );
   }
 
   /** Puts the chosen appointment where the tap was. */
-  tap(day: DateKey, minute: number): void {
-    const mode = this.tapMode();
+  placeMoved(day: DateKey, minute: number): void {
+    const mode = this.moveMode();
     if (!mode) return;
     const item = this.current(mode.item.key) ?? mode.item;
     const from = slotOf(item);
-    const to = tapTarget(from, day, minute, this.items.gridHours());
+    const to = tapMoveTarget(from, day, minute, this.items.gridHours());
     if (isSameSlot(from, to)) return;
     const { today, nowMin } = this.time.now();
     if (isPastSlot(to, today, nowMin)) {
-      this.tapNote.set(translate('Quell’ora è già passata. Tocca un orario libero.'));
+      this.moveNote.set(translate('Quell’ora è già passata. Tocca un orario libero.'));
       return;
     }
     const pause = this.data.bufferMin();
     const obstacle = findObstacle(this.items.all(), item.key, to, pause);
     if (!obstacle) {
       this.items.moved.set({ key: item.key, to });
-      this.confirm({ item, from, to });
+      this.openPending({ item, from, to });
       return;
     }
     const { who, startMin, durationMin } = obstacle.item;
@@ -347,7 +352,7 @@ export class Moves {
     const reason = obstacle.isPause
       ? pauseConflictText(who, start, end, pause)
       : conflictText(conflictKindOf(obstacle.item), who, start, end);
-    this.tapNote.set(`${reason} ${translate('Tocca un orario libero.')}`);
+    this.moveNote.set(`${reason} ${translate('Tocca un orario libero.')}`);
   }
 
   /** The half hour that was tapped. */
@@ -358,15 +363,15 @@ export class Moves {
 
   // What comes of it
 
-  private confirm(move: PendingMove): void {
-    this.endTapMode();
+  private openPending(move: PendingMove): void {
+    this.cancelMoveMode();
     this.pending.set(move);
   }
 
   /** The appointment goes back to where it was. */
   cancelPending(): void {
     // Whoever has answered is done with the drag.
-    this.noClickUntil = 0;
+    this.suppressClickUntil = 0;
     this.pending.set(null);
     this.items.moved.set(null);
   }
@@ -382,7 +387,7 @@ export class Moves {
     const { key } = item;
     const at = this.items.moved()?.to ?? from;
     const landing = isSameSlot(at, to) ? 'ok' : this.landing(item, from, to);
-    this.lifted.set({ key, refused: landing === 'ok' ? null : landing });
+    this.drag.set({ key, refused: landing === 'ok' ? null : landing });
     if (landing === 'ok' && !isSameSlot(at, to)) this.items.moved.set({ key, to });
   }
 

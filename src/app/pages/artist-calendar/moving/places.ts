@@ -14,7 +14,7 @@ export const slotOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSl
   durationMin,
 });
 
-export interface Obstacle {
+export interface ObstacleHit {
   readonly item: CalendarItem;
   /** It doesn't overlap: only the pause around it is too short. */
   readonly isPause: boolean;
@@ -26,7 +26,7 @@ export function findObstacle(
   ownKey: string,
   { day, startMin, durationMin }: CalendarSlot,
   bufferMin: number,
-): Obstacle | null {
+): ObstacleHit | null {
   const touches = (item: CalendarItem, pause: number) =>
     startMin < item.startMin + item.durationMin + pause && startMin + durationMin > item.startMin - pause;
   const [first] = items
@@ -126,7 +126,7 @@ export function minuteAtOffset(y: number, grid: Grid): number {
   return within(minute, openMin, closeMin - SNAP_MIN);
 }
 
-export function tapTarget(
+export function tapMoveTarget(
   from: CalendarSlot,
   day: DateKey,
   minute: number,
@@ -136,6 +136,6 @@ export function tapTarget(
 }
 
 /** What a change is, however it came about. */
-export function changeKind(from: CalendarSlot, to: CalendarSlot): MoveKind {
+export function pendingKind(from: CalendarSlot, to: CalendarSlot): MoveKind {
   return from.day === to.day && from.startMin === to.startMin && !isSameSlot(from, to) ? 'resize' : 'move';
 }

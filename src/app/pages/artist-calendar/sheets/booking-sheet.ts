@@ -25,7 +25,7 @@ import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { Moves } from '../moving/moves.ts';
 import { OpenSheet } from '../open-sheet.ts';
-import { type BookingAction, type BookingMenuItem, buildBookingView, isBooking } from './booking-view.ts';
+import { type BookingAction, type BookingMenuItem, buildBookingVm, isBooking } from './booking-view.ts';
 
 const NEW_STATUS: Partial<Record<BookingAction, BookingStatusBody['status']>> = {
   confirm: 'CONFIRMED',
@@ -64,33 +64,33 @@ export class BookingSheet {
   private readonly moves = inject(Moves);
   protected readonly sheets = inject(OpenSheet);
 
-  protected readonly item = computed(() => this.sheets.of('prenotazione')?.item ?? null);
+  protected readonly bookingItem = computed(() => this.sheets.of('prenotazione')?.item ?? null);
   protected readonly isBooking = computed(() => {
-    const item = this.item();
+    const item = this.bookingItem();
     return item !== null && isBooking(item);
   });
-  protected readonly detail = new Reading(() => {
-    const item = this.item();
+  protected readonly bookingDetail = new Reading(() => {
+    const item = this.bookingItem();
     return item && isBooking(item) ? this.api.booking(item.id) : null;
   }, msg('Controlla la connessione e riprova.'));
   protected readonly writing = new Sending();
-  protected readonly view = computed(() => {
-    const item = this.item();
-    return item && buildBookingView(item, this.detail.value(), this.time.now());
+  protected readonly bookingVm = computed(() => {
+    const item = this.bookingItem();
+    return item && buildBookingVm(item, this.bookingDetail.value(), this.time.now());
   });
 
   // All of it begins anew with another block.
   protected readonly openMenu = linkedSignal<unknown, 'actions' | 'contacts' | null>({
-    source: this.item,
+    source: this.bookingItem,
     computation: () => null,
   });
   /** What the next tap does for good. */
   protected readonly armed = linkedSignal<unknown, BookingAction | null>({
-    source: this.item,
+    source: this.bookingItem,
     computation: () => null,
   });
   protected readonly editedNote = linkedSignal<unknown, string | null>({
-    source: this.item,
+    source: this.bookingItem,
     computation: () => null,
   });
 
@@ -99,7 +99,7 @@ export class BookingSheet {
 
   constructor() {
     effect(() => {
-      this.item();
+      this.bookingItem();
       untracked(() => this.writing.reset());
     });
   }
@@ -107,13 +107,13 @@ export class BookingSheet {
   protected labelOf({ id, label }: BookingMenuItem): string {
     if (this.armed() !== id) return translate(label);
     if (id === 'delete') return translate('Tocca ancora: la elimini per sempre');
-    return this.view()?.cancelNotice
+    return this.bookingVm()?.cancelNotice
       ? translate('Tocca ancora: il cliente viene avvisato')
       : translate('Tocca ancora per cancellarlo');
   }
 
   protected pick(action: BookingAction): void {
-    const item = this.item();
+    const item = this.bookingItem();
     if (!item || this.writing.busy()) return;
     if ((action === 'cancel' || action === 'delete') && this.armed() !== action) {
       this.armed.set(action);
@@ -129,13 +129,13 @@ export class BookingSheet {
     } else if (action === 'duration') {
       this.move('resize');
     } else {
-      this.editedNote.set(this.view()?.note ?? '');
+      this.editedNote.set(this.bookingVm()?.note ?? '');
       this.openMenu.set(null);
     }
   }
 
-  protected unblock(): void {
-    const item = this.item();
+  protected onUnblock(): void {
+    const item = this.bookingItem();
     if (item)
       this.write(this.api.unblockTime(item.id), msg('Non siamo riusciti a togliere il blocco. Riprova.'));
   }
@@ -148,26 +148,26 @@ export class BookingSheet {
     });
   }
 
-  protected saveNote(text: string): void {
-    const item = this.item();
+  protected onSaveNote(text: string): void {
+    const item = this.bookingItem();
     if (!item) return;
     this.writing.send(this.api.setBookingNotes(item.id, text.trim() || null), {
       fallback: msg('La nota non è stata salvata. Riprova: quello che hai scritto resta qui.'),
       done: (booking) => {
-        this.detail.set(booking);
+        this.bookingDetail.set(booking);
         this.editedNote.set(null);
       },
     });
   }
 
   protected move(kind: 'move' | 'resize'): void {
-    const item = this.item();
+    const item = this.bookingItem();
     this.sheets.close();
-    if (item) this.moves.startTapMode(item, kind);
+    if (item) this.moves.enterMoveMode(item, kind);
   }
 
-  protected contact(): void {
-    const { threadOf = null } = this.view() ?? {};
+  protected onMessage(): void {
+    const { threadOf = null } = this.bookingVm() ?? {};
     if (!threadOf) {
       this.toggle('contacts');
       return;

@@ -54,7 +54,7 @@ export const isBooking = ({ source }: Pick<CalendarItem, 'source'>): boolean =>
   source === 'appointment' || source === 'cancelled';
 
 /** Without its detail a block says what the calendar knows of it. */
-export function buildBookingView(item: CalendarItem, detail: Booking | null, now: CalendarNow): BookingView {
+export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: CalendarNow): BookingView {
   const status = detail?.status ?? item.status;
   const { email = null, phone = null } = detail?.client ?? {};
   const threadOf = detail?.submissionId ?? null;

@@ -28,7 +28,7 @@ import { OpenSheet } from '../open-sheet.ts';
 const SEARCH_DELAY_MS = 250;
 /** How far ahead the first free time is looked for, and a day can be picked. */
 const SEARCHED_DAYS = 14;
-const PICKED_DAYS = 730;
+const DATE_PICKER_DAYS = 730;
 
 /** Writes an appointment, blocked time or a free place into the artist's calendar. */
 @Component({
@@ -38,15 +38,15 @@ const PICKED_DAYS = 730;
     <vl-nuovaprenot-sheet
       linkable
       [open]="opening() !== null"
-      [(draft)]="draft"
-      [options]="options()"
-      [busy]="items.busy()"
-      [conflict]="refused()"
-      [client]="client()"
+      [(draft)]="npDraft"
+      [options]="npOpts()"
+      [busy]="items.npBusy()"
+      [conflict]="npConflict()"
+      [client]="npClient()"
       [now]="time.now()"
       [saving]="saving.busy()"
       [error]="saving.error()"
-      (book)="save($event)"
+      (book)="onBook($event)"
       (closed)="sheets.close()"
     />
   `,
@@ -59,48 +59,48 @@ export class NewBooking {
   protected readonly sheets = inject(OpenSheet);
 
   protected readonly opening = computed(() => this.sheets.of('nuovaprenot'));
-  private readonly usualMin = signal<number | null>(null);
+  private readonly defaultDuration = signal<number | null>(null);
   /** Each opening begins a new one. */
-  protected readonly draft = linkedSignal<{ readonly at: SlotStart | null } | null, BookingDraft>({
+  protected readonly npDraft = linkedSignal<{ readonly at: SlotStart | null } | null, BookingDraft>({
     source: this.opening,
     computation: (opening, previous) =>
       untracked(() => (previous && !opening ? previous.value : this.begin(opening?.at ?? null))),
   });
   private readonly clients = signal<readonly KnownClient[]>([]);
-  protected readonly client = computed(() => {
-    const { name, clientKey = null } = this.draft();
-    return describeClientMatch(name, this.clients(), this.time.zone(), clientKey);
+  protected readonly npClient = computed(() => {
+    const { name, clientKey = null } = this.npDraft();
+    return describeClientMatch(name, this.clients(), this.time.tz(), clientKey);
   });
-  protected readonly options = computed(() => {
-    const [today, draft] = [this.time.today(), this.draft()];
+  protected readonly npOpts = computed(() => {
+    const [today, draft] = [this.time.today(), this.npDraft()];
     return bookingFormOptions(today, draft, {
       ...CALENDAR_FORM_OPTIONS,
-      ...dayHoursOrWeek(draft.day, this.data.hours()),
+      ...dayHoursOrWeek(draft.day, this.data.hoursSrc()),
       nowMin: this.time.nowMin(),
-      pickDay: { max: addDaysToKey(today, PICKED_DAYS) },
+      pickDay: { max: addDaysToKey(today, DATE_PICKER_DAYS) },
     });
   });
 
   protected readonly saving = new Sending();
-  protected readonly refused = signal<BookingClash | null>(null);
+  protected readonly npConflict = signal<BookingClash | null>(null);
 
   constructor() {
     this.api
       .settings()
       .pipe(takeUntilDestroyed())
       .subscribe({
-        next: ({ booking }) => this.usualMin.set(booking.defaultBookingMin),
+        next: ({ booking }) => this.defaultDuration.set(booking.defaultBookingMin),
         error: () => undefined,
       });
-    effect(() => this.data.draftDay.set(this.opening() ? this.draft().day : null));
+    effect(() => this.data.draftDay.set(this.opening() ? this.npDraft().day : null));
     effect(() => {
       this.opening();
       untracked(() => {
         this.saving.reset();
-        this.refused.set(null);
+        this.npConflict.set(null);
       });
     });
-    const typed = computed(() => (this.opening() ? this.draft().name.trim() : ''));
+    const typed = computed(() => (this.opening() ? this.npDraft().name.trim() : ''));
     toObservable(typed)
       .pipe(
         debounceTime(SEARCH_DELAY_MS),
@@ -114,10 +114,10 @@ export class NewBooking {
   /** Where somebody has tapped, else at the first free time. */
   private begin(at: SlotStart | null): BookingDraft {
     const { today, nowMin } = this.time.now();
-    const hours = this.data.hours();
+    const hours = this.data.hoursSrc();
     const draft = newBookingDraft(today, {
       ...dayHoursOrWeek(today, hours),
-      durationMin: this.usualMin(),
+      durationMin: this.defaultDuration(),
     });
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 
@@ -127,7 +127,7 @@ export class NewBooking {
       .filter((day) => !this.data.days().has(day))
       .map((day) => ({ day, startMin: 0, endMin: 1440 }));
     const busy = [
-      ...this.items.busy(),
+      ...this.items.npBusy(),
       ...away.map(({ day, startMin, durationMin }) => ({ day, startMin, endMin: startMin + durationMin })),
       ...unknown,
     ];
@@ -142,8 +142,8 @@ export class NewBooking {
     return placed === fromOpening ? draft : placed;
   }
 
-  protected save(draft: BookingDraft): void {
-    const zone = this.time.zone();
+  protected onBook(draft: BookingDraft): void {
+    const zone = this.time.tz();
     const request = artistBookingRequest(draft, zone, findLinkedClient(draft, this.clients()));
     this.saving.send(this.send(request), {
       fallback: BOOKING_SAVE_ERROR,
@@ -155,7 +155,7 @@ export class NewBooking {
       failed: (error) => {
         const conflict = calendarConflictError(error)?.conflict;
         if (!conflict) return () => translate(BOOKING_SAVE_ERROR);
-        this.refused.set(artistConflictClash(conflict, draft, zone, this.data.bufferMin()));
+        this.npConflict.set(artistConflictClash(conflict, draft, zone, this.data.bufferMin()));
         this.saving.forgive();
         return undefined;
       },

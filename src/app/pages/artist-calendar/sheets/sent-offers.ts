@@ -4,26 +4,26 @@ import { StorageService } from '../../../core/storage.ts';
 type OfferedMap = Readonly<Record<string, readonly string[]>>;
 
 const STORAGE_KEY = 'vellora.calendar.offered';
-const SLOTS_KEPT = 30;
+const OFFERED_SLOTS_KEPT = 30;
 
 /** To whom this device has offered which free place. */
 @Injectable()
 export class SentOffers {
   private readonly storage = inject(StorageService);
-  private readonly offered = signal(readOffered(this.storage.getJson(STORAGE_KEY)));
+  private readonly offered = signal(readOfferedMap(this.storage.getJson(STORAGE_KEY)));
 
   has(slotId: string, key: string): boolean {
     return this.offered()[slotId]?.includes(key) ?? false;
   }
 
   add(slotId: string, key: string): void {
-    this.offered.update((offered) => withOffer(offered, slotId, key));
+    this.offered.update((offered) => recordOffer(offered, slotId, key));
     this.storage.setJson(STORAGE_KEY, this.offered());
   }
 }
 
 /** What the storage holds may be damaged. */
-export function readOffered(stored: unknown): OfferedMap {
+export function readOfferedMap(stored: unknown): OfferedMap {
   if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {};
   return Object.fromEntries(
     Object.entries(stored).flatMap(([slotId, keys]: [string, unknown]) =>
@@ -33,8 +33,8 @@ export function readOffered(stored: unknown): OfferedMap {
 }
 
 /** The slots that were offered last come last; the oldest are forgotten. */
-export function withOffer(offered: OfferedMap, slotId: string, key: string): OfferedMap {
+export function recordOffer(offered: OfferedMap, slotId: string, key: string): OfferedMap {
   const { [slotId]: known = [], ...others } = offered;
   const keys = [...new Set([...known, key])];
-  return Object.fromEntries([...Object.entries(others), [slotId, keys]].slice(-SLOTS_KEPT));
+  return Object.fromEntries([...Object.entries(others), [slotId, keys]].slice(-OFFERED_SLOTS_KEPT));
 }

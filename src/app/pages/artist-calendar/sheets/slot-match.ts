@@ -38,7 +38,7 @@ import type { MatchView } from './slot-view.ts';
           block
           [disabled]="sending.busy()"
           [attr.aria-busy]="sending.busy() || null"
-          (click)="offer()"
+          (click)="offerMatch()"
         >
           {{ person.cta }}
         </button>
@@ -59,7 +59,7 @@ export class SlotMatch {
   protected readonly sending = new Sending();
   protected readonly isSent = computed(() => this.sent.has(this.slotId(), this.match().key));
 
-  protected offer(): void {
+  protected offerMatch(): void {
     const slotId = this.slotId();
     const { key, submissionIds, waitlistIds } = this.match();
     this.sending.send(this.api.offerOpenSlot(slotId, submissionIds, waitlistIds), {

@@ -52,13 +52,13 @@ export class SlotSheet {
   private readonly data = inject(CalendarData);
   protected readonly sheets = inject(OpenSheet);
 
-  protected readonly slot = computed(() => this.sheets.of('posto')?.item ?? null);
+  protected readonly slotItem = computed(() => this.sheets.of('posto')?.item ?? null);
   protected readonly whenLine = computed(() => {
-    const slot = this.slot();
+    const slot = this.slotItem();
     return slot && itemWhenLine(slot);
   });
   protected readonly isPast = computed(() => {
-    const slot = this.slot();
+    const slot = this.slotItem();
     return slot !== null && isPastSlot(slot, this.time.today(), this.time.nowMin());
   });
 
@@ -71,7 +71,7 @@ export class SlotSheet {
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly claimViews = computed(() =>
-    this.claims.value()?.map((claim) => claimView(claim, Date.now(), this.time.zone())),
+    this.claims.value()?.map((claim) => claimView(claim, Date.now(), this.time.tz())),
   );
   protected readonly matchViews = computed(() =>
     this.matches.value()?.flatMap((match) => matchView(match) ?? []),
@@ -80,20 +80,20 @@ export class SlotSheet {
   protected readonly writing = new Sending();
   /** The claim that the next tap gives the place to, or that it takes the place back. */
   protected readonly armed = linkedSignal<unknown, string | null>({
-    source: this.slot,
+    source: this.slotItem,
     computation: () => null,
   });
   protected readonly withdrawKey = WITHDRAW;
 
   constructor() {
     effect(() => {
-      this.slot();
+      this.slotItem();
       untracked(() => this.writing.reset());
     });
   }
 
   private ask<T>(read: (id: string) => T): T | null {
-    const slot = this.slot();
+    const slot = this.slotItem();
     return slot && read(slot.id);
   }
 
@@ -104,10 +104,10 @@ export class SlotSheet {
     return isArmed;
   }
 
-  protected giveTo({ source }: ClaimView): void {
-    const slot = this.slot();
+  protected giveSlot({ source }: ClaimView): void {
+    const slot = this.slotItem();
     if (!slot || this.isPast() || this.writing.busy() || !this.isSure(source.id)) return;
-    const zone = this.time.zone();
+    const zone = this.time.tz();
     let isBooked = false;
     const book = this.api.createBooking({
       ...contactsOf(source),
@@ -136,8 +136,8 @@ export class SlotSheet {
     });
   }
 
-  protected withdraw(): void {
-    const slot = this.slot();
+  protected withdrawSlot(): void {
+    const slot = this.slotItem();
     if (!slot || this.writing.busy() || !this.isSure(WITHDRAW)) return;
     this.writing.send(this.api.deleteOpenSlot(slot.id), {
       fallback: msg('Non siamo riusciti a ritirare il posto. Riprova.'),

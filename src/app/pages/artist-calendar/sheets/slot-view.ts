@@ -23,19 +23,22 @@ export interface ClaimView {
 export function claimView(source: OpenSlotClaim, now: Instant, zone: string): ClaimView {
   const { email, phone, createdAt } = source;
   const name = source.name.trim();
-  const isRecent = daysBetweenInstants(createdAt, now, zone) <= 1;
   return {
     name,
     firstName: firstWord(name) || name,
-    // "oggi, 14:05"
-    when: isRecent
-      ? `${formatDaysAgo(createdAt, now, zone)}, ${formatTime(createdAt, zone)}`
-      : formatDayMonth(createdAt, zone),
+    when: claimWhen(createdAt, now, zone),
     contact: joinParts(email?.trim(), phone?.trim()),
     links: contactLinks(email, phone),
     note: source.note?.trim() ?? '',
     source,
   };
+}
+
+/** "oggi, 14:05", or the day alone when it was longer ago. */
+function claimWhen(instant: Instant, now: Instant, zone: string): string {
+  return daysBetweenInstants(instant, now, zone) <= 1
+    ? `${formatDaysAgo(instant, now, zone)}, ${formatTime(instant, zone)}`
+    : formatDayMonth(instant, zone);
 }
 
 export interface MatchView {

@@ -13,7 +13,7 @@ import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { Glyph } from '../../../ui/glyph.ts';
-import { Legend } from '../../../ui/legend.ts';
+import { Legend, type LegendItem } from '../../../ui/legend.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { OptionButton, Options } from '../../../ui/option.ts';
@@ -43,6 +43,12 @@ import {
 } from './filters.ts';
 import { agendaColumns, agendaGrid, unplacedText } from './grid.ts';
 import { agendaBookings, agendaDayMarks, agendaStrip, agendaWeekList } from './week.ts';
+
+const AGENDA_LEGEND: readonly LegendItem[] = [
+  { label: msg('Prenotato'), color: 'var(--vl-lime)' },
+  { label: msg('Libero'), color: 'var(--vl-lime-edge)' },
+  { label: msg('Conflitto'), color: 'var(--vl-danger-edge)' },
+];
 
 /** Who works when in the studio, and at which station: one day as a table or a week as a list. */
 @Component({
@@ -176,11 +182,7 @@ export class StudioAgendaPage {
     () =>
       this.calendar() && agendaWeekList(this.bookings(), this.week(), this.today(), this.tz(), this.rules()),
   );
-  protected readonly legend = computed(() => [
-    { color: 'var(--vl-lime)', label: translate('Prenotato') },
-    { color: 'var(--vl-lime-edge)', label: translate('Libero') },
-    { color: 'var(--vl-danger-edge)', label: translate('Conflitto') },
-  ]);
+  protected readonly legend = AGENDA_LEGEND;
 
   // The bar
   protected readonly toolbarLabel = computed(() =>

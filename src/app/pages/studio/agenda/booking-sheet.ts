@@ -184,7 +184,7 @@ export class StudioBookingSheet {
     return isAgendaDay(day) && day >= this.today();
   }
 
-  protected typeDay(text: string): void {
+  protected onDay(text: string): void {
     this.dayText.set(text);
     if (this.isBookable(text)) this.pick({ day: text });
   }

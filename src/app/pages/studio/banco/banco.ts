@@ -16,7 +16,7 @@ import { studioPageContext } from '../page-context.ts';
 import { type CounterFreeView, counterView } from './counter-texts.ts';
 import { type Taking, WalkInSheet } from './walk-in-sheet.ts';
 
-const POLL_MS = 60_000;
+const COUNTER_POLL_MS = 60_000;
 const CONFIRMATION_MS = 10_000;
 
 /** The reception's answer to somebody who walks in: who is free now, for how long, and a button that books them. */
@@ -67,7 +67,7 @@ export class StudioCounterPage {
     const clock = setInterval(() => {
       this.deviceTime.set(Date.now());
       if (this.counter.state() !== 'loading') this.counter.refresh();
-    }, POLL_MS);
+    }, COUNTER_POLL_MS);
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
     effect((onCleanup) => {
       if (!this.booked()) return;

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
 import { counterSummary, counterView } from './counter-texts.ts';
-import { fittingLength, lengthsFrom, startsIn } from './free-window.ts';
+import { fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
 
 const at = (time: string) => `2026-05-04T${time}:00.000Z`;
 const person = { memberId: 'm2', name: 'Irene Bortolan' };
@@ -87,12 +87,12 @@ describe('a free window', () => {
     [10 * 60, 20 * 60, [10, 11, 12, 13, 14, 15, 16, 17, 18, 19], [1, 2, 3, 4, 5]],
   ])('from %i to %i', (fromMin, untilMin, starts, lengths) => {
     const first = Math.ceil(fromMin / 30) * 30;
-    expect(clock(startsIn({ fromMin, untilMin }, first))).toEqual(starts);
-    expect(clock(lengthsFrom(first, untilMin))).toEqual(lengths);
+    expect(clock(counterStarts({ fromMin, untilMin }, first))).toEqual(starts);
+    expect(clock(counterLengths(first, untilMin))).toEqual(lengths);
   });
 
   it('shortens what began earlier', () => {
-    expect(fittingLength(17 * 60, 150, 18 * 60)).toBe(60);
-    expect(fittingLength(15 * 60, 150, 18 * 60)).toBe(120);
+    expect(fitCounterLength(17 * 60, 150, 18 * 60)).toBe(60);
+    expect(fitCounterLength(15 * 60, 150, 18 * 60)).toBe(120);
   });
 });

@@ -9,7 +9,7 @@ import { formatTime } from '../../../domain/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
 /** By how many there are. */
-const FREE_STATIONS: readonly string[] = [
+const FREE_STATION_SENTENCES: readonly string[] = [
   msg('Nessuna postazione libera adesso.'),
   msg('Una postazione libera adesso.'),
   msg('Due postazioni libere adesso.'),
@@ -23,7 +23,7 @@ const FREE_STATIONS: readonly string[] = [
   msg('Dieci postazioni libere adesso.'),
 ];
 /** By how many are free before it. */
-const NEXT_STATION: readonly string[] = [
+const NEXT_STATION_SENTENCES: readonly string[] = [
   msg('La prima si libera alle {time}.'),
   msg('La seconda si libera alle {time}.'),
   msg('La terza si libera alle {time}.'),
@@ -35,7 +35,7 @@ const NEXT_STATION: readonly string[] = [
   msg('La nona si libera alle {time}.'),
   msg('La decima si libera alle {time}.'),
 ];
-const FREE_ARTISTS: readonly string[] = [
+const FREE_ARTIST_SENTENCES: readonly string[] = [
   msg('Nessuno è libero adesso.'),
   msg('Un artista libero adesso.'),
   msg('Due artisti liberi adesso.'),
@@ -90,13 +90,13 @@ export function counterSummary({ open, stations, free, busy }: CounterSnapshot, 
         ? translate('La postazione è libera adesso.')
         : translate('Tutte le postazioni libere adesso.');
     }
-    const now = translate(FREE_STATIONS[n] ?? msg('{n} postazioni libere adesso.'), { n });
+    const now = translate(FREE_STATION_SENTENCES[n] ?? msg('{n} postazioni libere adesso.'), { n });
     if (!nextFreeAt) return now;
-    const next = NEXT_STATION[n] ?? msg("Un'altra si libera alle {time}.");
+    const next = NEXT_STATION_SENTENCES[n] ?? msg("Un'altra si libera alle {time}.");
     return `${now} ${translate(next, { time: formatTime(nextFreeAt, zone) })}`;
   }
   const n = free.length;
-  const now = translate(FREE_ARTISTS[n] ?? msg('{n} artisti liberi adesso.'), { n });
+  const now = translate(FREE_ARTIST_SENTENCES[n] ?? msg('{n} artisti liberi adesso.'), { n });
   const next = busy.find(({ reason, until }) => until && (reason === 'BOOKING' || reason === 'BLOCKED'));
   if (n || !next?.until) return now;
   return `${now} ${translate('Il primo si libera alle {time}.', { time: formatTime(next.until, zone) })}`;

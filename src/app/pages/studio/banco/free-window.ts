@@ -3,13 +3,13 @@ import { BOOKING_DURATIONS } from '../../../domain/booking-options.ts';
 import { SNAP_MIN } from '../../../domain/calendar-slots.ts';
 
 /** Minutes of today between which the person is free. */
-export interface FreeWindow {
+export interface CounterWindow {
   readonly fromMin: number;
   readonly untilMin: number;
 }
 
 /** The next half hour, then every full hour that leaves one to work in. */
-export function startsIn({ fromMin, untilMin }: FreeWindow, chosen: number): number[] {
+export function counterStarts({ fromMin, untilMin }: CounterWindow, chosen: number): number[] {
   const first = Math.ceil(fromMin / SNAP_MIN) * SNAP_MIN;
   const starts = new Set([first, chosen]);
   for (let start = (Math.floor(first / 60) + 1) * 60; start <= untilMin - 60; start += 60) starts.add(start);
@@ -17,7 +17,7 @@ export function startsIn({ fromMin, untilMin }: FreeWindow, chosen: number): num
 }
 
 /** The usual lengths that fit, and all that is left. */
-export function lengthsFrom(startMin: number, untilMin: number): number[] {
+export function counterLengths(startMin: number, untilMin: number): number[] {
   const room = Math.floor((untilMin - startMin) / SNAP_MIN) * SNAP_MIN;
   if (room < 60) return [Math.max(SNAP_MIN, room)];
   const longest = Math.min(room, Math.max(...BOOKING_DURATIONS));
@@ -26,7 +26,7 @@ export function lengthsFrom(startMin: number, untilMin: number): number[] {
 }
 
 /** The length itself when it fits, else the longest one below it. */
-export function fittingLength(startMin: number, length: number, untilMin: number): number {
-  const lengths = lengthsFrom(startMin, untilMin);
+export function fitCounterLength(startMin: number, length: number, untilMin: number): number {
+  const lengths = counterLengths(startMin, untilMin);
   return lengths.findLast((each) => each <= length) ?? lengths[0];
 }

@@ -36,12 +36,12 @@ import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
-import { type FreeWindow, fittingLength, lengthsFrom, startsIn } from './free-window.ts';
+import { type CounterWindow, fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
 
 const SEARCH_DELAY_MS = 250;
 
 /** Somebody who is free now, and until when today. */
-export interface Taking extends FreeWindow {
+export interface Taking extends CounterWindow {
   readonly person: CounterFree;
   readonly today: DateKey;
 }
@@ -55,11 +55,11 @@ export interface Taking extends FreeWindow {
       linkable
       [open]="taking() !== null"
       [draft]="draft()"
-      (draftChange)="change($event)"
+      (draftChange)="onDraft($event)"
       [options]="options()"
       [client]="client()"
       [busy]="busy()"
-      [conflict]="refused()"
+      [conflict]="conflict()"
       [lead]="lead()"
       [saving]="saving.busy()"
       [error]="saving.error()"
@@ -92,8 +92,8 @@ export class WalkInSheet {
     if (!taking) return options;
     return {
       ...options,
-      hours: startsIn(taking, draft.startMin).map((value) => ({ value, label: formatMinutes(value) })),
-      durations: lengthsFrom(draft.startMin, taking.untilMin).map((value) => ({
+      hours: counterStarts(taking, draft.startMin).map((value) => ({ value, label: formatMinutes(value) })),
+      durations: counterLengths(draft.startMin, taking.untilMin).map((value) => ({
         value,
         label: formatHours(value / 60),
       })),
@@ -128,14 +128,14 @@ export class WalkInSheet {
   });
 
   protected readonly saving = new Sending();
-  protected readonly refused = signal<BookingClash | null>(null);
+  protected readonly conflict = signal<BookingClash | null>(null);
 
   constructor() {
     effect(() => {
       this.taking();
       untracked(() => {
         this.saving.reset();
-        this.refused.set(null);
+        this.conflict.set(null);
       });
     });
     const typed = computed(() => (this.taking() ? this.draft().name.trim() : ''));
@@ -155,7 +155,7 @@ export class WalkInSheet {
       .subscribe((clients) => this.clients.set(clients));
   }
 
-  protected change(draft: BookingDraft): void {
+  protected onDraft(draft: BookingDraft): void {
     const taking = this.taking();
     const isMoved = draft.startMin !== this.draft().startMin;
     this.draft.set(taking && isMoved ? fitted(draft, taking) : draft);
@@ -175,16 +175,16 @@ export class WalkInSheet {
       failed: (error) => {
         const refusal = studioConflictsError(error);
         if (!refusal?.conflicts.length) return;
-        this.refused.set(studioConflictClash(refusal.conflicts, draft, this.zone()));
+        this.conflict.set(studioConflictClash(refusal.conflicts, draft, this.zone()));
         this.saving.forgive();
       },
     });
   }
 }
 
-const fitted = (draft: BookingDraft, { untilMin }: FreeWindow): BookingDraft => ({
+const fitted = (draft: BookingDraft, { untilMin }: CounterWindow): BookingDraft => ({
   ...draft,
-  durationMin: fittingLength(draft.startMin, draft.durationMin, untilMin),
+  durationMin: fitCounterLength(draft.startMin, draft.durationMin, untilMin),
 });
 
 const beginIn = (taking: Taking): BookingDraft =>

@@ -95,10 +95,10 @@ export class StudioCreatePage implements OnInit {
     const id = this.studioId();
     return id && this.step() === 1 ? this.api.team(id) : null;
   }, msg('Controlla la connessione e riprova.'));
-  protected readonly isInviting = signal(false);
+  protected readonly inviteOpen = signal(false);
 
-  private readonly preferences = linkedSignal(() => this.current()?.preferences ?? null);
-  protected readonly toggles = computed(() => studioSettingToggles(this.preferences()));
+  private readonly prefValues = linkedSignal(() => this.current()?.preferences ?? null);
+  protected readonly prefs = computed(() => studioSettingToggles(this.prefValues()));
 
   protected readonly summary = computed(() => {
     const studio = this.current();
@@ -136,7 +136,7 @@ export class StudioCreatePage implements OnInit {
       case 1:
         return this.goTo(2);
       case 2:
-        return this.savePreferences();
+        return this.savePrefs();
       default: {
         const id = this.studioId();
         if (id) void this.back.jump(studioPath(id), { replaceUrl: true });
@@ -159,8 +159,8 @@ export class StudioCreatePage implements OnInit {
   }
 
   protected flip({ id, value }: ToggleChange): void {
-    const shown = Object.fromEntries(this.toggles().map((toggle) => [toggle.id, toggle.on]));
-    this.preferences.set({ ...shown, [id]: value } as ReturnType<typeof this.preferences>);
+    const shown = Object.fromEntries(this.prefs().map((toggle) => [toggle.id, toggle.on]));
+    this.prefValues.set({ ...shown, [id]: value } as ReturnType<typeof this.prefValues>);
   }
 
   /** Somebody who tattoos is an artist here, whatever else they are. */
@@ -170,7 +170,7 @@ export class StudioCreatePage implements OnInit {
   }
 
   protected invited(member: TeamMember): void {
-    this.isInviting.set(false);
+    this.inviteOpen.set(false);
     this.team.set([...(this.team.value() ?? []).filter(({ id }) => id !== member.id), member]);
   }
 
@@ -206,8 +206,8 @@ export class StudioCreatePage implements OnInit {
     (field === 'name' ? this.nameField() : this.addressField())?.nativeElement.focus();
   }
 
-  private savePreferences(): void {
-    const switches = Object.fromEntries(this.toggles().map(({ id, on }) => [id, on]));
+  private savePrefs(): void {
+    const switches = Object.fromEntries(this.prefs().map(({ id, on }) => [id, on]));
     this.errorTitle.set(msg('Non è stato salvato'));
     this.sending.send(this.store.savePreferences(switches), {
       fallback: msg('Gli interruttori non sono stati salvati. Riprova, oppure salta per ora.'),

@@ -51,15 +51,7 @@ export class StudioPickerPage {
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly failed = computed(() => this.memberships.error() !== null);
-  protected readonly studios = computed(
-    () =>
-      this.memberships.value()?.map(({ id, name, role, myStay, city, coverUrl, logoUrl }) => ({
-        id,
-        name,
-        sub: joinParts(studioRoleLabel(role, myStay), city),
-        photo: coverUrl ?? logoUrl,
-      })) ?? null,
-  );
+  protected readonly studios = computed(() => this.memberships.value()?.map(studioChoice) ?? null);
   protected readonly pending = computed(() => {
     const names = this.store.invitations().map(({ studioName }) => studioName);
     if (!names.length) return null;
@@ -101,3 +93,10 @@ export class StudioPickerPage {
     }
   }
 }
+
+const studioChoice = ({ id, name, role, myStay, city, coverUrl, logoUrl }: StudioMembership) => ({
+  id,
+  name,
+  sub: joinParts(studioRoleLabel(role, myStay), city),
+  photo: coverUrl ?? logoUrl,
+});

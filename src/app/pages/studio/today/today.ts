@@ -97,7 +97,7 @@ export class StudioTodayPage {
     const chair = this.day()?.space;
     return chair && { heading: freeChairHeading(chair, this.context.tz()), text: freeChairText(chair) };
   });
-  protected readonly showsSpace = computed(
+  protected readonly showSpace = computed(
     () => Boolean(this.space()) || this.context.studio()?.preferences.stationsEnabled === true,
   );
 
