@@ -4,12 +4,12 @@ export async function copyText(document: Document, text: string): Promise<boolea
     await document.defaultView?.navigator.clipboard.writeText(text);
     return true;
   } catch {
-    return copyFromField(document, text);
+    return legacyCopy(document, text);
   }
 }
 
 /** The old way, for pages that aren't on a secure address. */
-function copyFromField(document: Document, text: string): boolean {
+function legacyCopy(document: Document, text: string): boolean {
   const field = document.createElement('textarea');
   field.value = text;
   field.readOnly = true;

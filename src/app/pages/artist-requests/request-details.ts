@@ -3,7 +3,7 @@ import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import { travelRadiusLabel } from '../../domain/brief-labels.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../domain/contact-links.ts';
-import { mailLink } from '../../domain/mail-link.ts';
+import { mailtoLink } from '../../domain/mail-link.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { DOT_SEPARATOR, formatShortName, joinParts, quoted } from '../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../domain/stored-names.ts';
@@ -95,7 +95,7 @@ export function requestContactLinks({
   if (!contactVisible) return [];
   const links: ContactLink[] = [];
   const email = contact?.email?.trim();
-  if (email) links.push({ id: 'email', label: translate('Email'), value: email, href: mailLink(email) });
+  if (email) links.push({ id: 'email', label: translate('Email'), value: email, href: mailtoLink(email) });
   const phone = contact?.phone?.trim() ?? '';
   const href = phoneHref(phone, SHORTEST_PHONE);
   if (href) links.push({ id: 'phone', label: translate('Telefono'), value: phone, href });

@@ -20,7 +20,7 @@ interface FindOptions {
 const POSITION_OPTIONS = { enableHighAccuracy: false, maximumAge: 30 * 60_000, timeout: 10_000 };
 
 /** A browser waits for ever for a client who leaves its question open. */
-const PATIENCE_MS = 30_000;
+const WEB_POSITION_WATCHDOG_MS = 30_000;
 
 const PERMISSION_DENIED = 1;
 /** Refused, or forbidden on this phone. */
@@ -38,10 +38,10 @@ export class DevicePosition {
   private readonly storage = inject(StorageService);
 
   find({ isAskedFor }: FindOptions): Promise<GeoPoint | PositionFailure> {
-    return this.platform.isNative() ? this.ofPhone(isAskedFor) : this.ofBrowser(isAskedFor);
+    return this.platform.isNative() ? this.nativePosition(isAskedFor) : this.webPosition(isAskedFor);
   }
 
-  private async ofPhone(isAskedFor: boolean): Promise<GeoPoint | PositionFailure> {
+  private async nativePosition(isAskedFor: boolean): Promise<GeoPoint | PositionFailure> {
     try {
       if (!(await this.phoneAllows(isAskedFor))) return 'denied';
     } catch {
@@ -65,13 +65,13 @@ export class DevicePosition {
     return answer.coarseLocation === 'granted';
   }
 
-  private async ofBrowser(isAskedFor: boolean): Promise<GeoPoint | PositionFailure> {
+  private async webPosition(isAskedFor: boolean): Promise<GeoPoint | PositionFailure> {
     const { geolocation } = this;
     if (!geolocation) return 'unavailable';
     const state = await this.webPermissionState();
     if (state === 'denied' || (state !== 'granted' && !this.mayPrompt(isAskedFor))) return 'denied';
     return new Promise((resolve) => {
-      const patience = setTimeout(() => resolve('unavailable'), PATIENCE_MS);
+      const patience = setTimeout(() => resolve('unavailable'), WEB_POSITION_WATCHDOG_MS);
       const answer = (found: GeoPoint | PositionFailure) => {
         clearTimeout(patience);
         resolve(found);

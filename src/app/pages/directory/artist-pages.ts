@@ -39,7 +39,8 @@ export class ArtistPages {
     keepListPlace(this.rows);
     fetchArtistPageAhead();
     this.scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(() => {
-      if (this.next() !== 'error') this.fillView();
+      // The message about a failure moves the page itself: asking again by that would never end.
+      if (this.next() !== 'error') this.fillViewport();
     });
     inject(DestroyRef).onDestroy(() => this.running?.unsubscribe());
   }
@@ -84,11 +85,11 @@ export class ArtistPages {
   private show(result: DirectoryResult): void {
     this.shown.set(result);
     this.first.set('ready');
-    afterNextRender(() => this.fillView(), { injector: this.injector });
+    afterNextRender(() => this.fillViewport(), { injector: this.injector });
   }
 
   /** The site's footer below the page doesn't count: nobody should have to scroll into it. */
-  private fillView(): void {
+  private fillViewport(): void {
     const container = this.scroll.container();
     if (!container) return;
     const [pageEnd, viewEnd] = [this.page, container].map(

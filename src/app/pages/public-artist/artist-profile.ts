@@ -124,7 +124,7 @@ export class ArtistProfile {
   /** Null for visitors who haven't begun a brief. */
   protected readonly fit = signal<BriefFit | null>(null);
   protected readonly seeking = computed(() => this.claimed()?.lookingForText?.trim() ?? '');
-  protected readonly cta = computed(() =>
+  protected readonly ctaLabel = computed(() =>
     artistCtaLabel(this.fit()?.hasBrief() ?? false, this.claimed()?.displayName ?? ''),
   );
   protected readonly briefQuery = computed(() => ({
@@ -134,16 +134,16 @@ export class ArtistProfile {
 
   protected readonly alerts = inject(NotifyAlerts);
   /** The artist's books are closed, and the visitor could wait for them. */
-  protected readonly offersAlert = computed(() => {
+  protected readonly offerBooksAlert = computed(() => {
     const artist = this.claimed();
     return artist !== null && offersBooksAlert(artist.books.status, this.auth.isArtist());
   });
   /** Without them the page offers an alert that may be there already, which does no harm. */
   private readonly rules = new Reading(
-    () => (this.offersAlert() && this.auth.isAuthenticated() ? this.discover.alerts() : null),
+    () => (this.offerBooksAlert() && this.auth.isAuthenticated() ? this.discover.alerts() : null),
     '',
   );
-  protected readonly isAlerted = computed(
+  protected readonly booksWatching = computed(
     () =>
       this.alerts.alerted().has(this.slug()) || activeBooksAlert(this.rules.value(), this.slug()) !== null,
   );
@@ -151,7 +151,7 @@ export class ArtistProfile {
   // A page that its artist hasn't taken over yet
 
   protected readonly handle = computed(() => instagramHandle(this.unclaimed()?.instagram));
-  protected readonly instagramUrl = computed(() => instagramProfileUrl(this.unclaimed()?.instagram));
+  protected readonly igUrl = computed(() => instagramProfileUrl(this.unclaimed()?.instagram));
   protected readonly source = computed(() => this.unclaimed()?.sourceText?.trim() ?? '');
 
   protected readonly sheet = linkedSignal<string, ArtistPageSheet | null>({
@@ -173,14 +173,14 @@ export class ArtistProfile {
     inject(DestroyRef).onDestroy(() => clearTimeout(this.copiedTimer));
   }
 
-  protected async notify(): Promise<void> {
+  protected async notifyBooks(): Promise<void> {
     // A quick tap comes before it is known whose it is.
     await this.auth.restore();
     this.alerts.notify({ id: this.slug(), name: this.claimed()?.displayName ?? '' });
   }
 
   /** Somebody may have signed in while the sheet was open. */
-  protected markAlerted(): void {
+  protected onBooksAlertCreated(): void {
     if (this.signedIn()) this.alerts.mark(this.slug());
   }
 
@@ -192,7 +192,7 @@ export class ArtistProfile {
         });
         break;
       case 'NOTIFY_BOOKS':
-        void this.notify();
+        void this.notifyBooks();
         break;
       case 'WATCHING':
         void this.router.navigate(['/app/avvisi'], { queryParams: this.from() });

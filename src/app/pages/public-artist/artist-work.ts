@@ -12,7 +12,7 @@ import {
 import { formatDateRange } from '../../domain/date-ranges.ts';
 import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../domain/day-keys.ts';
 import { type FlashCard, flashCardModel } from '../../domain/flash-cards.ts';
-import { mailLink } from '../../domain/mail-link.ts';
+import { mailtoLink } from '../../domain/mail-link.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
@@ -115,7 +115,7 @@ export function artistContacts(socials: ClaimedArtist['socials'], publicEmail: s
   }
   const email = publicEmail?.trim() ?? '';
   if (PLAIN_EMAIL.test(email)) {
-    add({ kind: 'email', label: translate('Email'), value: email, href: mailLink(email), external: false });
+    add({ kind: 'email', label: translate('Email'), value: email, href: mailtoLink(email), external: false });
   }
   return [...contacts.values()];
 }

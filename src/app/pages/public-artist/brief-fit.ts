@@ -22,9 +22,9 @@ export class BriefFit {
     return token && slug ? this.projects.fit(token, slug) : null;
   }, '');
 
-  readonly reasons = computed(() => (this.hasBrief() ? clientFitReasons(this.fit.value()?.rows) : []));
+  readonly whyRows = computed(() => (this.hasBrief() ? clientFitReasons(this.fit.value()?.rows) : []));
   /** The artist is looking for just that. */
-  readonly isSought = computed(() => {
+  readonly seekMatch = computed(() => {
     if (!this.hasBrief()) return false;
     const { styleSlugs, moodSlugs } = this.brief.answers();
     const wishes = [...styleSlugs.map(styleBySlug), ...moodSlugs.map(moodBySlug)];

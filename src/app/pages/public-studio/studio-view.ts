@@ -12,7 +12,7 @@ import {
 } from '../../domain/contact-links.ts';
 import { formatDateRange } from '../../domain/date-ranges.ts';
 import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../domain/day-keys.ts';
-import { mailLink } from '../../domain/mail-link.ts';
+import { mailtoLink } from '../../domain/mail-link.ts';
 import { studioAddressLine } from '../../domain/place-line.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel } from '../../domain/stored-names.ts';
@@ -92,7 +92,7 @@ export function studioContacts(studio: PublicStudio): ContactLink[] {
     {
       kind: 'email',
       label: translate('Email'),
-      href: email && mailLink(email),
+      href: email && mailtoLink(email),
       value: email,
       external: false,
     },

@@ -1,7 +1,7 @@
 /** What the staff reads of the artists who want to be first: figures, people, and a table for elsewhere. */
 import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
 import { instagramHandle, instagramProfileUrl, phoneHref } from '../../domain/contact-links.ts';
-import { mailLink } from '../../domain/mail-link.ts';
+import { mailtoLink } from '../../domain/mail-link.ts';
 import { formatDateTime } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
 import {
@@ -110,7 +110,7 @@ export function preRegRow(person: PreRegistration): PreRegRow {
     ...{ id, name, city, email, phone, answers },
     handle: instagramHandle(instagram),
     instagramUrl: instagramProfileUrl(instagram),
-    mailto: email && mailLink(email),
+    mailto: email && mailtoLink(email),
     tel: phoneHref(phone),
     at: createdAt,
     when: formatDateTime(createdAt),

@@ -7,7 +7,7 @@ import { noonOfKey } from '../../../domain/calendar-days.ts';
 import type { CalendarSlot } from '../../../domain/calendar-slots.ts';
 import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
-import { mailLink } from '../../../domain/mail-link.ts';
+import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
@@ -149,7 +149,7 @@ export function contactLinks(email: string | null, phone: string | null): Contac
   if (EMAIL.test(address))
     links.push({
       kind: 'email',
-      href: mailLink(address),
+      href: mailtoLink(address),
       label: translate('Scrivi a {email}', { email: address }),
     });
   const number = phone?.trim() ?? '';

@@ -83,7 +83,7 @@ import { contactsForm, contactsFormIssue, contactsPayload } from './profile-form
     </div>
     <div class="save">
       <button type="button" vl-button block [disabled]="!block.canSave()" (click)="block.save()">
-        {{ block.label() }}
+        {{ block.saveLabel() }}
       </button>
     </div>
   `,

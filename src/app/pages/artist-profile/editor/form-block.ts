@@ -25,7 +25,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   /** What is wrong with what was changed. */
   readonly issue: Signal<string>;
   readonly canSave: Signal<boolean>;
-  readonly label: Signal<string>;
+  readonly saveLabel: Signal<string>;
 
   constructor(options: BlockOptions<T>) {
     this.options = options;
@@ -37,7 +37,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
     const isChanged = computed(() => !isSameForm(this.form(), stored()));
     this.issue = computed(() => (isChanged() ? options.issueOf(this.form(), stored()) : ''));
     this.canSave = computed(() => isChanged() && !this.issue() && !this.sending.busy());
-    this.label = computed(() => {
+    this.saveLabel = computed(() => {
       if (this.sending.busy()) return translate('Salvo…');
       return this.isSaved() && !isChanged() ? `${translate('Salvato')} ✓` : translate('Salva');
     });

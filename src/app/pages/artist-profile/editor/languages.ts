@@ -17,9 +17,9 @@ interface LanguageChip {
   readonly on: boolean;
 }
 
-const compared = (name: string) => name.trim().toLocaleLowerCase();
-const holds = (names: readonly string[], name: string) =>
-  names.some((one) => compared(one) === compared(name));
+const sameLanguage = (one: string, other: string) =>
+  one.trim().toLocaleLowerCase() === other.trim().toLocaleLowerCase();
+const holds = (names: readonly string[], name: string) => names.some((one) => sameLanguage(one, name));
 
 export function languageChips(languages: readonly string[]): LanguageChip[] {
   const typed = languages.filter((name) => !holds(LANGUAGE_PRESETS, name));
@@ -30,7 +30,7 @@ export function languageChips(languages: readonly string[]): LanguageChip[] {
 }
 
 export function toggleLanguage(languages: readonly string[], name: string): readonly string[] {
-  if (holds(languages, name)) return languages.filter((one) => compared(one) !== compared(name));
+  if (holds(languages, name)) return languages.filter((one) => !sameLanguage(one, name));
   return languages.length < LANGUAGES_MAX ? [...languages, name] : languages;
 }
 

@@ -68,7 +68,7 @@ export class ProfileWhoBlock {
 
   protected readonly languages = computed(() => languageChips(this.block.form().languages));
   protected readonly languagesFull = computed(() => this.block.form().languages.length >= LANGUAGES_MAX);
-  protected readonly addsLanguage = signal(false);
+  protected readonly addingLanguage = signal(false);
   protected readonly languageText = signal('');
 
   protected readonly id = uniqueId('who');
@@ -107,6 +107,6 @@ export class ProfileWhoBlock {
     if (!this.languageText().trim()) return;
     this.patch({ languages: withTypedLanguage(this.block.form().languages, this.languageText()) });
     this.languageText.set('');
-    this.addsLanguage.set(false);
+    this.addingLanguage.set(false);
   }
 }

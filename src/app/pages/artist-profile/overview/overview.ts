@@ -79,7 +79,7 @@ export class ArtistProfilePage {
   });
 
   protected readonly publishing = new Sending();
-  protected readonly isSharing = signal(false);
+  protected readonly shareOpen = signal(false);
   protected readonly jump = JUMP_NAVIGATION;
 
   constructor() {

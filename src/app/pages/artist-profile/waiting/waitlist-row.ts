@@ -1,7 +1,7 @@
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
-import { mailLink } from '../../../domain/mail-link.ts';
+import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
@@ -31,7 +31,7 @@ export function waitlistRow(entry: WaitlistEntry, zone: string): WaitlistRow {
     id,
     name: waitlistName(entry),
     need: joinParts(neededHoursText(neededHours), noticeText(noticeHours)),
-    contacts: [{ text: email, href: mailLink(email) }, ...(tel ? [{ text: phone, href: tel }] : [])],
+    contacts: [{ text: email, href: mailtoLink(email) }, ...(tel ? [{ text: phone, href: tel }] : [])],
     note: note ? quoted(note) : null,
     since: isItalianLocale()
       ? `In lista ${formatPrepositionDate('dal', createdAt, zone)}`

@@ -89,17 +89,17 @@ export class WantedSheet {
   private readonly changedDraft = linkedSignal(() => wantedDraftFromPost(this.post(), untracked(this.tz)));
   private readonly draft = computed(() => (this.post() ? this.changedDraft : this.newDraft));
   protected readonly d = computed(() => this.draft()());
-  protected readonly isConfirming = linkedSignal({
+  protected readonly confirming = linkedSignal({
     source: () => this.post()?.id,
     computation: () => false,
   });
 
-  protected readonly places = computed(() => placeChips(this.d().zoneSlugs));
-  protected readonly placesAreFull = computed(() => this.places().some(({ blocked }) => blocked));
-  protected readonly styleChoices = computed(() =>
+  protected readonly placeChips = computed(() => placeChips(this.d().zoneSlugs));
+  protected readonly placesAreFull = computed(() => this.placeChips().some(({ blocked }) => blocked));
+  protected readonly styleChips = computed(() =>
     styleChips(mergeStyleOptions(this.styles(), this.post()?.styles ?? []), this.d().styleSlugs),
   );
-  protected readonly families = computed(() => moodFamilies(this.d().moodSlugs));
+  protected readonly moodFamilies = computed(() => moodFamilies(this.d().moodSlugs));
   protected readonly today = computed(() => toDateKey(this.tz(), Date.now()));
   protected readonly faults = computed(() => wantedFaults(this.d(), this.tz()));
   protected readonly foot = computed(() => wantedFootLine(this.d(), this.tz()));

@@ -103,9 +103,9 @@ export class ArtistWantedPage {
     ].filter((group) => group.cards.length);
   });
 
-  protected readonly isEditing = signal(false);
+  protected readonly sheetOpen = signal(false);
   /** Null: a new post. */
-  protected readonly edited = signal<WantedPost | null>(null);
+  protected readonly editing = signal<WantedPost | null>(null);
 
   constructor() {
     new UndoHistory();
@@ -120,19 +120,19 @@ export class ArtistWantedPage {
   }
 
   protected edit(post: WantedPost | null): void {
-    this.edited.set(post);
-    this.isEditing.set(true);
+    this.editing.set(post);
+    this.sheetOpen.set(true);
   }
 
   protected saved(post: WantedPost): void {
     this.list.update((posts) => [post, ...posts.filter(({ id }) => id !== post.id)]);
-    if ((this.edited()?.id ?? post.id) === post.id) this.isEditing.set(false);
+    if ((this.editing()?.id ?? post.id) === post.id) this.sheetOpen.set(false);
   }
 
   protected removed(id: string): void {
     this.list.update((posts) => posts.filter((post) => post.id !== id));
     if (this.undo.current()?.id === id) this.undo.take();
-    if (this.edited()?.id === id) this.isEditing.set(false);
+    if (this.editing()?.id === id) this.sheetOpen.set(false);
   }
 
   protected close(post: WantedPost): void {

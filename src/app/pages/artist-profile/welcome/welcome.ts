@@ -92,9 +92,7 @@ export class ArtistWelcomePage {
   );
   protected readonly profile = linkedSignal(() => this.start.value());
 
-  protected readonly step = linkedSignal(() =>
-    resumeStep(this.start.value()?.wizardStep, this.hasPassedContacts()),
-  );
+  protected readonly step = linkedSignal(() => resumeStep(this.start.value()?.wizardStep, this.findPassed()));
   protected readonly view = computed(() => wizardStepAt(ARTIST_ONBOARDING_STEPS, this.step()));
   protected readonly drawing = computed(() => `/img/${DRAWINGS[this.step()]}.webp`);
   protected readonly answers = linkedSignal<WizardAnswers>(() => {
@@ -226,7 +224,7 @@ export class ArtistWelcomePage {
     this.goTo(nextWizardStep(ARTIST_ONBOARDING_STEPS.length, step));
   }
 
-  private hasPassedContacts(): boolean {
+  private findPassed(): boolean {
     const id = untracked(this.auth.user)?.id;
     return id !== undefined && this.storage.get(STORAGE_KEYS.wizardFindPassed) === id;
   }

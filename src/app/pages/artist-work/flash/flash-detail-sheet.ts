@@ -116,13 +116,16 @@ export class LavoriFlashDetailSheet {
   });
   protected readonly facts = computed(() => {
     const flash = this.flash();
-    if (!flash) return '';
-    const { priceCents, placement, style } = flash;
-    return joinParts(formatMoney(priceCents), sizeText(flash), placement, style && styleLabel(style));
+    return flash && flashFactsLine(flash);
   });
 }
 
+function flashFactsLine(flash: Flash): string {
+  const { priceCents, placement, style } = flash;
+  return joinParts(formatMoney(priceCents), flashSizeText(flash), placement, style && styleLabel(style));
+}
+
 /** "10–14 cm" */
-function sizeText({ sizeCm, sizeMaxCm }: Flash): string {
+function flashSizeText({ sizeCm, sizeMaxCm }: Flash): string {
   return sizeMaxCm && sizeMaxCm !== sizeCm ? `${sizeCm}–${sizeMaxCm} cm` : `${sizeCm} cm`;
 }

@@ -2,7 +2,7 @@ import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';
 
 /** How long a design that its artist reserves stays so. */
-const HOLD_MS = 24 * 60 * 60 * 1000;
+const FLASH_HOLD_HOURS = 24;
 
 /** What each of the artist's buttons makes of a design. */
 const STATUS_AFTER: Partial<Record<FlashAction, FlashStatus>> = {
@@ -28,7 +28,7 @@ export function withFlashStatus(flash: Flash, status: FlashStatus, now = Date.no
   return {
     ...flash,
     status,
-    reservedUntil: status === 'RESERVED' ? instant(now + HOLD_MS) : null,
+    reservedUntil: status === 'RESERVED' ? instant(now + FLASH_HOLD_HOURS * 3_600_000) : null,
     archivedAt: status === 'ARCHIVED' ? instant(now) : null,
   };
 }

@@ -17,7 +17,7 @@ import {
   withFlashStatus,
 } from './flash-moves.ts';
 
-interface ArchivedDesign {
+interface ArchiveUndo {
   readonly design: Flash;
   /** Its place on the wall. */
   readonly index: number;
@@ -40,13 +40,13 @@ export class FlashWall {
   readonly error = computed(() => this.failure()?.() ?? null);
   readonly opened = computed(() => this.designs().find(({ id }) => id === this.openId()) ?? null);
   readonly sheetError = computed(() => this.sheetFailure()?.() ?? null);
-  readonly undo = new ShortOffer<ArchivedDesign>();
+  readonly undo = new ShortOffer<ArchiveUndo>();
 
-  readonly showsArchived = signal(false);
+  readonly showArchived = signal(false);
   readonly archivedCount = computed(() => this.work.value()?.counts.ARCHIVED ?? 0);
   readonly archived = new Reading(
     () =>
-      this.showsArchived()
+      this.showArchived()
         ? this.api.work({ archived: '1' }).pipe(
             map(({ flash }) => flash.filter(({ status }) => status === 'ARCHIVED')),
             tap(({ length }) => this.count(() => length)),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { parseFact } from './photo-change.ts';
+import { parsePortfolioDetail } from './photo-change.ts';
 import { zoneSearch } from './zone-search.ts';
 
 it.each([
@@ -10,7 +10,7 @@ it.each([
   ['hours', ' ', null],
   ['sizeCm', '12 cm', 12],
 ] as const)('reads the %s %j as %j', (fact, text, value) => {
-  expect(parseFact(fact, text)).toBe(value);
+  expect(parsePortfolioDetail(fact, text)).toBe(value);
 });
 
 it('finds zones by how their names begin, then by a word, then by any part', () => {

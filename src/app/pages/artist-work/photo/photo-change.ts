@@ -16,7 +16,7 @@ export interface PhotoChange {
 export type TypedFact = 'sizeCm' | 'hours';
 
 /** Null for an empty field, undefined for what is no number. */
-export function parseFact(fact: TypedFact, text: string): number | null | undefined {
+export function parsePortfolioDetail(fact: TypedFact, text: string): number | null | undefined {
   if (!text.trim()) return null;
   return (fact === 'sizeCm' ? parseSizeCm(text) : parseWorkHours(text)) ?? undefined;
 }
@@ -28,7 +28,7 @@ function parseWorkHours(text: string): number | null {
 
 /** Nothing to send for what is wrong or hasn't changed. */
 export function typedChange(item: PortfolioItem, fact: TypedFact, text: string): PhotoChange | null {
-  const value = parseFact(fact, text);
+  const value = parsePortfolioDetail(fact, text);
   if (value === undefined || value === item[fact]) return null;
   const change = { [fact]: value };
   return { fact, patch: change, shown: change };

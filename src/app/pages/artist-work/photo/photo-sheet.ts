@@ -27,7 +27,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { mergeStyleOptions, toggleSlug } from '../work-fields.ts';
-import { type PhotoChange, parseFact, typedChange, type TypedFact } from './photo-change.ts';
+import { type PhotoChange, parsePortfolioDetail, typedChange, type TypedFact } from './photo-change.ts';
 import { zoneSearch } from './zone-search.ts';
 
 /** What one photo of the portfolio shows. Each answer is handed on at once. */
@@ -64,10 +64,10 @@ export class LavoriPhotoSheet {
 
   private readonly document = inject(DOCUMENT);
   private readonly id = computed(() => this.item()?.id);
-  protected readonly isConfirming = linkedSignal({ source: this.id, computation: () => false });
+  protected readonly confirming = linkedSignal({ source: this.id, computation: () => false });
   protected readonly zoneQuery = linkedSignal({ source: this.id, computation: () => '' });
   /** Stay as they were typed, also when they are saved. */
-  protected readonly typed = linkedSignal<string | undefined, Record<TypedFact, string>>({
+  protected readonly details = linkedSignal<string | undefined, Record<TypedFact, string>>({
     source: this.id,
     computation: () => {
       const item = untracked(this.item);
@@ -88,8 +88,12 @@ export class LavoriPhotoSheet {
   protected readonly findsNothing = computed(
     () => this.zoneQuery().trim().length >= 2 && !this.hits().length,
   );
-  protected readonly isSizeWrong = computed(() => parseFact('sizeCm', this.typed().sizeCm) === undefined);
-  protected readonly areHoursWrong = computed(() => parseFact('hours', this.typed().hours) === undefined);
+  protected readonly isSizeWrong = computed(
+    () => parsePortfolioDetail('sizeCm', this.details().sizeCm) === undefined,
+  );
+  protected readonly areHoursWrong = computed(
+    () => parsePortfolioDetail('hours', this.details().hours) === undefined,
+  );
 
   protected readonly fieldId = uniqueId('photo');
 
@@ -111,12 +115,12 @@ export class LavoriPhotoSheet {
   }
 
   protected type(fact: TypedFact, text: string): void {
-    this.typed.update((typed) => ({ ...typed, [fact]: text }));
+    this.details.update((details) => ({ ...details, [fact]: text }));
   }
 
   protected commit(fact: TypedFact): void {
     const item = this.item();
-    const change = item && typedChange(item, fact, this.typed()[fact]);
+    const change = item && typedChange(item, fact, this.details()[fact]);
     if (change) this.changed.emit(change);
   }
 

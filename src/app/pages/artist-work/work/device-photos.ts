@@ -8,7 +8,7 @@ const SIZE = { quality: 85, targetWidth: 2000, targetHeight: 2000, correctOrient
 export class DevicePhotos {
   private readonly plugins = inject(NATIVE_PLUGINS);
 
-  async takePhoto(): Promise<Blob[]> {
+  async cameraPhoto(): Promise<Blob[]> {
     try {
       const { Camera } = await this.plugins.camera();
       return await readAll([await Camera.takePhoto(SIZE)]);
@@ -17,7 +17,7 @@ export class DevicePhotos {
     }
   }
 
-  async choosePhotos(limit: number): Promise<Blob[]> {
+  async galleryPhotos(limit: number): Promise<Blob[]> {
     try {
       const { Camera, MediaTypeSelection } = await this.plugins.camera();
       const { results } = await Camera.chooseFromGallery({
@@ -34,12 +34,17 @@ export class DevicePhotos {
 
 /** What can't be read is left out. */
 async function readAll(photos: readonly { readonly webPath?: string }[]): Promise<Blob[]> {
-  const read = await Promise.allSettled(
-    photos.map(async ({ webPath = '' }) => {
-      const answer = await fetch(webPath);
-      if (!answer.ok) throw new Error(`The photo answered ${answer.status}.`);
-      return answer.blob();
-    }),
-  );
-  return read.flatMap((photo) => (photo.status === 'fulfilled' ? photo.value : []));
+  const read = await Promise.all(photos.map(({ webPath = '' }) => blobFromPath(webPath)));
+  return read.filter((photo) => photo !== null);
+}
+
+async function blobFromPath(path: string): Promise<Blob | null> {
+  try {
+    const answer = await fetch(path);
+    if (!answer.ok) return null;
+    const photo = await answer.blob();
+    return new File([photo], 'lavoro.jpg', { type: photo.type });
+  } catch {
+    return null;
+  }
 }

@@ -79,7 +79,7 @@ export class ArtistWorkPage {
   private readonly chooser = viewChild.required<ElementRef<HTMLInputElement>>('chooser');
 
   protected readonly tab = signal(lastWorkTab);
-  protected readonly tabs = computed(() => [
+  protected readonly workTabs = computed(() => [
     { value: 'portfolio' as const, label: translate('Portfolio') },
     { value: 'flash' as const, label: translate('Flash') },
   ]);
@@ -96,10 +96,10 @@ export class ArtistWorkPage {
     return profile ? mergeStyleOptions(profile.stylesMain, profile.stylesSecondary) : [];
   });
 
-  protected readonly isHanging = signal(false);
+  protected readonly newFlashOpen = signal(false);
   protected readonly portfolio = new Portfolio(
     this.work,
-    () => this.tab() === 'portfolio' && !this.isHanging(),
+    () => this.tab() === 'portfolio' && !this.newFlashOpen(),
   );
   protected readonly wall = new FlashWall(this.work);
   protected readonly rows = computed(() => this.wall.designs().map((design) => this.rowOf(design)));
@@ -126,12 +126,12 @@ export class ArtistWorkPage {
   }
 
   protected async addPhotos(): Promise<void> {
-    if (this.isNative()) this.portfolio.uploads.add(await this.device.takePhoto());
+    if (this.isNative()) this.portfolio.uploads.add(await this.device.cameraPhoto());
     else this.chooser().nativeElement.click();
   }
 
   protected async fromGallery(): Promise<void> {
-    this.portfolio.uploads.add(await this.device.choosePhotos(MAX_PHOTOS_PER_PICK));
+    this.portfolio.uploads.add(await this.device.galleryPhotos(MAX_PHOTOS_PER_PICK));
   }
 
   protected onFiles(): void {

@@ -79,7 +79,7 @@ export class CercaPage {
     () => this.discover.walkInCount(untracked(() => this.origin.query())),
     '',
   );
-  protected readonly walkInsToday = computed(() => {
+  protected readonly walkInTodayText = computed(() => {
     const today = this.walkIns.value()?.today ?? 0;
     return today > 0 ? translate('{n} oggi', { n: today }) : '';
   });

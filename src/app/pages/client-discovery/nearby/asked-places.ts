@@ -1,6 +1,6 @@
 import { STORAGE_KEYS, type StorageService } from '../../../core/storage.ts';
 
-const MOST_KEPT = 40;
+const WALKIN_ASKED_MAX = 40;
 
 /** The free places that somebody without an account has asked for on this device, newest first. */
 export function askedIds(storage: StorageService): string[] {
@@ -10,5 +10,5 @@ export function askedIds(storage: StorageService): string[] {
 
 export function rememberAsked(storage: StorageService, id: string): void {
   const others = askedIds(storage).filter((other) => other !== id);
-  storage.setJson(STORAGE_KEYS.walkinAsked, [id, ...others].slice(0, MOST_KEPT));
+  storage.setJson(STORAGE_KEYS.walkinAsked, [id, ...others].slice(0, WALKIN_ASKED_MAX));
 }

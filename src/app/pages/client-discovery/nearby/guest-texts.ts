@@ -65,14 +65,14 @@ export function sortGuestSpots(spots: readonly GuestSpot[], near: boolean): Gues
   );
 }
 
-const MOST_CITIES = 6;
+const GUEST_CITY_CHIPS_MAX = 6;
 
 const isSame = (one: string, other: string | null) => one.toLowerCase() === other?.toLowerCase();
 
 /** The first cities; one that was chosen stays among them. */
 export function guestCityChips(cities: readonly string[], chosen: string | null): string[] {
-  const names = cities.filter((name) => name && name !== NEAR_ME_LABEL).slice(0, MOST_CITIES);
+  const names = cities.filter((name) => name && name !== NEAR_ME_LABEL).slice(0, GUEST_CITY_CHIPS_MAX);
   return chosen && !names.some((name) => isSame(name, chosen))
-    ? [chosen, ...names.slice(0, MOST_CITIES - 1)]
+    ? [chosen, ...names.slice(0, GUEST_CITY_CHIPS_MAX - 1)]
     : names;
 }

@@ -28,7 +28,7 @@ import {
   searchUrlParams,
 } from './search-state.ts';
 
-const TYPING_PAUSE_MS = 250;
+const SEARCH_DEBOUNCE_MS = 250;
 
 /** Finds an artist, a studio or a city by name. The address keeps what is searched. */
 @Component({
@@ -64,7 +64,7 @@ export class CercaArtistaPage {
   protected readonly state = signal<SearchState>({ ...this.entered, q: this.entered.q.trim() });
   private typing?: ReturnType<typeof setTimeout>;
   /** What the address holds already. */
-  private written = JSON.stringify(searchUrlParams(this.entered));
+  private lastUrlKey = JSON.stringify(searchUrlParams(this.entered));
 
   protected readonly list = new ArtistPages((page) =>
     this.api.directory(searchDirectoryQuery(untracked(this.state), page)),
@@ -96,10 +96,10 @@ export class CercaArtistaPage {
     });
   }
 
-  protected type(text: string): void {
+  protected onText(text: string): void {
     this.text.set(text);
     clearTimeout(this.typing);
-    this.typing = setTimeout(() => this.search(), TYPING_PAUSE_MS);
+    this.typing = setTimeout(() => this.search(), SEARCH_DEBOUNCE_MS);
   }
 
   protected submit(event: Event): void {
@@ -120,7 +120,7 @@ export class CercaArtistaPage {
     this.sheet.set('citta');
   }
 
-  protected startOver(): void {
+  protected emptyAction(): void {
     if (this.empty().action === 'filters') {
       this.filter(NO_FILTERS);
     } else {
@@ -137,8 +137,8 @@ export class CercaArtistaPage {
   private syncUrl(state: SearchState): void {
     const queryParams = searchUrlParams(state);
     const key = JSON.stringify(queryParams);
-    if (key === this.written) return;
-    this.written = key;
+    if (key === this.lastUrlKey) return;
+    this.lastUrlKey = key;
     void this.router.navigate([], {
       relativeTo: this.route,
       queryParams,

@@ -4,7 +4,7 @@ import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, zonedParts } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
 import { phoneHref } from '../../../domain/contact-links.ts';
-import { mailLink } from '../../../domain/mail-link.ts';
+import { mailtoLink } from '../../../domain/mail-link.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatTime } from '../../../domain/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -47,7 +47,7 @@ export function studioContactRows({ contact, brief, clientName }: StudioRequestD
   const name = brief.contact?.name?.trim() || clientName.trim();
   const rows: ContactRow[] = [];
   if (name) rows.push({ id: 'name', label: translate('Nome'), value: name, href: null });
-  if (email) rows.push({ id: 'email', label: translate('Email'), value: email, href: mailLink(email) });
+  if (email) rows.push({ id: 'email', label: translate('Email'), value: email, href: mailtoLink(email) });
   if (phone) {
     rows.push({ id: 'phone', label: translate('Telefono'), value: phone, href: phoneHref(phone) || null });
   }
