@@ -3,6 +3,10 @@ import { ARTIST_NAME_MAX, MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH 
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
+/** How many kinds of notifications are on, and how many there are. */
+export const NotificationCounts = Type.Object({ on: Type.Integer(), total: Type.Integer() });
+export type NotificationCounts = Static<typeof NotificationCounts>;
+
 export const Account = Type.Object({
   name: Nullable(Type.String()),
   email: Type.String(),
@@ -11,7 +15,7 @@ export const Account = Type.Object({
   hasPassword: Type.Boolean(),
   activeSessions: Type.Integer(),
   locale: Nullable(LocaleCode),
-  notifications: Type.Object({ on: Type.Integer(), total: Type.Integer() }),
+  notifications: NotificationCounts,
 });
 export type Account = Static<typeof Account>;
 

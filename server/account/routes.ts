@@ -16,6 +16,7 @@ import {
 } from '../../contract/account.ts';
 import { User } from '../../contract/auth.ts';
 import { IdParams } from '../../contract/shared.ts';
+import { DELETE_CONFIRM_WORD } from '../../src/app/domain/delete-word.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { allow } from '../auth/access.ts';
 import { hashNewPassword, personName } from '../auth/accounts.ts';
@@ -146,7 +147,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
   });
 
   app.delete('/me', { schema: { body: DeleteAccountBody, response: NOTHING } }, async (request, reply) => {
-    if (request.body.confirm !== 'ELIMINA') throw new Refusal('CONFIRM_MISSING');
+    if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new Refusal('CONFIRM_MISSING');
     await confirmPassword(request, request.body.password);
     await deleteAccount(db, request.user);
     clearSessionCookies(reply);

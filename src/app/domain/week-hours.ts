@@ -80,12 +80,12 @@ const timesFrom = (first: number): readonly TimeOption[] =>
   Array.from({ length: 48 }, (_, step) => timeOption(first + step * TIME_STEP_MIN));
 const timeOption = (value: number): TimeOption => ({ value, label: formatMinutes(value) });
 
-const STARTS = timesFrom(0);
-const ENDS = timesFrom(TIME_STEP_MIN);
+const START_TIME_OPTIONS = timesFrom(0);
+const END_TIME_OPTIONS = timesFrom(TIME_STEP_MIN);
 
 /** Every half hour, and the time that is set. */
 export function timeOptions(which: 'startMin' | 'endMin', current: number): readonly TimeOption[] {
-  const usual = which === 'startMin' ? STARTS : ENDS;
+  const usual = which === 'startMin' ? START_TIME_OPTIONS : END_TIME_OPTIONS;
   if (usual.some(({ value }) => value === current)) return usual;
   return [...usual, timeOption(current)].sort((one, other) => one.value - other.value);
 }

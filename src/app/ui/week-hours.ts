@@ -15,7 +15,6 @@ import { Card } from './card.ts';
 import { TextInput } from './text-input.ts';
 import { Toggle } from './toggle.ts';
 import { Tr } from './tr.ts';
-import { uniqueId } from './unique-id.ts';
 
 /** The hours of each weekday. A day never changes its height when it is switched. */
 @Component({
@@ -44,13 +43,12 @@ export class WeekHours {
     }));
   });
   protected readonly timeOptions = timeOptions;
-  protected readonly id = uniqueId('hours');
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     afterNextRender(() => {
-      if (this.focusDay() === null) return;
-      const control = host.querySelector<HTMLElement>(`[data-day="${this.focusDay()}"] :is(select, button)`);
+      const id = `hs-${this.focusDay()}`;
+      const control = host.querySelector<HTMLElement>(`#${id}-start, #${id}-switch`);
       // The sheet around it takes the focus first.
       setTimeout(() => control?.focus());
     });

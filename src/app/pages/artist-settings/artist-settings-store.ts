@@ -32,7 +32,7 @@ export class ArtistSettingsStore {
   /** What the server is known to have. */
   private confirmed: ArtistSettings | null = null;
   private queue = Promise.resolve();
-  private waiting = 0;
+  private inFlight = 0;
   /** Goes up with each sign-in and sign-out: nobody sends or sees what belongs to another account. */
   private person = 0;
   /** Goes up with each change: settings that were asked for before don't know of it. */
@@ -42,7 +42,7 @@ export class ArtistSettingsStore {
     inject(AuthService).events.subscribe(() => {
       this.person++;
       this.turn++;
-      this.waiting = 0;
+      this.inFlight = 0;
       this.take(null);
       this.link.set(null);
     });
@@ -76,7 +76,7 @@ export class ArtistSettingsStore {
   save(intent: SaveIntent, options: SaveOptions): void {
     const { person } = this;
     this.show(intent.apply);
-    this.waiting++;
+    this.inFlight++;
     this.queue = this.queue.then(() => (person === this.person ? this.write(intent, options) : undefined));
   }
 
@@ -94,7 +94,7 @@ export class ArtistSettingsStore {
       failed(error);
     }
     // What is shown holds the changes that still wait, and the answers don't.
-    if (--this.waiting) return;
+    if (--this.inFlight) return;
     this.take(this.confirmed);
     // It may have arrived, and only the answer got lost.
     if (!isStored) this.read().subscribe({ error: () => undefined });

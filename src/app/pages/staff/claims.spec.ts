@@ -3,7 +3,7 @@ import type { ClaimStatus, ProfileClaim } from '../../../../contract/admin.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { openPage } from '../../core/fake-page.ts';
 import { AdminClaimsPage } from './claims.ts';
-import { claimTab, claimTone } from './claims/claim-cards.ts';
+import { claimCard, claimTab, claimTone } from './claims/claim-cards.ts';
 
 const HOUR = 3_600_000;
 const claim = (id: string, change: Partial<ProfileClaim> = {}): ProfileClaim => ({
@@ -100,6 +100,11 @@ it.each<[string | undefined, ClaimStatus]>([
   [undefined, 'PENDING'],
 ])('opens the tab of "%s"', (stato, status) => {
   expect(claimTab(stato).status).toBe(status);
+});
+
+it('writes to the claimant alone, whatever their address says', () => {
+  const { mailto } = claimCard(claim('a', { email: 'x@y.it?bcc=z@y.it' }), Date.now());
+  expect(mailto).toBe('mailto:x@y.it%3Fbcc%3Dz@y.it');
 });
 
 it('marks a claim that has waited for more than two days', () => {

@@ -145,7 +145,7 @@ export class AdminClaimsPage {
         this.failedId.set(id);
         if (isDecidedElsewhere(error)) {
           this.armedId.set(null);
-          this.readAgain(id);
+          this.refreshClaims(id);
         }
       },
     });
@@ -172,7 +172,7 @@ export class AdminClaimsPage {
   }
 
   /** The claim was decided elsewhere, or is gone: the lists are read anew, and it stays in sight. */
-  protected readAgain(id = this.rejecting()?.id): void {
+  protected refreshClaims(id = this.rejecting()?.id): void {
     if (id) this.keep([id]);
     this.readClaims().subscribe({ next: (claims) => this.all.set(claims), error: () => undefined });
   }

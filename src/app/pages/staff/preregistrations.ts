@@ -17,7 +17,7 @@ import { SectionTitle } from '../../ui/section-title.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
 import {
-  type PreRegRow,
+  type PreRegRowProgress,
   matchesPreRegQuery,
   preRegCsv,
   preRegCsvFileName,
@@ -30,7 +30,7 @@ import {
 import { StaffGate } from './staff-gate.ts';
 import { StaffReading } from './staff-reading.ts';
 
-const PROGRESS: Readonly<Record<PreRegRow['progress'], { label: string; tone: BadgeTone }>> = {
+const PROGRESS: Readonly<Record<PreRegRowProgress, { label: string; tone: BadgeTone }>> = {
   complete: { label: msg('COMPLETATO'), tone: 'lime-dim' },
   partial: { label: msg('A METÀ'), tone: 'amber' },
   contacts: { label: msg('SOLO CONTATTI'), tone: 'neutral' },
@@ -75,7 +75,11 @@ export class AdminPreRegPage {
   protected readonly progress = PROGRESS;
   protected readonly summary = computed(() => preRegSummary(this.all()));
   protected readonly sources = computed(() =>
-    this.summary().sources.map(({ source, count }) => ({ label: preRegSourceLabel(source), count })),
+    this.summary().sources.map(({ source, count }) => ({
+      key: source ?? '',
+      label: preRegSourceLabel(source),
+      count,
+    })),
   );
   protected readonly tallies = computed(() =>
     preRegTallies(this.all()).map((tally) => ({

@@ -85,6 +85,8 @@ export interface PreRegAnswerLine {
   readonly long: boolean;
 }
 
+export type PreRegRowProgress = 'complete' | 'partial' | 'contacts';
+
 export interface PreRegRow {
   readonly id: string;
   readonly name: string;
@@ -98,7 +100,7 @@ export interface PreRegRow {
   readonly at: string;
   readonly when: string;
   readonly source: string;
-  readonly progress: 'complete' | 'partial' | 'contacts';
+  readonly progress: PreRegRowProgress;
   readonly answers: readonly PreRegAnswerLine[];
 }
 

@@ -21,7 +21,9 @@ import type { StaffReading } from './staff-reading.ts';
       }
       @case ('signed-out') {
         <vl-empty-state [heading]="'Accedi per continuare' | tr" [text]="purpose()">
-          <a empty-action vl-button block routerLink="/accedi" [queryParams]="back()">{{ 'Accedi' | tr }}</a>
+          <a empty-action vl-button block routerLink="/accedi" [queryParams]="signInQuery()">{{
+            'Accedi' | tr
+          }}</a>
         </vl-empty-state>
       }
       @case ('forbidden') {
@@ -65,12 +67,12 @@ export class StaffGate {
   private readonly router = inject(Router);
   private readonly page = inject(RouteMetaService).meta;
 
-  protected back(): Record<string, string> {
+  protected signInQuery(): Record<string, string> {
     return { [RETURN_PARAM]: this.page().path };
   }
 
   protected async switchAccount(): Promise<void> {
-    const queryParams = this.back();
+    const queryParams = this.signInQuery();
     await this.auth.logout().catch(() => undefined);
     await this.router.navigate(['/accedi'], { queryParams });
   }

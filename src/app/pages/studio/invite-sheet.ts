@@ -39,7 +39,7 @@ const TEXTS = {
 
 /** Asks somebody into a studio. While the studio is being created, what was typed outlasts a closed sheet. */
 @Component({
-  selector: 'vl-studio-invite-sheet',
+  selector: 'vl-team-invite-sheet',
   imports: [Button, Callout, InviteFields, Sheet, SheetContent, SheetTitle, Tr],
   template: `
     <vl-sheet [open]="open()" (closed)="close()">

@@ -234,7 +234,7 @@ describe('new hours', () => {
     const page = await open('disponibilita');
     await page.tap('Scegli gli orari giorno per giorno');
     expect(page.find('Salva gli orari')?.ariaDisabled).toBe('true');
-    page.all('[data-day="6"] [role=switch]')[0].click();
+    page.all('#hs-6-switch')[0].click();
     await page.settle();
     await page.tap('Salva gli orari');
     expect(page.textsOf('vl-sheet [role=alert]')[0]).toContain('Non ho controllato gli orari.');

@@ -4,7 +4,8 @@ import { MAX_PASSWORD_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../../contrac
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Sending } from '../../../core/sending.ts';
-import { msg, translate } from '../../../domain/translate.ts';
+import { DELETE_CONFIRM_WORD, deleteWordMatches, localizedDeleteWord } from '../../../domain/delete-word.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
@@ -79,7 +80,7 @@ export class PaypalSheet {
       @if (sending.error(); as text) {
         <vl-callout layout="bar" alert>{{ text }}</vl-callout>
       }
-      <button type="submit" vl-button="primary-md" block [disabled]="!isReady() || sending.busy()">
+      <button type="submit" vl-button="primary-md" block [disabled]="!passwordReady() || sending.busy()">
         {{
           sending.busy()
             ? ('Un attimo…' | tr)
@@ -103,7 +104,7 @@ export class PasswordSheet {
   protected readonly title = computed(() =>
     this.hasPassword() ? msg('Cambia password') : msg('Imposta una password'),
   );
-  protected readonly isReady = computed(() => {
+  protected readonly passwordReady = computed(() => {
     const { length } = this.next();
     const isGood = length >= MIN_PASSWORD_LENGTH && length <= MAX_PASSWORD_LENGTH;
     return isGood && (!this.hasPassword() || this.current() !== '');
@@ -111,7 +112,7 @@ export class PasswordSheet {
 
   protected changePassword(event: Event): void {
     event.preventDefault();
-    if (!this.isReady()) return;
+    if (!this.passwordReady()) return;
     const body = {
       newPassword: this.next(),
       ...(this.hasPassword() && { currentPassword: this.current() }),
@@ -157,9 +158,6 @@ export class OtherDevicesSheet {
   }
 }
 
-/** What the server wants to read, whatever language is shown. */
-const DELETE_CONFIRM_WORD = 'ELIMINA';
-
 @Component({
   selector: 'vl-settings-delete',
   imports: [Button, Callout, FieldLabel, PasswordField, SheetTitle, TextInput, Tr],
@@ -180,7 +178,7 @@ const DELETE_CONFIRM_WORD = 'ELIMINA';
       }
       <div>
         <label vl-field-label for="delete-word">
-          {{ 'Per confermare scrivi {word}' | tr: { word: word() } }}
+          {{ 'Per confermare scrivi {word}' | tr: { word: deleteWord() } }}
         </label>
         <input
           #field
@@ -188,14 +186,14 @@ const DELETE_CONFIRM_WORD = 'ELIMINA';
           id="delete-word"
           autocomplete="off"
           autocapitalize="characters"
-          [value]="typed()"
-          (input)="typed.set(field.value)"
+          [value]="confirmWord()"
+          (input)="confirmWord.set(field.value)"
         />
       </div>
       @if (sending.error(); as text) {
         <vl-callout layout="bar" alert>{{ text }}</vl-callout>
       }
-      <button type="submit" vl-button="danger-outline" [disabled]="!isReady() || sending.busy()">
+      <button type="submit" vl-button="danger-outline" [disabled]="!deleteReady() || sending.busy()">
         {{ sending.busy() ? ('Un attimo…' | tr) : ('Elimina per sempre' | tr) }}
       </button>
     </form>
@@ -209,18 +207,15 @@ export class DeleteSheet {
   private readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
   protected readonly password = signal('');
-  protected readonly typed = signal('');
-  protected readonly word = computed(() => translate('ELIMINA'));
-  protected readonly isReady = computed(() => {
-    const isWord = [this.word().toUpperCase(), DELETE_CONFIRM_WORD].includes(
-      this.typed().trim().toUpperCase(),
-    );
-    return isWord && (!this.hasPassword() || this.password() !== '');
-  });
+  protected readonly confirmWord = signal('');
+  protected readonly deleteWord = computed(localizedDeleteWord);
+  protected readonly deleteReady = computed(
+    () => deleteWordMatches(this.confirmWord()) && (!this.hasPassword() || this.password() !== ''),
+  );
 
   protected deleteAccount(event: Event): void {
     event.preventDefault();
-    if (!this.isReady()) return;
+    if (!this.deleteReady()) return;
     const password = this.hasPassword() ? { password: this.password() } : {};
     this.sending.send(this.api.deleteAccount({ confirm: DELETE_CONFIRM_WORD, ...password }), {
       fallback: msg('L’account non è stato eliminato. Riprova.'),

@@ -16,7 +16,7 @@ import { chipSuggestions, withChip } from './chips.ts';
   selector: 'vl-settings-chips',
   imports: [Button, Chip, ChipStrip, SheetTitle, TextInput, Tr],
   template: `
-    <vl-sheet-title>{{ title() | tr }}</vl-sheet-title>
+    <vl-sheet-title>{{ chipTitle() | tr }}</vl-sheet-title>
     <p class="vl-p-help">
       {{
         field() === 'lookingFor'
@@ -25,7 +25,7 @@ import { chipSuggestions, withChip } from './chips.ts';
           : ('Scrivi cosa non prendi, oppure scegline uno qui sotto: il cliente lo sa prima di inviare.' | tr)
       }}
     </p>
-    @if (isFull()) {
+    @if (chipFull()) {
       <p class="vl-warn-line" role="status">{{ 'Ne hai già otto: togline uno per fare posto.' | tr }}</p>
     } @else {
       <form class="new" (submit)="addTyped($event)">
@@ -47,7 +47,7 @@ import { chipSuggestions, withChip } from './chips.ts';
           <p class="vl-p-help">{{ 'Oppure tocca' | tr }}</p>
           <vl-chip-strip role="group" [label]="'Suggerimenti' | tr">
             @for (suggestion of suggestions(); track suggestion) {
-              <button type="button" vl-chip="add" (click)="add(suggestion)">{{ suggestion }}</button>
+              <button type="button" vl-chip="add" (click)="addChip(suggestion)">{{ suggestion }}</button>
             }
           </vl-chip-strip>
         </div>
@@ -69,20 +69,20 @@ export class ChipsSheet {
 
   private readonly desk = inject(SettingsDesk);
   protected readonly text = signal('');
-  protected readonly title = computed(() => CHIP_TITLES[this.field()]);
-  private readonly list = computed(() => this.settings().requests[this.field()]);
-  protected readonly isFull = computed(() => this.list().length >= CHIP_MAX_COUNT);
-  protected readonly suggestions = computed(() => chipSuggestions(this.field(), this.list()));
+  protected readonly chipTitle = computed(() => CHIP_TITLES[this.field()]);
+  private readonly chipList = computed(() => this.settings().requests[this.field()]);
+  protected readonly chipFull = computed(() => this.chipList().length >= CHIP_MAX_COUNT);
+  protected readonly suggestions = computed(() => chipSuggestions(this.field(), this.chipList()));
   protected readonly maxLength = CHIP_MAX_LENGTH;
 
   protected addTyped(event: Event): void {
     event.preventDefault();
-    this.add(this.text());
+    this.addChip(this.text());
     this.text.set('');
   }
 
-  protected add(text: string): void {
-    const list = withChip(this.list(), text);
-    if (list !== this.list()) this.desk.save(chipsIntent(this.field(), [...list]));
+  protected addChip(text: string): void {
+    const list = withChip(this.chipList(), text);
+    if (list !== this.chipList()) this.desk.save(chipsIntent(this.field(), [...list]));
   }
 }

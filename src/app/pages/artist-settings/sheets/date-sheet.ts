@@ -26,7 +26,7 @@ import { dateFieldValue, dateIssue, dateMinKey, type BooksDate } from './books-d
             | tr)
       }}
     </p>
-    <form class="vl-fields" novalidate (submit)="save($event)">
+    <form class="vl-fields" novalidate (submit)="saveDate($event)">
       <div>
         <label vl-field-label for="books-date">{{ 'Giorno' | tr }}</label>
         <input
@@ -44,7 +44,7 @@ import { dateFieldValue, dateIssue, dateMinKey, type BooksDate } from './books-d
           <p class="vl-problem" role="alert" id="books-date-problem">{{ text }}</p>
         }
       </div>
-      <button type="submit" vl-button="primary-md" block [disabled]="!isReady()">
+      <button type="submit" vl-button="primary-md" block [disabled]="!dateReady()">
         {{ 'Salva la data' | tr }}
       </button>
     </form>
@@ -61,11 +61,11 @@ export class DateSheet {
   );
   protected readonly earliest = computed(() => dateMinKey(this.row(), Date.now(), this.desk.tz()));
   protected readonly issue = computed(() => dateIssue(this.day(), this.earliest()));
-  protected readonly isReady = computed(() => this.day() !== '' && !this.issue());
+  protected readonly dateReady = computed(() => this.day() !== '' && !this.issue());
 
-  protected save(event: Event): void {
+  protected saveDate(event: Event): void {
     event.preventDefault();
-    if (!this.isReady()) return;
+    if (!this.dateReady()) return;
     const change = { kind: 'select', id: this.row(), value: this.day() } as const;
     const context = { s: this.settings(), googleLinked: false, link: null, tz: this.desk.tz() };
     const intent = intentFor(change, context);

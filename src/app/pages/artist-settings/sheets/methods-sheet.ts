@@ -19,10 +19,10 @@ import { SettingsDesk } from '../settings/settings-desk.ts';
       {{ 'Come ti paga il cliente. Vellora non incassa niente: lo dici e basta.' | tr }}
     </p>
     <div class="vl-fields">
-      @if (others().length) {
+      @if (methodOptions().length) {
         <vl-chip-strip role="group" [label]="'Metodi' | tr">
-          @for (method of others(); track method) {
-            <button type="button" vl-chip="add" (click)="add(method)">{{ label(method) }}</button>
+          @for (method of methodOptions(); track method) {
+            <button type="button" vl-chip="add" (click)="addMethod(method)">{{ label(method) }}</button>
           }
         </vl-chip-strip>
       } @else {
@@ -37,12 +37,12 @@ export class MethodsSheet {
 
   private readonly desk = inject(SettingsDesk);
   private readonly methods = computed(() => this.settings().payments.methods);
-  protected readonly others = computed(() =>
+  protected readonly methodOptions = computed(() =>
     PAYMENT_METHODS.filter((method) => !this.methods().includes(method)),
   );
   protected readonly label = paymentMethodLabel;
 
-  protected add(method: PaymentMethod): void {
+  protected addMethod(method: PaymentMethod): void {
     this.desk.save(methodsIntent([...this.methods(), method]));
   }
 }

@@ -18,7 +18,7 @@ import { SettingsDesk } from '../settings/settings-desk.ts';
     <p class="vl-p-help">
       {{ 'Fino a quante ore prima dell’appuntamento il cliente può disdire senza perdere la caparra.' | tr }}
     </p>
-    <form class="vl-fields" (submit)="save($event)">
+    <form class="vl-fields" (submit)="saveNotice($event)">
       <div>
         <label vl-field-label for="notice-hours">{{ 'Ore di preavviso' | tr }}</label>
         <input
@@ -51,7 +51,7 @@ export class NoticeSheet {
   protected readonly hours = computed(() => noticeHours(this.text()));
   protected readonly isWrong = computed(() => this.text() !== '' && !this.hours());
 
-  protected save(event: Event): void {
+  protected saveNotice(event: Event): void {
     event.preventDefault();
     const hours = this.hours();
     if (!hours) return;

@@ -23,7 +23,7 @@ import { normalizePayLink, payLinkValid } from './pay-link.ts';
           | tr
       }}
     </p>
-    <form class="vl-fields" novalidate (submit)="save($event)">
+    <form class="vl-fields" novalidate (submit)="saveLink($event)">
       <div>
         <label vl-field-label for="pay-link">{{ 'Link' | tr }}</label>
         <input
@@ -64,7 +64,7 @@ import { normalizePayLink, payLinkValid } from './pay-link.ts';
           (input)="note.set(area.value)"
         ></textarea>
       </div>
-      <button type="submit" vl-button="primary-md" block [disabled]="!isReady()">{{ 'Salva' | tr }}</button>
+      <button type="submit" vl-button="primary-md" block [disabled]="!linkOk()">{{ 'Salva' | tr }}</button>
       @if (settings().payments.link) {
         <button type="button" vl-button="text" class="danger" (click)="store(null, null)">
           {{ 'Togli il link' | tr }}
@@ -80,13 +80,13 @@ export class PayLinkSheet {
   private readonly desk = inject(SettingsDesk);
   protected readonly text = linkedSignal(() => untracked(this.settings).payments.link ?? '');
   protected readonly note = linkedSignal(() => untracked(this.settings).payments.note ?? '');
-  protected readonly isReady = computed(() => this.text().trim() !== '' && payLinkValid(this.text()));
+  protected readonly linkOk = computed(() => this.text().trim() !== '' && payLinkValid(this.text()));
   protected readonly isWrong = computed(() => !payLinkValid(this.text()));
   protected readonly noteMax = PAY_NOTE_MAX;
 
-  protected save(event: Event): void {
+  protected saveLink(event: Event): void {
     event.preventDefault();
-    if (this.isReady()) this.store(normalizePayLink(this.text()), this.note().trim() || null);
+    if (this.linkOk()) this.store(normalizePayLink(this.text()), this.note().trim() || null);
   }
 
   protected store(link: string | null, note: string | null): void {

@@ -59,7 +59,7 @@ import { DayRange, rangeProblem } from './day-range.ts';
       <button type="submit" vl-button="primary-md" block [disabled]="!!problem() || sending.busy()">
         {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva il periodo' | tr) }}
       </button>
-      @if (edited(); as period) {
+      @if (editingPeriod(); as period) {
         <button
           type="button"
           vl-button="danger-outline"
@@ -80,12 +80,12 @@ export class PeriodSheet {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
-  protected readonly edited = linkedSignal(
+  protected readonly editingPeriod = linkedSignal(
     () => untracked(this.settings).availability.unavailable.find(({ id }) => id === this.itemId()) ?? null,
   );
-  protected readonly from = linkedSignal(() => this.edited()?.startsOn ?? '');
-  protected readonly to = linkedSignal(() => this.edited()?.endsOn ?? '');
-  protected readonly note = linkedSignal(() => this.edited()?.note ?? '');
+  protected readonly from = linkedSignal(() => this.editingPeriod()?.startsOn ?? '');
+  protected readonly to = linkedSignal(() => this.editingPeriod()?.endsOn ?? '');
+  protected readonly note = linkedSignal(() => this.editingPeriod()?.note ?? '');
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly noteMax = PERIOD_NOTE_MAX;
   /** A week without working days leaves every coming appointment outside. */
@@ -110,7 +110,7 @@ export class PeriodSheet {
   protected savePeriod(event: Event): void {
     event.preventDefault();
     if (this.problem() || this.sending.busy()) return;
-    const old = this.edited()?.id;
+    const old = this.editingPeriod()?.id;
     this.sending.send(this.replace(old), {
       fallback: msg('Non ho salvato il periodo. Riprova.'),
       stored: (period) => this.show((periods) => [...periods.filter(({ id }) => id !== old), period]),

@@ -21,7 +21,7 @@ import { priceRangeFields, priceRangeIntent, priceRangeProblem, type PriceFields
           | tr
       }}
     </p>
-    <form class="vl-fields" novalidate (submit)="save($event)">
+    <form class="vl-fields" novalidate (submit)="savePrice($event)">
       <div>
         <div class="vl-pair">
           @for (end of ends; track end.field) {
@@ -35,18 +35,18 @@ import { priceRangeFields, priceRangeIntent, priceRangeProblem, type PriceFields
                 maxlength="9"
                 [id]="'price-' + end.field"
                 [value]="fields()[end.field]"
-                [invalid]="problem()?.field === end.field"
-                [attr.aria-describedby]="problem()?.field === end.field ? 'price-problem' : null"
+                [invalid]="priceIssue()?.field === end.field"
+                [attr.aria-describedby]="priceIssue()?.field === end.field ? 'price-problem' : null"
                 (input)="type(end.field, typed.value)"
               />
             </div>
           }
         </div>
-        @if (problem(); as found) {
+        @if (priceIssue(); as found) {
           <p class="vl-problem" role="alert" id="price-problem">{{ found.message }}</p>
         }
       </div>
-      <button type="submit" vl-button="primary-md" block [disabled]="!intent()">
+      <button type="submit" vl-button="primary-md" block [disabled]="!priceIntent()">
         {{ 'Salva la fascia' | tr }}
       </button>
     </form>
@@ -62,16 +62,16 @@ export class PriceSheet {
     { field: 'max', label: msg('A (€)') },
   ] as const;
   protected readonly fields = linkedSignal(() => priceRangeFields(untracked(this.settings)));
-  protected readonly problem = computed(() => priceRangeProblem(this.fields()));
-  protected readonly intent = computed(() => priceRangeIntent(this.settings(), this.fields()));
+  protected readonly priceIssue = computed(() => priceRangeProblem(this.fields()));
+  protected readonly priceIntent = computed(() => priceRangeIntent(this.settings(), this.fields()));
 
   protected type(field: keyof PriceFields, value: string): void {
     this.fields.update((fields) => ({ ...fields, [field]: value }));
   }
 
-  protected save(event: Event): void {
+  protected savePrice(event: Event): void {
     event.preventDefault();
-    const intent = this.intent();
+    const intent = this.priceIntent();
     if (!intent) return;
     this.desk.save(intent);
     this.desk.closeSheet();

@@ -36,27 +36,31 @@ export class WindowSheet {
   protected readonly sending = new Sending();
   protected readonly maxPlace = WORKPLACE_MAX;
   protected readonly maxCity = CITY_MAX;
-  protected readonly edited = linkedSignal(() => {
+  protected readonly editingWindow = linkedSignal(() => {
     const { guestSpots, conventions } = untracked(this.settings).availability;
     return [...guestSpots, ...conventions].find(({ id }) => id === this.itemId()) ?? null;
   });
-  protected readonly name = linkedSignal(() => (this.isConvention() ? (this.edited()?.title ?? '') : ''));
-  protected readonly city = linkedSignal(() => this.edited()?.city ?? '');
-  protected readonly venue = linkedSignal(() => this.edited()?.venue ?? '');
-  protected readonly from = linkedSignal(() => this.dayOf(this.edited()?.startsAt));
-  protected readonly to = linkedSignal(() => this.dayOf(this.edited()?.endsAt ?? this.edited()?.startsAt));
-  protected readonly walkIns = linkedSignal(() => this.edited()?.walkIns ?? false);
-  protected readonly flashOnly = linkedSignal(() => this.edited()?.flashOnly ?? false);
+  protected readonly name = linkedSignal(() =>
+    this.isConvention() ? (this.editingWindow()?.title ?? '') : '',
+  );
+  protected readonly city = linkedSignal(() => this.editingWindow()?.city ?? '');
+  protected readonly venue = linkedSignal(() => this.editingWindow()?.venue ?? '');
+  protected readonly from = linkedSignal(() => this.dayOf(this.editingWindow()?.startsAt));
+  protected readonly to = linkedSignal(() =>
+    this.dayOf(this.editingWindow()?.endsAt ?? this.editingWindow()?.startsAt),
+  );
+  protected readonly walkIns = linkedSignal(() => this.editingWindow()?.walkIns ?? false);
+  protected readonly flashOnly = linkedSignal(() => this.editingWindow()?.flashOnly ?? false);
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
-  protected readonly isReady = computed(
+  protected readonly windowReady = computed(
     () => !this.problem() && (this.isConvention() ? this.name() : this.city()).trim() !== '',
   );
 
   protected saveWindow(event: Event): void {
     event.preventDefault();
-    if (!this.isReady()) return;
+    if (!this.windowReady()) return;
     const body = this.body();
-    const edited = this.edited();
+    const edited = this.editingWindow();
     const request = edited ? this.api.updateWindow(edited.id, body) : this.api.addWindow(body);
     this.send(request, msg('Non ho salvato le date. Riprova.'));
   }

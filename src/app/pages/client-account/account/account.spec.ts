@@ -106,6 +106,9 @@ it('signs other devices out, one or all', async () => {
   expect(page.textsOf('.device span')[0]).toBe('Questo dispositivo');
   await page.tap('Fai uscire');
   expect(page.textsOf('[role=alert]')[0]).toContain('Il dispositivo è ancora dentro.');
+  await page.tap('Chiudi');
+  await page.tap('Dispositivi');
+  expect(page.textsOf('[role=alert]')).toEqual([]);
   await page.tap('Fai uscire');
   expect(rows(page)[3]).toBe('Dispositivi2 attivi');
   await page.tap('Esci dagli altri dispositivi');
@@ -148,6 +151,21 @@ describe('deleting the account', () => {
     expect(server.bodies.at(-1)).toEqual({ confirm: 'ELIMINA', password: 'x' });
     await page.tap('Chiudi');
     expect(TestBed.inject(Router).url).toBe('/');
+    expect(server.calls.at(-1)).toBe('POST /auth/logout');
+  });
+
+  it('leaves for good also when the sheet was closed before the answer', async () => {
+    let answer: (nothing: null) => void = () => undefined;
+    server.on('DELETE /me', new Promise((resolve) => (answer = resolve)));
+    const page = await open();
+    await page.tap('Cancella account');
+    await page.tap('Voglio cancellarmi');
+    await page.fill('La tua password', 'x');
+    await page.press('Cancella per sempre');
+    await page.press('Chiudi');
+    expect(server.calls).not.toContain('POST /auth/logout');
+    answer(null);
+    await page.settle();
     expect(server.calls.at(-1)).toBe('POST /auth/logout');
   });
 

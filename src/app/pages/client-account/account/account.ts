@@ -66,7 +66,7 @@ export class AccountPage {
   protected readonly groups = computed(() =>
     accountGroups(this.view(), { locale: this.locale(), city: this.origin.located() }),
   );
-  protected readonly isStudioMember = computed(() => this.auth.role() === 'studio');
+  protected readonly studioMember = computed(() => this.auth.role() === 'studio');
 
   protected open(row: string): void {
     this.sheet.set(row as AccountSheet);

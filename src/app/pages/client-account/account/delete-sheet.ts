@@ -11,16 +11,14 @@ import {
 } from '@angular/core';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { Sending } from '../../../core/sending.ts';
-import { msg, translate } from '../../../domain/translate.ts';
+import { DELETE_CONFIRM_WORD, deleteWordMatches, localizedDeleteWord } from '../../../domain/delete-word.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PasswordField } from '../../../ui/password-field.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-
-/** What the server wants to read, whatever language is shown. */
-const DELETE_CONFIRM_WORD = 'ELIMINA';
 
 /** Deletes the account, after a warning and a password or a word that nobody types by accident. */
 @Component({
@@ -47,9 +45,9 @@ export class AccountDeleteSheet {
   protected readonly step = signal<'warning' | 'confirmation' | 'done'>('warning');
   protected readonly password = signal('');
   protected readonly typed = signal('');
-  protected readonly word = computed(() => translate('ELIMINA'));
+  protected readonly word = computed(localizedDeleteWord);
   protected readonly isReady = computed(() =>
-    this.hasPassword() ? this.password() !== '' : isDeleteWord(this.typed(), this.word()),
+    this.hasPassword() ? this.password() !== '' : deleteWordMatches(this.typed()),
   );
 
   constructor() {
@@ -72,7 +70,8 @@ export class AccountDeleteSheet {
     };
     this.sending.send(this.api.deleteAccount(body), {
       fallback: msg('L’account non si è cancellato. Controlla la connessione e riprova.'),
-      done: () => this.step.set('done'),
+      // Behind a closed sheet nobody would read that the account is gone.
+      done: () => (this.open() ? this.step.set('done') : this.deleted.emit()),
     });
   }
 
@@ -87,9 +86,4 @@ export class AccountDeleteSheet {
     this.typed.set('');
     this.sending.forgive();
   }
-}
-
-/** The Italian word does in every language. */
-function isDeleteWord(typed: string, word: string): boolean {
-  return [word.toUpperCase(), DELETE_CONFIRM_WORD].includes(typed.trim().toUpperCase());
 }

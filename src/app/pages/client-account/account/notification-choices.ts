@@ -1,7 +1,7 @@
 /** What the client is written to about. */
 import type {
-  Account,
   ClientNotificationKind,
+  NotificationCounts,
   NotificationSettings,
 } from '../../../../../contract/account.ts';
 import { CLIENT_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts';
@@ -42,6 +42,6 @@ export function notificationItems(settings: NotificationSettings | null): Notifi
   });
 }
 
-export function countNotifications(items: readonly NotificationItem[]): Account['notifications'] {
+export function countNotifications(items: readonly NotificationItem[]): NotificationCounts {
   return { on: items.filter(({ on }) => on).length, total: items.length };
 }

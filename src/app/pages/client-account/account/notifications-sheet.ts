@@ -11,8 +11,8 @@ import {
   untracked,
 } from '@angular/core';
 import type {
-  Account,
   ClientNotificationKind,
+  NotificationCounts,
   NotificationSettings,
 } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
@@ -76,7 +76,7 @@ const CHOICES = 'choices';
 })
 export class AccountNotificationsSheet {
   readonly open = input(false, { transform: booleanAttribute });
-  readonly counts = output<Account['notifications']>();
+  readonly counts = output<NotificationCounts>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);

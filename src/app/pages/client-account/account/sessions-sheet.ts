@@ -1,4 +1,13 @@
-import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
+import {
+  Component,
+  booleanAttribute,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  untracked,
+} from '@angular/core';
 import { tap } from 'rxjs';
 import type { DeviceSession } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
@@ -103,6 +112,12 @@ export class AccountSessionsSheet {
       sub: sessionSubLine(session, now),
     }));
   });
+
+  constructor() {
+    effect(() => {
+      if (this.opened()) untracked(() => this.ending.forgive());
+    });
+  }
 
   protected revoke(id: string): void {
     this.ending.send(this.api.revokeSession(id), {

@@ -34,7 +34,7 @@ export class AlertEvents {
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly older = new Sending();
-  protected readonly rows = computed(() => {
+  protected readonly eventRows = computed(() => {
     const now = Date.now();
     return (this.events.value()?.items ?? []).map((event) => eventRow(event, now));
   });

@@ -85,15 +85,15 @@ export class AvvisiPage {
   });
 
   protected readonly rules = new AlertRules(this.link);
-  protected readonly rows = computed(() =>
+  protected readonly ruleRows = computed(() =>
     this.rules.shown().map((rule) => ({ rule, title: ruleTitle(rule), sub: ruleStatusLine(rule) })),
   );
-  private readonly openId = signal<string | null>(null);
-  protected readonly openRule = computed(
-    () => this.rules.shown().find(({ id }) => id === this.openId()) ?? null,
+  private readonly openRule = signal<string | null>(null);
+  protected readonly sheetRule = computed(
+    () => this.rules.shown().find(({ id }) => id === this.openRule()) ?? null,
   );
 
-  protected readonly isNewOpen = signal(false);
+  protected readonly newOpen = signal(false);
   /** Where the client looked last, else where the client is. */
   protected readonly newCity = computed(() => {
     const last = this.rules.shown().findLast(({ city }) => city?.trim());
@@ -110,16 +110,16 @@ export class AvvisiPage {
   }
 
   protected open(rule: AlertRule | null): void {
-    this.openId.set(rule?.id ?? null);
+    this.openRule.set(rule?.id ?? null);
   }
 
-  protected switchOpen(active: boolean): void {
-    const rule = this.openRule();
+  protected sheetActive(active: boolean): void {
+    const rule = this.sheetRule();
     if (rule) this.rules.setActive(rule, active);
   }
 
-  protected removeOpen(): void {
-    const rule = this.openRule();
+  protected sheetRemove(): void {
+    const rule = this.sheetRule();
     this.open(null);
     if (rule) this.rules.remove(rule);
   }
@@ -130,7 +130,7 @@ export class AvvisiPage {
   }
 
   protected created(rule: AlertRule): void {
-    this.isNewOpen.set(false);
+    this.newOpen.set(false);
     this.rules.add(rule);
     void this.push.enable();
   }

@@ -86,7 +86,7 @@ export class AppuntamentiPage {
   }
 
   /** A browser follows the link; the web view of a phone can't save files. */
-  protected async openFile(event: Event, appointment: Appointment): Promise<void> {
+  protected async onIcs(event: Event, appointment: Appointment): Promise<void> {
     if (!this.platform.isNative()) return;
     event.preventDefault();
     try {

@@ -2,6 +2,7 @@
 import type { ClaimStatus, ProfileClaim } from '../../../../../contract/admin.ts';
 import type { BadgeTone } from '../../../domain/badges.ts';
 import { instagramHandle, instagramProfileUrl } from '../../../domain/contact-links.ts';
+import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatAgo } from '../../../domain/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
@@ -79,7 +80,7 @@ export function claimCard(claim: ProfileClaim, now: number): ClaimCard {
     pageHandle: instagramHandle(page.instagram),
     pageHandleUrl: instagramProfileUrl(page.instagram),
     handles: !own || !known ? 'unknown' : own === known ? 'same' : 'differ',
-    mailto: `mailto:${email}`,
+    mailto: mailtoLink(email),
     account: claim.name?.trim() ?? '',
     outcome: reviewedAt ? outcome(status, formatAgo(reviewedAt, now)) : '',
     note: note === GIVEN_TO_ANOTHER ? translate(note) : note,

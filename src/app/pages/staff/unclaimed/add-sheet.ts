@@ -20,7 +20,7 @@ import {
   styleName,
   toggleUnclaimedStyle,
   unclaimedBody,
-  unclaimedErrors,
+  checkUnclaimedForm,
 } from './unclaimed-form.ts';
 
 /** Makes a page from what is public about an artist. What was typed stays until the page is made. */
@@ -55,7 +55,7 @@ export class AdminUnclaimedAddSheet {
   /** The fields that were wrong when the form was last sent, as long as they weren't touched since. */
   private readonly blamed = signal<readonly (keyof UnclaimedForm)[]>([]);
   protected readonly errors = computed(() => {
-    const errors = unclaimedErrors(this.form(), this.known());
+    const errors = checkUnclaimedForm(this.form(), this.known());
     return Object.fromEntries(
       this.blamed().flatMap((field) => (errors[field] ? [[field, errors[field]]] : [])),
     ) as typeof errors;
@@ -109,7 +109,7 @@ export class AdminUnclaimedAddSheet {
     event.preventDefault();
     if (this.sending.busy()) return;
     this.sending.forgive();
-    this.blamed.set(Object.keys(unclaimedErrors(this.form(), this.known())) as (keyof UnclaimedForm)[]);
+    this.blamed.set(Object.keys(checkUnclaimedForm(this.form(), this.known())) as (keyof UnclaimedForm)[]);
     if (this.blamed().length) return;
     this.sending.send(this.api.upsertUnclaimed(unclaimedBody(this.form())), {
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),

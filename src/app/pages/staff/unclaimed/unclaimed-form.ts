@@ -30,7 +30,7 @@ export const EMPTY_FORM: UnclaimedForm = {
 type FormErrors = Partial<Record<keyof UnclaimedForm, string>>;
 
 /** What is wrong with each field, in the order in which they are told. */
-export function unclaimedErrors(form: UnclaimedForm, known: readonly UnclaimedProfile[]): FormErrors {
+export function checkUnclaimedForm(form: UnclaimedForm, known: readonly UnclaimedProfile[]): FormErrors {
   const texts = {
     displayName: nameError(form.displayName.trim(), known),
     where: whereError(form.where.trim()),

@@ -6,7 +6,7 @@ import {
   styleMatches,
   toggleUnclaimedStyle,
   unclaimedBody,
-  unclaimedErrors,
+  checkUnclaimedForm,
 } from './unclaimed-form.ts';
 import { unclaimedView } from './unclaimed-rows.ts';
 
@@ -37,7 +37,7 @@ it.each<[Partial<UnclaimedForm>, string[]]>([
   [{ sourceUrl: 'ftp://a.it' }, ['sourceUrl']],
 ])('%o is wrong in %o', (change, fields) => {
   const known = [page('Irma Zano', { hidden: true })];
-  expect(Object.keys(unclaimedErrors({ ...FORM, ...change }, known))).toEqual(fields);
+  expect(Object.keys(checkUnclaimedForm({ ...FORM, ...change }, known))).toEqual(fields);
 });
 
 it('sends addresses whole and handles bare', () => {

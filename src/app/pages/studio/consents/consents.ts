@@ -104,7 +104,7 @@ export class StudioConsentsPage {
       what: form.id,
       fallback: msg('Non è andata. Controlla la connessione e riprova.'),
       stored: (changes) => {
-        this.forms.patch(form.id, changes);
+        this.forms.patchRow(form.id, changes);
         this.context.store.refresh().catch(() => undefined);
       },
     });

@@ -25,7 +25,7 @@ export class FormList {
   }
 
   /** What no longer belongs to the tab leaves it at once. */
-  patch(id: string, changes: Partial<Consent>): void {
+  patchRow(id: string, changes: Partial<Consent>): void {
     this.reading.update((forms) =>
       forms
         .map((form) => (form.id === id ? { ...form, ...changes } : form))

@@ -27,8 +27,8 @@ export class FormReview {
   private readonly studioId: Signal<string>;
   private readonly forms: FormList;
 
-  private readonly shownId = signal<string | null>(null);
-  readonly form = computed(() => this.forms.find(this.shownId()));
+  private readonly sheetId = signal<string | null>(null);
+  readonly form = computed(() => this.forms.find(this.sheetId()));
   private readonly detail: Reading<Consent>;
   readonly questions = computed(() => {
     const asked = this.detail.value()?.questions;
@@ -37,9 +37,9 @@ export class FormReview {
 
   readonly sending = new Sending<'print' | 'send'>();
   private readonly minors = new Wishes<boolean>();
-  readonly minor = computed(() => this.minors.of(this.shownId() ?? '') ?? this.form()?.isMinor ?? false);
+  readonly minor = computed(() => this.minors.of(this.sheetId() ?? '') ?? this.form()?.isMinor ?? false);
   /** The sheet of paper depends on it. */
-  readonly minorBusy = computed(() => this.minors.of(this.shownId() ?? '') !== undefined);
+  readonly minorBusy = computed(() => this.minors.of(this.sheetId() ?? '') !== undefined);
   private readonly minorFailure = signal<(() => string) | null>(null);
   private readonly tried = signal<keyof typeof FAILED>('print');
   readonly error = computed(() => this.sending.error() ?? this.minorFailure()?.() ?? null);
@@ -49,21 +49,21 @@ export class FormReview {
     this.studioId = studioId;
     this.forms = forms;
     this.detail = new Reading(() => {
-      const id = this.shownId();
+      const id = this.sheetId();
       if (!id) return null;
       const take = ({ canSend, isMinor, state, printedAt }: Consent) =>
-        forms.patch(id, { canSend, isMinor, state, printedAt });
+        forms.patchRow(id, { canSend, isMinor, state, printedAt });
       return this.api.consent(studioId(), id).pipe(tap(take));
     }, '');
   }
 
   open(id: string): void {
     this.forgive();
-    this.shownId.set(id);
+    this.sheetId.set(id);
   }
 
   close(): void {
-    this.shownId.set(null);
+    this.sheetId.set(null);
     this.sending.reset();
   }
 
@@ -77,7 +77,7 @@ export class FormReview {
       what: 'print',
       fallback: msg('Non riusciamo ad aprire il modulo. Controlla la connessione e riprova.'),
       done: () => {
-        this.forms.patch(form.id, { printedAt: form.printedAt ?? new Date().toISOString() });
+        this.forms.patchRow(form.id, { printedAt: form.printedAt ?? new Date().toISOString() });
         this.close();
       },
     });
@@ -91,7 +91,7 @@ export class FormReview {
       what: 'send',
       fallback: msg('Non siamo riusciti a mandarlo. Controlla la connessione e riprova.'),
       stored: ({ sentAt }) => {
-        this.forms.patch(form.id, { state: 'SENT', sentAt });
+        this.forms.patchRow(form.id, { state: 'SENT', sentAt });
         this.store.refresh().catch(() => undefined);
       },
       done: () => this.close(),
@@ -103,7 +103,7 @@ export class FormReview {
     if (!form) return;
     this.try('minor');
     this.minors.send(form.id, isMinor, this.api.updateConsent(this.studioId(), form.id, { isMinor }), {
-      stored: (stored) => this.forms.patch(form.id, stored),
+      stored: (stored) => this.forms.patchRow(form.id, stored),
       failed: (error) => {
         const fallback = msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.');
         this.minorFailure.set(wordedFailure(error, fallback, this.faults));

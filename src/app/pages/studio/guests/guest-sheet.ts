@@ -14,7 +14,6 @@ import type { Station, StudioGuest } from '../../../../../contract/studio-team.t
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Sending } from '../../../core/sending.ts';
 import type { DateKey } from '../../../domain/day-keys.ts';
-import { WORK_KINDS } from '../../../domain/studio-options.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -40,7 +39,7 @@ import {
   guestProblems,
   toggleGuestWork,
 } from './guest-form.ts';
-import { WORK_LABELS, guestRemovalNote, guestSlotsLabel } from './guest-texts.ts';
+import { GUEST_WORK_OPTIONS, guestRemovalNote, guestSlotsLabel } from './guest-texts.ts';
 
 type Field = GuestProblem['field'];
 
@@ -113,8 +112,7 @@ export class AddGuestSheet {
 
   protected readonly id = uniqueId('guest');
   protected readonly limits = GUEST_LIMITS;
-  protected readonly workKinds = WORK_KINDS;
-  protected readonly workLabels = WORK_LABELS;
+  protected readonly workOptions = GUEST_WORK_OPTIONS;
   protected readonly toggleWork = toggleGuestWork;
   protected readonly slotsLabel = guestSlotsLabel;
   protected readonly removalNote = guestRemovalNote;

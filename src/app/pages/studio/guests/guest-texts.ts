@@ -4,11 +4,11 @@ import { formatDateRange } from '../../../domain/date-ranges.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 
-export const WORK_LABELS: Readonly<Record<WorkKind, string>> = {
-  CUSTOM: msg('Progetti custom'),
-  FLASH: msg('Flash'),
-  WALK_IN: msg('Walk-in'),
-};
+export const GUEST_WORK_OPTIONS: readonly { readonly value: WorkKind; readonly label: string }[] = [
+  { value: 'CUSTOM', label: msg('Progetti custom') },
+  { value: 'FLASH', label: msg('Flash') },
+  { value: 'WALK_IN', label: msg('Walk-in') },
+];
 
 /** A stay as its line of the list shows it. */
 export interface GuestRow {

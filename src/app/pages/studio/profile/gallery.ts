@@ -58,7 +58,7 @@ export class Gallery {
     });
   }
 
-  add(files: readonly File[]): void {
+  addFiles(files: readonly File[]): void {
     const fitting = files.slice(0, this.room());
     this.fitting.set(fitting.length < files.length ? fitting.length : null);
     this.uploads.add(fitting);

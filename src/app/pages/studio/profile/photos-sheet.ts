@@ -116,16 +116,16 @@ export class StudioPhotosSheet {
 
   protected addPhotos(): void {
     const chooser = this.chooser().nativeElement;
-    this.gallery.add([...(chooser.files ?? [])]);
+    this.gallery.addFiles([...(chooser.files ?? [])]);
     // Otherwise the same file couldn't be chosen again.
     chooser.value = '';
   }
 
-  protected removePicture({ field, picture }: (typeof this.pictures)[number]): void {
+  protected askRemoveSingle({ field, picture }: (typeof this.pictures)[number]): void {
     this.secondTap.on(field, () => picture.remove());
   }
 
-  protected removePhoto(photo: StudioPhoto): void {
+  protected askRemove(photo: StudioPhoto): void {
     this.secondTap.on(photo.id, () => this.gallery.remove(photo));
   }
 }

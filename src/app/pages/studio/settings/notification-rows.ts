@@ -3,7 +3,9 @@ import { STUDIO_NOTIFICATION_KINDS } from '../../../domain/notification-kinds.ts
 import { msg, translate } from '../../../domain/translate.ts';
 import type { ToggleItem } from '../../../ui/toggle-list-card.ts';
 
-const TEXTS: Readonly<Record<StudioNotificationKind, { readonly label: string; readonly sub: string }>> = {
+const STUDIO_NOTIFICATION_ROWS: Readonly<
+  Record<StudioNotificationKind, { readonly label: string; readonly sub: string }>
+> = {
   NEW_REQUEST: { label: msg('Nuova richiesta'), sub: msg('Quando arriva una richiesta allo studio.') },
   REQUEST_UNASSIGNED_24H: {
     label: msg('Richiesta non assegnata da 24 ore'),
@@ -32,8 +34,8 @@ export interface NotificationItem extends ToggleItem {
 export function studioNotificationItems(off: readonly StudioNotificationKind[]): NotificationItem[] {
   return STUDIO_NOTIFICATION_KINDS.map((id) => ({
     id,
-    label: translate(TEXTS[id].label),
-    sub: translate(TEXTS[id].sub),
+    label: translate(STUDIO_NOTIFICATION_ROWS[id].label),
+    sub: translate(STUDIO_NOTIFICATION_ROWS[id].sub),
     on: !off.includes(id),
   }));
 }
