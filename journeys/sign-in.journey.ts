@@ -5,7 +5,7 @@ import { sessions, users } from '../server/database/schema/accounts.ts';
 import { artists } from '../server/database/schema/artists.ts';
 import { GOOGLE_CLIENT, startGoogle } from '../server/testing/google.ts';
 import { expect, test as journey } from './journey.ts';
-import { PASSWORD, signIn, signUp } from './steps.ts';
+import { PASSWORD, register, signIn, signUp } from './steps.ts';
 
 type Google = Awaited<ReturnType<typeof startGoogle>>;
 
@@ -87,6 +87,13 @@ test('a new artist meets the first steps until they are done', async ({ page, br
     studioName: 'Ago Nero',
     city: 'Torino',
   });
+});
+
+test('a client who turns out to be an artist becomes one in the same account', async ({ page }) => {
+  await register(page.request, { name: 'Jo Fiumi', email: 'jo@example.org' });
+  await page.goto('/per-artisti');
+  await page.getByRole('link', { name: 'Apri la tua area' }).first().click();
+  await expect(page).toHaveURL('/artista/benvenuto');
 });
 
 test('a wrong password says so, and too many of them close the door for a while', async ({ page }) => {

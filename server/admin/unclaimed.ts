@@ -49,7 +49,7 @@ export async function addUnclaimed(db: Database, body: UnclaimedProfileBody): Pr
         ...{ slug, displayName, instagram, styleSlugs, sourceUrl, ...place },
         whereText: where,
         sourceText: sourceText || null,
-        searchText: searchText(displayName, place.city),
+        searchText: searchText(place.city, displayName),
       })
       .returning();
     return shown(page, 0);

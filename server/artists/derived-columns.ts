@@ -1,4 +1,4 @@
-import { citySlug, findCity } from '../../src/app/domain/cities.ts';
+import { citySlug, findCity, otherCityNames } from '../../src/app/domain/cities.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 
 /** A city as it is shown and as it is searched. One that nobody knows stays as it was typed. */
@@ -8,7 +8,7 @@ export function cityColumns(typed: string | null | undefined) {
   return { city: known?.name ?? typed, citySlug: known?.slug ?? (citySlug(typed) || null) };
 }
 
-/** What a search for artists reads: name, studio and city without accents. */
-export function searchText(...texts: (string | null | undefined)[]): string {
-  return foldAccents(texts.filter(Boolean).join(' '));
+/** What a search for artists reads, without accents: name, studio and city, which visitors may call Rome. */
+export function searchText(city: string | null, ...names: (string | null | undefined)[]): string {
+  return foldAccents([...names, city, ...otherCityNames(city ?? '')].filter(Boolean).join(' '));
 }

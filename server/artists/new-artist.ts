@@ -31,7 +31,7 @@ export async function createArtist(tx: Database, userId: string, artist: NewArti
       displayName,
       studioName,
       ...place,
-      searchText: searchText(displayName, studioName, place.city),
+      searchText: searchText(place.city, displayName, studioName),
     })
     .onConflictDoNothing({ target: artists.userId })
     .returning({ id: artists.id });

@@ -107,6 +107,15 @@ export async function changeProfile(
   });
 }
 
+/** The page no longer names a studio that its artist has left. */
+export async function leaveStudioName(tx: Database, userId: string, studioName: string): Promise<void> {
+  const [page] = await tx
+    .select({ id: artists.id })
+    .from(artists)
+    .where(and(eq(artists.userId, userId), eq(artists.studioName, studioName)));
+  if (page) await changeProfile(tx, page.id, { studioName: '' });
+}
+
 function changed(before: ArtistRow, patch: Omit<ArtistProfilePatch, 'logoUrl' | 'coverUrl'>): ArtistRow {
   const after = { ...before, ...patch };
   if ((after.bio?.length ?? 0) > Math.max(BIO_MAX, before.bio?.length ?? 0)) throw new Refusal('INVALID');
@@ -129,7 +138,7 @@ function changed(before: ArtistRow, patch: Omit<ArtistProfilePatch, 'logoUrl' | 
       (slug) => !styleSlugs.includes(slug),
     ),
     firstPublishedAt: before.firstPublishedAt ?? (after.published ? fromNow() : null),
-    searchText: searchText(after.displayName, after.studioName, place.city),
+    searchText: searchText(place.city, after.displayName, after.studioName),
   };
 }
 

@@ -21,6 +21,7 @@ import { allow } from '../auth/access.ts';
 import { knownStyle } from '../catalog/values.ts';
 import { artists, flashDesigns } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
+import { localeOf } from '../languages.ts';
 import { deviceTokens } from '../projects/mine.ts';
 import { sameForAll } from '../public-answers.ts';
 import type { Family } from '../services.ts';
@@ -91,7 +92,7 @@ export const boardRoutes: Family = async (app, { db, countCall }) => {
     async (request) => {
       const { params, body, caller } = request;
       await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
-      return { queued: await claimPlace(db, params.id, body, caller) };
+      return { queued: await claimPlace(db, params.id, body, { caller, locale: localeOf(request) }) };
     },
   );
 

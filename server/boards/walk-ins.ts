@@ -21,6 +21,7 @@ import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import type { Sender } from '../projects/sending.ts';
 
 const NEAR_KM = 50;
 
@@ -152,7 +153,7 @@ export function claimPlace(
   db: Database,
   id: string,
   { name, email, note }: WalkInClaim,
-  caller: Caller | null,
+  { caller, locale }: Sender,
 ): Promise<boolean> {
   const address = emailAddress(email);
   return db.transaction(async (tx) => {
@@ -169,7 +170,14 @@ export function claimPlace(
     const before = asked.find((claim) => claim.email === address);
     await tx
       .insert(openSlotClaims)
-      .values({ name, openSlotId: id, email: address, note: note || null, userId: caller?.id })
+      .values({
+        openSlotId: id,
+        userId: caller?.id,
+        name,
+        email: address,
+        locale,
+        note: note || null,
+      })
       .onConflictDoUpdate({
         target: [openSlotClaims.openSlotId, openSlotClaims.email],
         set: {

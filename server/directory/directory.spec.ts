@@ -54,7 +54,7 @@ async function openPage(
       displayName: name,
       studioName,
       ...cityColumns(city),
-      searchText: searchText(name, studioName, city),
+      searchText: searchText(city ?? null, name, studioName),
       ...more,
     })
     .where(eq(artists.id, artist.id));
@@ -66,7 +66,7 @@ async function makeUnclaimed(slug: string, more: Partial<typeof unclaimedProfile
   const page = { slug, displayName: 'Ada Remoldini', whereText: 'Lecce, in centro', ...cityColumns('Lecce') };
   await db
     .insert(unclaimedProfiles)
-    .values({ ...page, searchText: searchText('Ada Remoldini', 'Lecce'), ...more });
+    .values({ ...page, searchText: searchText('Lecce', 'Ada Remoldini'), ...more });
 }
 
 describe('the directory', () => {
@@ -112,6 +112,7 @@ describe('the directory', () => {
     ['those with open books', 'availability=books_open', ['Élia Fò', 'Tra un mese']],
     ['a style, whether it is the main one', 'style=dotwork', ['Élia Fò', 'Tra un mese', 'Ada Remoldini']],
     ['a city by another name', 'city=milan', ['Élia Fò']],
+    ['words of a city in another language', 'q=rome', ['Ospite', 'Chiusa']],
     ['words in any order, without accents', 'q=AGO%20elia', ['Élia Fò']],
     ['a per cent sign as what it is', 'q=0%25', ['Élia Fò']],
     ['nobody for an underscore', 'q=_', []],

@@ -57,7 +57,8 @@ function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL 
  * own, since most searches find no studio, and then the index of the artists' texts answers them alone.
  */
 async function findColleagues(db: Database, query: DirectoryQuery): Promise<string[]> {
-  const name = sql`regexp_replace(normalize(lower(${studios.name}), NFD), '[\u0300-\u036f]', '', 'g')`;
+  // Not every server's locale knows a small À: without its accent it is plain.
+  const name = sql`lower(regexp_replace(normalize(${studios.name}, NFD), '[\u0300-\u036f]', '', 'g'))`;
   const words = withWords(name, query);
   if (!words.length) return [];
   const found = await db

@@ -1,11 +1,13 @@
 import { eq, like } from 'drizzle-orm';
 import { expect, it } from 'vitest';
+import type { OpenSlot } from '../../contract/calendar.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox, rateCounters, users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestApp } from '../testing.ts';
-import { signUp } from '../testing/people.ts';
+import { Browser, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp({ rateLimits: true });
 
@@ -41,4 +43,18 @@ it('whoever has proven the typed address is led to the appointment in their acco
   await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Leo', clientEmail: user.email });
   const mails = await db.select().from(outbox).where(eq(outbox.toEmail, user.email));
   expect(mails).toMatchObject([{ template: 'booked', data: { path: '/app/appuntamenti' } }]);
+});
+
+it('writes to a guest in the language in which they asked for the place', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST' });
+  await db.update(artists).set({ published: true });
+  const time = { startsAt: fromNow(6 * DAY), durationMin: 60 };
+  const { id } = (await browser.post('/studio/open-slots', { ...time, note: null })).json<OpenSlot>();
+  const claim = { name: 'Emily', email: 'emily@example.org' };
+  const asked = await new Browser(app, { 'accept-language': 'en-GB' }).post(`/walk-ins/${id}/claim`, claim);
+  expect(asked.json()).toEqual({ queued: false });
+  const appointment = { ...time, status: 'CONFIRMED', clientName: 'Emily', clientEmail: claim.email };
+  expect((await browser.post('/studio/calendar/bookings', appointment)).statusCode).toBe(204);
+  const mails = await db.select().from(outbox).where(eq(outbox.toEmail, claim.email));
+  expect(mails).toMatchObject([{ template: 'booked', locale: 'en' }]);
 });

@@ -1,12 +1,13 @@
 import { and, eq, isNotNull, ne, sql } from 'drizzle-orm';
+import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
-import { artists } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
+import { artists, waitlistEntries } from '../database/schema/artists.ts';
+import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
 import { isOpenRequest } from './stages.ts';
@@ -21,16 +22,14 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
       artist: artists.displayName,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
-      locale: projects.contactLocale,
+      locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(clientEmail)})`,
     })
     .from(users)
     .leftJoin(artists, eq(artists.userId, users.id))
     .leftJoin(submissions, entry.submissionId ? eq(submissions.id, entry.submissionId) : sql`false`)
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(eq(users.id, entry.personId));
-  const to: Recipient = clientUserId
-    ? { userId: clientUserId }
-    : { email: clientEmail ?? '', locale: locale ?? 'it' };
+  const to: Recipient = clientUserId ? { userId: clientUserId } : { email: clientEmail ?? '', locale };
   // The token opens the project: an address that the artist typed doesn't get it.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
@@ -40,6 +39,20 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, stranger: !mayOpen };
   return { to, projectPath, data };
 }
+
+/**
+ * The language of an appointment without a project: that of the account with this address, else the one in which
+ * somebody asked the artist for a place, or joined the waiting list.
+ */
+const languageAt = (email: string | null) => sql<LocaleCode>`coalesce(
+  (SELECT ${users.locale} FROM ${users} WHERE ${users.email} = ${email}),
+  (SELECT ${openSlotClaims.locale}
+    FROM ${openSlotClaims} JOIN ${openSlots} ON ${openSlots.id} = ${openSlotClaims.openSlotId}
+    WHERE ${openSlots.artistId} = ${artists.id} AND ${openSlotClaims.email} = ${email}
+    ORDER BY ${openSlotClaims.createdAt} DESC LIMIT 1),
+  (SELECT ${waitlistEntries.locale} FROM ${waitlistEntries}
+    WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}),
+  'it')`;
 
 /** Whoever has proven the address finds the appointment in their account. */
 async function hasAccount(tx: Database, email: string | null): Promise<boolean> {

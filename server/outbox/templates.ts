@@ -17,6 +17,14 @@ type ComingGuest = {
   readonly zone: string;
 };
 
+type Invitation = {
+  readonly token: string;
+  readonly studio: string;
+  readonly inviter: string;
+  /** A guest comes for these days. */
+  readonly stay: { readonly startsAt: Instant; readonly endsAt: Instant; readonly zone: string } | null;
+};
+
 /** Every mail. A new one is one more entry, and its texts in the catalogues. */
 export const TEMPLATES = {
   reset: template(({ token }: { token: string }) => ({
@@ -72,11 +80,14 @@ export const TEMPLATES = {
     }),
   ),
 
-  invitation: template(({ token, studio, inviter }: { token: string; studio: string; inviter: string }) => ({
+  invitation: template(({ token, studio, inviter, stay }: Invitation) => ({
     // Its reader may never have heard of us: no subject with words that somebody else chose.
     subject: translate('Un invito nel team di uno studio'),
     lines: [
       translate('{inviter} ti invita a lavorare con {studio} su Vellora.', { inviter, studio }),
+      ...(stay
+        ? [translate('Quando: {when}', { when: formatDateRangeLong(stay.startsAt, stay.endsAt, stay.zone) })]
+        : []),
       translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
     ],
     action: { label: translate('Apri l’invito'), path: `/studio?invito=${token}` },

@@ -88,7 +88,10 @@ describe('a guest', () => {
       .from(studioMembers)
       .where(eq(studioMembers.id, first.memberId ?? ''));
     expect(member).toMatchObject({ email: 'luka@example.org', role: 'GUEST', status: 'INVITED' });
-    expect(await mails('invitation')).toMatchObject([{ toEmail: 'luka@example.org' }]);
+    const { startsAt, endsAt } = first;
+    expect(await mails('invitation')).toMatchObject([
+      { toEmail: 'luka@example.org', data: { stay: { startsAt, endsAt } } },
+    ]);
 
     const colleague = await joinStudio(app, db, studioId, 'ARTIST');
     expect(await add({ email: colleague.user.email })).toMatchObject({ memberId: colleague.id });

@@ -54,7 +54,7 @@ export function addGuest(
     const memberId =
       email &&
       ((await memberWith(tx, studioId, email)) ??
-        (await invite(tx, member, inviter, { name: stay.name, email, role: 'GUEST' })));
+        (await invite(tx, member, inviter, { name: stay.name, email, role: 'GUEST' }, stay)));
     const [{ id }] = await tx
       .insert(studioGuests)
       .values({ ...columns, studioId, email, memberId })

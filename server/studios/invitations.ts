@@ -1,5 +1,5 @@
 import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
-import type { InviteBody } from '../../contract/studio-team.ts';
+import type { GuestBody, InviteBody } from '../../contract/studio-team.ts';
 import { isInCharge } from '../../src/app/domain/team-rules.ts';
 import type { Member } from '../auth/access.ts';
 import { provenNow } from '../auth/accounts.ts';
@@ -23,6 +23,7 @@ export function invite(
   { studioId, role: rank }: Member,
   inviter: Pick<Person, 'name' | 'locale'>,
   { name, role, email: typed }: InviteBody,
+  stay: Pick<GuestBody, 'startsAt' | 'endsAt'> | null = null,
 ): Promise<string> {
   const email = emailAddress(typed);
   return db.transaction(async (tx) => {
@@ -70,7 +71,12 @@ export function invite(
     await enqueueMail(tx, {
       template: 'invitation',
       to: { email, locale: await languageOf(tx, email, inviter) },
-      data: { token, studio: studio.name, inviter: inviter.name },
+      data: {
+        token,
+        studio: studio.name,
+        inviter: inviter.name,
+        stay: stay && { startsAt: stay.startsAt, endsAt: stay.endsAt, zone: studio.timezone },
+      },
     });
     return invited.id;
   });

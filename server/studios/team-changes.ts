@@ -3,6 +3,7 @@ import { eq } from 'drizzle-orm';
 import type { MemberPatch } from '../../contract/studio-team.ts';
 import { canEditMember, isInCharge, roleChoices } from '../../src/app/domain/team-rules.ts';
 import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
+import { leaveStudioName } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Database } from '../database/connect.ts';
 import { studioMembers } from '../database/schema/studios.ts';
@@ -53,6 +54,7 @@ export function removeMember(db: Database, member: Member, memberId: string): Pr
     if (target.lastOwner) throw new Refusal('LAST_OWNER');
     await returnRequests(tx, memberId, studio.name);
     await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
+    if (target.userId) await leaveStudioName(tx, target.userId, studio.name);
   });
 }
 
@@ -69,6 +71,7 @@ async function lockTeam(tx: Database, { id, studioId }: Member, memberId: string
     viewer: viewer.role,
     target: target && {
       role: target.role,
+      userId: target.userId,
       isSelf: target === viewer,
       lastOwner: target === lastOwnerOf(team),
     },

@@ -5,6 +5,7 @@ import type { TeamMember, TeamMemberDetail } from '../../contract/studio-team.ts
 import type { StudioRole } from '../../contract/studios.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioMembers } from '../database/schema/studios.ts';
@@ -100,7 +101,7 @@ it('takes an invitation back', async () => {
 });
 
 it('gives back what somebody who leaves had to answer, and leaves them their appointments', async () => {
-  const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST' });
+  const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST', studioName: 'Ago Nero' });
   await workEveryDay(db, nina.user.id);
   const give = async () => {
     const project = await newProject(db);
@@ -156,6 +157,8 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
     expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);
   }
   expect((await nina.browser.get(booked.own)).json()).toMatchObject({ state: 'ACCEPTED' });
+  const [page] = await db.select().from(artists).where(eq(artists.userId, nina.user.id));
+  expect(page).toMatchObject({ studioName: null, searchText: 'nina ferri' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
   expect(told).toHaveLength(1);
 });

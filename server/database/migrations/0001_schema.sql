@@ -685,6 +685,7 @@ CREATE TABLE open_slot_claims (
   name text NOT NULL CHECK (length(name) BETWEEN 2 AND 80),
   email text NOT NULL,
   phone text,
+  locale text NOT NULL DEFAULT 'it',
   note text CHECK (length(note) <= 500),
   user_id uuid REFERENCES users ON DELETE SET NULL,
   created_at timestamptz(3) NOT NULL DEFAULT now(),

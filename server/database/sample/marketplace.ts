@@ -77,7 +77,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
         firstPublishedAt: onDay(-180 + index, 12),
         logoUrl: `/img/${emblems[index]}.webp`,
         coverUrl: `/img/${coverOf(person, emblems[index])}.webp`,
-        searchText: searchText(name, studioName, city),
+        searchText: searchText(city, name, studioName),
       };
     }),
   );
@@ -449,7 +449,7 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
   await tx.insert(pageSlugs).values(unclaimed.map(({ slug }) => ({ slug })));
   await tx
     .insert(unclaimedProfiles)
-    .values(unclaimed.map((page) => ({ ...page, searchText: searchText(page.displayName, page.city) })));
+    .values(unclaimed.map((page) => ({ ...page, searchText: searchText(page.city, page.displayName) })));
 }
 
 function wantedBy(of: (name: string) => Person): (typeof wantedPosts.$inferInsert)[] {

@@ -3,7 +3,7 @@ import { boolean, date, integer, pgTable, primaryKey, text, uuid } from 'drizzle
 import { OpenSlotStatus } from '../../../contract/calendar.ts';
 import { ConsentState } from '../../../contract/consents.ts';
 import { BookingStatus, DepositState } from '../../../contract/shared.ts';
-import { id, instant, oneOf, stamp, timeRange } from './columns.ts';
+import { id, instant, locale, oneOf, stamp, timeRange } from './columns.ts';
 
 /** Appointments and blocked time, in one table so that one constraint keeps a person from being in two places. */
 export const calendarEntries = pgTable('calendar_entries', {
@@ -121,6 +121,7 @@ export const openSlotClaims = pgTable('open_slot_claims', {
   name: text().notNull(),
   email: text().notNull(),
   phone: text(),
+  locale: locale().notNull().default('it'),
   note: text(),
   userId: uuid(),
   createdAt: stamp(),

@@ -32,8 +32,11 @@ export const loginPageGuard: CanActivateFn = async (route) => {
   const router = inject(Router);
   const auth = inject(AuthService);
   if (inject(PlatformService).isServer) return true;
-  if (!(await auth.restore())) return true;
-  return router.parseUrl(await auth.landingUrl({ ritorno: returnParamOf(route.queryParams) }));
+  const user = await auth.restore();
+  if (!user) return true;
+  // Who has an account already becomes an artist in it.
+  const newArtist = route.queryParams['registrati'] === 'artista' && !user.artistSlug;
+  return router.parseUrl(await auth.landingUrl({ ritorno: returnParamOf(route.queryParams), newArtist }));
 };
 
 /** Where a sign-in that happened elsewhere comes back to: it only sends on. */

@@ -195,6 +195,12 @@ export function cityKey(name: string): string {
   return foldAccents(name).replace(/[^a-z]/g, '');
 }
 
+/** What else a city is called, as keys. */
+export function otherCityNames(name: string): string[] {
+  const key = cityKey(name);
+  return Object.keys(CITY_ALIASES).filter((alias) => CITY_ALIASES[alias] === key);
+}
+
 export function cityByName(name: string | null | undefined): City | null {
   if (!name) return null;
   const key = cityKey(name);

@@ -13,5 +13,6 @@ it.each([
   ['a current city in its own place', '', 'Milano', ['Roma', 'Milano', 'Napoli']],
   ['large cities first', 'bol', null, ['Bologna', 'Bolzano']],
   ['a name by its second word, without the accent', 'aquila', null, ["L'Aquila"]],
+  ['a name in another language', 'Flor', null, ['Firenze']],
   ['nothing', 'xyz', null, []],
 ])('offers %s', (_, query, current, names) => expect(first(query, current)).toEqual(names));

@@ -1,5 +1,5 @@
 /** The cities that a client picks the own one from. */
-import { CITIES, citySlug } from '../../domain/cities.ts';
+import { CITIES, citySlug, otherCityNames } from '../../domain/cities.ts';
 import type { CityChoice } from '../../domain/city-choice.ts';
 import { foldAccents } from '../../domain/slug.ts';
 import { translate } from '../../domain/translate.ts';
@@ -52,9 +52,12 @@ export function cityChoices(
 ): CityChoice[] {
   const typed = foldCityName(query);
   if (!typed) return leadingChoices(current?.trim() ?? '', list);
-  const folded = list.map((choice) => ({ choice, name: foldCityName(choice.name) }));
-  const begins = ({ name }: { name: string }) => ` ${name}`.includes(` ${typed}`);
-  const holds = folded.filter(({ name }) => name.includes(typed));
+  const folded = list.map((choice) => ({
+    choice,
+    names: [foldCityName(choice.name), ...otherCityNames(choice.name)].join(' '),
+  }));
+  const begins = ({ names }: { names: string }) => ` ${names}`.includes(` ${typed}`);
+  const holds = folded.filter(({ names }) => names.includes(typed));
   return [...holds.filter(begins), ...holds.filter((found) => !begins(found))]
     .slice(0, max)
     .map(({ choice }) => choice);
