@@ -19,15 +19,16 @@ interface Limit {
   readonly perRecord?: number;
 }
 
+/** All visitors of a fair share one network address, and so do thousands of phones of one company. */
 const LIMITS = {
   /** Also wrong tries of the current password. */
   signIn: [{ within: 15 * MINUTE, perIp: 300, perEmailAndIp: 10 }],
-  signUp: [{ within: HOUR, perIp: 20 }],
+  signUp: [{ within: HOUR, perIp: 60 }],
   passwordLink: [{ within: HOUR, perIp: 20, perEmail: 5 }],
   upload: [{ within: HOUR, perUser: 300 }],
   guestUpload: [{ within: 10 * MINUTE, perIp: 60 }],
   /** Alerts, waiting lists, claims, pre-registrations and projects of people who aren't signed in. */
-  guestWrite: [{ within: HOUR, perIp: 30, perEmail: 10 }],
+  guestWrite: [{ within: HOUR, perIp: 120, perEmail: 10 }],
   /** The same from an account, which anybody can make: artists get a mail for each. */
   accountWrite: [{ within: HOUR, perUser: 60 }],
   /** Each call reads the studios of whoever makes it. */

@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm';
+import { and, eq, inArray, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
@@ -12,8 +12,11 @@ import {
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { openTestApp } from '../testing.ts';
+import { newProject, newRequest } from '../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
+import { joinStudio, newStudio } from '../testing/studios.ts';
 import { forgetClients } from './deletion.ts';
 
 const { app, db } = await openTestApp();
@@ -248,6 +251,9 @@ describe('a deleted account', () => {
     const { browser, user } = await signUp(app, { email: 'client@example.org' });
     const { project, submission } = await sendProject(user.id, artist.id);
     await db.insert(projects).values({ ownerId: user.id, publicToken: 'draft' });
+    const toStudio = await newProject(db, { ownerId: user.id });
+    const studio = await newStudio(db);
+    await db.insert(studioRequests).values({ studioId: studio.id, projectId: toStudio.id, source: 'STUDIO' });
     await db
       .insert(waitlistEntries)
       .values({ artistId: artist.id, userId: user.id, name: 'A', email: user.email });
@@ -273,6 +279,12 @@ describe('a deleted account', () => {
     const [sent] = await db.select().from(projects).where(eq(projects.id, project.id));
     expect(sent).toMatchObject({ ownerId: null, contactName: null, contactEmail: null, contactPhone: null });
     expect(await db.$count(projects, eq(projects.publicToken, 'draft'))).toBe(0);
+    const [request] = await db.select().from(submissions).where(eq(submissions.id, submission.id));
+    expect(request.state).toBe('WITHDRAWN');
+    const atDesk = await db.select().from(studioRequests).where(eq(studioRequests.projectId, toStudio.id));
+    expect(atDesk).toMatchObject([{ state: 'ARCHIVED', archiveReason: null }]);
+    const told = and(eq(outbox.userId, artistUser.id), eq(outbox.template, 'withdrawn'));
+    expect(await db.$count(outbox, told)).toBeGreaterThan(0);
     expect(await db.$count(waitlistEntries, eq(waitlistEntries.artistId, artist.id))).toBe(0);
     // Whose address it really is was never shown, so what only names the address stays.
     expect(await db.$count(alertRules, eq(alertRules.target, artist.id))).toBe(1);
@@ -341,13 +353,38 @@ describe('a deleted account', () => {
 
     expect((await remove(owner.browser)).json()).toMatchObject({ code: 'LAST_OWNER', statusCode: 409 });
     expect((await remove(artist.browser)).statusCode).toBe(204);
-    expect((await db.select().from(studioRequests))[0]).toMatchObject({
-      state: 'UNASSIGNED',
-      assigneeId: null,
-    });
+    const atDesk = await db.select().from(studioRequests).where(eq(studioRequests.projectId, project.id));
+    expect(atDesk).toMatchObject([{ state: 'UNASSIGNED', assigneeId: null }]);
     expect((await remove(owner.browser)).statusCode).toBe(204);
     const [closed] = await db.select().from(studios).where(eq(studios.id, studio.id));
     expect(closed.closedAt).not.toBeNull();
     expect(await db.$count(users, eq(users.id, owner.user.id))).toBe(0);
+  });
+
+  it('closes the studio of somebody alone, and tells all who wait there', async () => {
+    const studio = await newStudio(db, { name: 'Solo Mio' });
+    const { id: assigneeId, ...owner } = await joinStudio(app, db, studio.id, 'OWNER', { intent: 'ARTIST' });
+    const [artist] = await db.select().from(artists).where(eq(artists.userId, owner.user.id));
+    const guests = ['desk@example.org', 'artist@example.org'];
+    const [atDesk, atArtist] = await Promise.all(
+      guests.map((contactEmail) => newRequest(db, artist, { contactEmail, entryMode: 'STUDIO' })),
+    );
+    await db.delete(submissions).where(eq(submissions.id, atDesk.id));
+    const inStudio = { studioId: studio.id, source: 'STUDIO' } as const;
+    await db.insert(studioRequests).values([
+      { ...inStudio, projectId: atDesk.project.id },
+      {
+        ...inStudio,
+        projectId: atArtist.project.id,
+        state: 'ASSIGNED',
+        assigneeId,
+        submissionId: atArtist.id,
+      },
+    ]);
+    expect((await remove(owner.browser)).statusCode).toBe(204);
+    const told = await db.select().from(outbox).where(inArray(outbox.toEmail, guests));
+    expect(told).toMatchObject(guests.map(() => ({ template: 'declined', data: { artist: 'Solo Mio' } })));
+    const projectIds = [atDesk.project.id, atArtist.project.id];
+    expect(await declinedByStudios(db, projectIds)).toEqual(new Set(projectIds));
   });
 });

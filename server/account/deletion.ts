@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, ne, notExists, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { isLiveBooking } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
@@ -12,10 +12,11 @@ import { projects, studioRequests, submissions } from '../database/schema/projec
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
+import { giveUp } from '../exchange/choices.ts';
 import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
 import { isOpenStage } from '../exchange/stages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { WITH_NOBODY } from '../studios/desk.ts';
+import { closeDesk, WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
 
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
@@ -50,13 +51,18 @@ async function forgetAddress(tx: Database, person: Person): Promise<void> {
 /** A studio needs an owner as long as others work in it. One that is left empty closes. */
 async function leaveStudios(tx: Database, userId: string): Promise<void> {
   const mine = await tx
-    .select({ studioId: studios.id, memberId: studioMembers.id, role: studioMembers.role })
+    .select({
+      studioId: studios.id,
+      name: studios.name,
+      memberId: studioMembers.id,
+      role: studioMembers.role,
+    })
     .from(studios)
     .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
     .where(belongsTo(userId))
     .orderBy(studios.id)
     .for('update', { of: studios });
-  for (const { studioId, role } of mine) {
+  for (const { studioId, name, role } of mine) {
     if (role !== 'OWNER') continue;
     const others = await tx
       .select({ role: studioMembers.role })
@@ -69,6 +75,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
       .update(studios)
       .set({ ...contacts, closedAt: fromNow(), published: false })
       .where(eq(studios.id, studioId));
+    await closeDesk(tx, studioId, name);
   }
   // What the person was to answer waits for somebody else.
   const memberIds = mine.map(({ memberId }) => memberId);
@@ -83,8 +90,16 @@ async function leaveProjects(tx: Database, person: Person): Promise<void> {
   const mine = eq(projects.ownerId, person.id);
   await tx.delete(projects).where(and(mine, eq(projects.status, 'DRAFT')));
   await tx.update(projects).set({ contactName: null, contactEmail: null, contactPhone: null }).where(mine);
-  // Whoever is moving one of these on comes to an end first.
-  await lockExchanges(tx, mine);
+  // Nobody should go on working on an answer that has no reader.
+  for (const exchange of await lockExchanges(tx, mine)) {
+    if (isOpenStage(exchange.stage)) await giveUp(tx, exchange);
+  }
+  const ownIds = tx.select({ id: projects.id }).from(projects).where(mine);
+  const { projectId, state, submissionId } = studioRequests;
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: fromNow() })
+    .where(and(inArray(projectId, ownIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
 
   const replies = tx
     .select({ id: submissions.id })

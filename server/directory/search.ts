@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
+import { and, asc, eq, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../artists/books.ts';
@@ -43,11 +43,13 @@ export async function searchDirectory(db: Database, query: DirectoryQuery): Prom
 const NOBODY = sql`false`;
 
 function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL | undefined {
+  // As one value: a common word such as "tattoo" finds thousands.
+  const isColleague = sql`${artists.id} = ANY(${sql.param(`{${colleagues.join()}}`)}::uuid[])`;
   const hasOpenBooks = sql`${artists.id} IN (
     SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
   return and(
     artists.published,
-    ...asWished(artists, query, colleagues.length ? inArray(artists.id, colleagues) : undefined),
+    ...asWished(artists, query, colleagues.length ? isColleague : undefined),
     query.availability === 'books_open' ? hasOpenBooks : undefined,
   );
 }
@@ -57,7 +59,7 @@ function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL 
  * own, since most searches find no studio, and then the index of the artists' texts answers them alone.
  */
 async function findColleagues(db: Database, query: DirectoryQuery): Promise<string[]> {
-  // Not every server's locale knows a small À: without its accent it is plain.
+  // Not every database knows the small letter of an accented one.
   const name = sql`lower(regexp_replace(normalize(${studios.name}, NFD), '[\u0300-\u036f]', '', 'g'))`;
   const words = withWords(name, query);
   if (!words.length) return [];

@@ -139,6 +139,10 @@ export async function enterAppointment(
     }
     const proposal = await newestProposal(tx, exchange.submission.id);
     const known = fromExchange(exchange, proposal);
+    // Further sessions of a piece that is under way cost no second deposit.
+    const deposit = canMove('propose', exchange.stage)
+      ? await depositFor(tx, exchange, proposal, entered.startsAt)
+      : null;
     return bookExchange(tx, exchange, 'ARTIST', {
       ...known,
       ...appointment,
@@ -146,10 +150,7 @@ export async function enterAppointment(
       clientEmail: appointment.clientEmail ?? known.clientEmail,
       clientPhone: appointment.clientPhone ?? known.clientPhone,
       cancellationHours: known.cancellationHours ?? cancellationHours,
-      // Further sessions of a piece that is under way cost no second deposit.
-      ...(entered.status === 'PENDING' &&
-        canMove('propose', exchange.stage) &&
-        (await depositFor(tx, exchange, proposal, entered.startsAt))),
+      ...(deposit?.depositState === 'DUE' && entered.status === 'CONFIRMED' ? null : deposit),
     });
   });
 }

@@ -84,16 +84,21 @@ export function withdraw(db: Database, which: SQL | undefined): Promise<string> 
     const exchange = await lockExchange(tx, which);
     const { id } = exchange.submission;
     if (exchange.stage === 'withdrawn') return id;
-    checkMove('withdraw', exchange.stage);
-    await tx
-      .update(submissions)
-      .set({ state: 'WITHDRAWN', closedAt: fromNow(), changeRequestedAt: null })
-      .where(eq(submissions.id, id));
-    await withdrawDates(tx, [id]);
-    await releaseDesigns(tx, id);
-    await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
-    const { client } = forArtist(exchange);
-    await tellArtist(tx, exchange, { template: 'withdrawn', data: { client } });
+    await giveUp(tx, exchange);
     return id;
   });
+}
+
+/** Needs the lock of the request. */
+export async function giveUp(tx: Database, exchange: Exchange): Promise<void> {
+  checkMove('withdraw', exchange.stage);
+  const { id, client } = forArtist(exchange);
+  await tx
+    .update(submissions)
+    .set({ state: 'WITHDRAWN', closedAt: fromNow(), changeRequestedAt: null })
+    .where(eq(submissions.id, id));
+  await withdrawDates(tx, [id]);
+  await releaseDesigns(tx, id);
+  await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
+  await tellArtist(tx, exchange, { template: 'withdrawn', data: { client } });
 }

@@ -1,7 +1,10 @@
-import { and, eq, ne, notExists, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
+import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
+import { isKept } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { studioRequests } from '../database/schema/projects.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import type { Exchange } from './exchange.ts';
@@ -12,6 +15,43 @@ export async function archiveDeskRequest(tx: Database, submissionId: string, rea
     .update(studioRequests)
     .set({ state: 'ARCHIVED', archivedAt: fromNow(), archiveReason: reason })
     .where(and(eq(studioRequests.submissionId, submissionId), ne(studioRequests.state, 'ARCHIVED')));
+}
+
+/**
+ * The projects that a studio has turned down itself: no artist's reply says so to the client. Artists without a page
+ * agree on a date outside of the request. Closed after that, it wasn't turned down.
+ */
+export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
+  const { projectId, state, archiveReason, submissionId, assigneeId, assignedAt } = studioRequests;
+  const { id, personId, kind, startsAt, clientUserId, clientEmail } = calendarEntries;
+  const isWithClient = or(eq(clientUserId, projects.ownerId), eq(clientEmail, projects.contactEmail));
+  const agreed = db
+    .select({ id })
+    .from(calendarEntries)
+    .innerJoin(studioMembers, eq(studioMembers.userId, personId))
+    .where(
+      and(
+        eq(studioMembers.id, assigneeId),
+        eq(kind, 'BOOKING'),
+        isKept,
+        gt(startsAt, assignedAt),
+        isWithClient,
+      ),
+    );
+  const rows = await db
+    .select({ projectId })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, projectId))
+    .where(
+      and(
+        inArray(projectId, projectIds),
+        eq(state, 'ARCHIVED'),
+        eq(archiveReason, ARCHIVE_REASONS.byStudio),
+        isNull(submissionId),
+        notExists(agreed),
+      ),
+    );
+  return new Set(rows.map(({ projectId }) => projectId));
 }
 
 /** The artist takes up again what was closed, and so it is no longer closed for the desk. */

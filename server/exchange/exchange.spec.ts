@@ -301,6 +301,13 @@ describe('a chosen date', () => {
     await settle('CANCELLED');
     await propose(db, artist, id, proposal(inDays(15, 10)));
     await chooseAgain();
+    await settle('CANCELLED');
+    // Also when the artist writes the next date down.
+    for (const status of ['CONFIRMED', 'PENDING'] as const) {
+      await enterAppointment(db, artist, appointment(status, id));
+      expect(await appointmentOf(id)).toMatchObject({ status, depositState: 'PAID_VERIFIED' });
+      await settle('CANCELLED');
+    }
   });
 
   it('wants its deposit until it begins, also once it has moved', async () => {

@@ -1,9 +1,9 @@
 /** The artist asks the client for a detail; the client answers. */
-import { eq, type SQL } from 'drizzle-orm';
+import { and, eq, lt, sql, type SQL } from 'drizzle-orm';
 import type { AskBody } from '../../contract/requests.ts';
 import { fromNow, isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { submissions, threadItems } from '../database/schema/projects.ts';
 import {
   forArtist,
   forClient,
@@ -62,6 +62,28 @@ export function answerQuestion(db: Database, which: SQL | undefined, answer: Ans
     await takeAnswer(tx, exchange, answer);
     return id;
   });
+}
+
+/**
+ * Many greet first and then say what they were asked, in one message after the other. What comes before the artist has
+ * read the conversation belongs to the answer.
+ */
+export async function completeAnswer(
+  tx: Database,
+  { submission, stage }: Exchange,
+  { text, attachments }: Answer,
+): Promise<void> {
+  if (stage !== 'new' || submission.answerText === null) return;
+  const answered = sql`(
+    SELECT max(${threadItems.seq}) FROM ${threadItems}
+    WHERE ${threadItems.submissionId} = ${submission.id} AND ${threadItems.kind} = 'INFO_ANSWERED')`;
+  await tx
+    .update(submissions)
+    .set({
+      answerText: `${submission.answerText}\n${text}`,
+      answerAttachments: [...submission.answerAttachments, ...attachments],
+    })
+    .where(and(eq(submissions.id, submission.id), lt(submissions.artistRead, answered)));
 }
 
 /** Gives the request back to the artist. The conversation has the answer already. */

@@ -66,7 +66,7 @@ export function stageOf(state: SubmissionState, bookings: readonly BookingStatus
 
 /** The stages at which a request still waits for its date, and the states in which it is stored then. */
 const OPEN = ['new', 'asked', 'quoted'] as const;
-const OPEN_STATES: SubmissionState[] = ['NEW', 'INFO_REQUESTED', 'QUOTED'];
+export const OPEN_STATES: SubmissionState[] = ['NEW', 'INFO_REQUESTED', 'QUOTED'];
 
 export const isOpenStage = (stage: Stage): boolean => (OPEN as readonly Stage[]).includes(stage);
 

@@ -290,9 +290,10 @@ export const EXCHANGE_TEMPLATES = {
         translate('L’appuntamento annullato: {when}', { when: slotWhenText(data.startsAt) }),
         ...(data.isPaid
           ? [
-              translate('La caparra che hai versato vale per la prossima data con {artist}.', {
-                artist: data.artist,
-              }),
+              translate(
+                'Per la prossima data con {artist} non serve un’altra caparra. Se vuoi indietro quella che hai versato, scrivi a {artist}.',
+                { artist: data.artist },
+              ),
             ]
           : []),
         translate('Su Vellora puoi cercare un’altra data o un altro artista.'),

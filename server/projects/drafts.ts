@@ -8,9 +8,9 @@ import { acceptMoods, acceptStyles, acceptZones, distinct } from '../catalog/val
 import type { Database } from '../database/connect.ts';
 import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockProject, openProject, type ProjectRow } from './access.ts';
-import { declinedByStudios } from './records.ts';
 import { currentTarget, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;

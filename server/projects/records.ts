@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNull, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
 import type { ArtistCard, Brief, Project, ProjectReference } from '../../contract/projects.ts';
 import type { Named } from '../../contract/shared.ts';
 import { missingItems } from '../../src/app/domain/brief-missing.ts';
@@ -7,8 +7,9 @@ import { artistCard, CARD } from '../artists/cards.ts';
 import { moodsOf, stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { projectReferences, studioRequests, submissions } from '../database/schema/projects.ts';
+import { projectReferences, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
+import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from './access.ts';
 
@@ -89,17 +90,6 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
       contact: hasContact ? { name: contactName, email: contactEmail, phone: contactPhone } : null,
     };
   });
-}
-
-/** The projects that a studio's desk has closed before anybody had them. */
-export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
-  const { projectId, state, assigneeId, submissionId } = studioRequests;
-  const nobodyHadIt = and(isNull(assigneeId), isNull(submissionId));
-  const rows = await db
-    .select({ projectId })
-    .from(studioRequests)
-    .where(and(inArray(projectId, projectIds), eq(state, 'ARCHIVED'), nobodyHadIt));
-  return new Set(rows.map(({ projectId }) => projectId));
 }
 
 /** Whom the projects went to. Who passed one on gives the place to the colleague. */

@@ -139,9 +139,9 @@ export async function requestDetail(
   // Whoever answers a wanted post or takes a design is asked for no idea: it is the artist's own.
   const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;
   const brief = briefOf({ ...project, conceptText }, references);
-  // Also once it was cancelled: whoever does that may have to call the client.
+  // Also once it was cancelled, until the request ends: whoever does that may have to call the client.
   const hadDate = (await db.$count(calendarEntries, eq(calendarEntries.submissionId, id))) > 0;
-  const contactVisible = record.state === 'ACCEPTED' || hadDate;
+  const contactVisible = record.state === 'ACCEPTED' || (hadDate && !record.decline);
   const { prefDays: days, prefTime: time } = brief;
   return {
     ...record,

@@ -154,6 +154,8 @@ describe('a project and its artist', () => {
       .where(eq(calendarEntries.submissionId, id));
     await browser.post(`/studio/calendar/bookings/${entryId}/status`, { status: 'CANCELLED' });
     expect(await detail()).toMatchObject({ state: 'QUOTED', contact: { email: 'marta@example.org' } });
+    await guest.post(`${reply}/withdraw`);
+    expect(await detail()).toMatchObject({ state: 'DECLINED', contact: null });
   });
 
   it('never wait for dates that others have taken', async () => {

@@ -4,8 +4,10 @@ import type { Member } from '../auth/access.ts';
 import { clientsAmong, meetingsIn, type Meeting } from '../calendar/known-clients.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
+import { studioMembers } from '../database/schema/studios.ts';
 import { contactOf } from '../exchange/exchange.ts';
 import { seenBy } from './desk.ts';
 
@@ -31,12 +33,14 @@ export async function findStudioClients(
 
 async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
   // Artists with a page learn their clients' contacts no sooner than by an appointment.
-  const known = member.permissions.ownOnly ? isNull(studioRequests.submissionId) : undefined;
+  const known = member.permissions.ownOnly ? isNull(artists.id) : undefined;
   const requests = await db
     .select({ project: projects, owner: users, submissionId: studioRequests.submissionId })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
+    .leftJoin(studioMembers, eq(studioMembers.id, studioRequests.assigneeId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(and(seenBy(member), eq(studioRequests.state, 'ASSIGNED'), known))
     .orderBy(desc(studioRequests.assignedAt));
   return requests.map(({ project, owner, submissionId }) => ({

@@ -29,13 +29,21 @@ interface DeskReading {
   readonly row: DeskRow;
   readonly project: ProjectRow;
   readonly assignee: string | null;
+  /** The assignee's page. */
+  readonly pageId: string | null;
   readonly contact: Contact;
   readonly exchange: ExchangeReading | undefined;
 }
 
 async function readDesk(db: Database, which: SQL | undefined, order?: SQL): Promise<DeskReading[]> {
   const rows = await db
-    .select({ row: studioRequests, project: projects, assignee: memberName, owner: users })
+    .select({
+      row: studioRequests,
+      project: projects,
+      assignee: memberName,
+      pageId: artists.id,
+      owner: users,
+    })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
@@ -115,9 +123,9 @@ export async function requestDetail(db: Database, member: Member, id: string): P
  * The desk, as long as somebody works on the request. Its artist no sooner than in the own list of requests, but
  * at once without an artist page: there is no other way to answer.
  */
-function seesContacts({ row, exchange }: DeskReading, { permissions }: Member): boolean {
+function seesContacts({ row, pageId, exchange }: DeskReading, { permissions }: Member): boolean {
   if (row.state !== 'ASSIGNED') return false;
-  return !permissions.ownOnly || !exchange || exchange.submission.state === 'ACCEPTED';
+  return !permissions.ownOnly || !pageId || exchange?.submission.state === 'ACCEPTED';
 }
 
 function toRequest(reading: DeskReading, member: Member): StudioRequest {

@@ -10,6 +10,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
 import { declineRequests } from '../exchange/closing.ts';
+import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { openTestApp } from '../testing.ts';
 import { newProject, workEveryDay } from '../testing/exchange.ts';
 import type { Browser } from '../testing/people.ts';
@@ -147,6 +148,23 @@ it('gives a request to one artist, then to another, and back', async () => {
   await db.delete(outbox);
 });
 
+it('shows no contacts to an artist who has declined the request and thrown it away', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const { submissionId } = await read(id);
+  await nina.browser.post(`/studio/requests/${submissionId}/decline`, {
+    reason: 'STYLE',
+    suggestAlternatives: false,
+  });
+  expect(
+    (await nina.browser.call('DELETE', `/studio/requests/${submissionId}?definitivo=true`)).statusCode,
+  ).toBe(204);
+  expect((await read(id, nina)).contact).toBeNull();
+  expect(await known(nina)).toEqual([]);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
 it('closes a request and takes it up again as it was, before the client hears of it', async () => {
   const id = await arrive();
   await assign(id, nina);
@@ -193,12 +211,17 @@ it('lets an artist without a page write to the client, who can’t be answered o
   await zoe.browser.post(at(id, 'archive'));
   expect(await read(id, zoe)).toMatchObject({ contact: null, clientName: 'Marta R.' });
   expect(await refusals()).toEqual([false]);
+  const isDeclined = async () => {
+    const [project] = await db.select().from(projects);
+    return (await declinedByStudios(db, [project.id])).has(project.id);
+  };
+  expect(await isDeclined()).toBe(true);
 
   await desk.browser.post(at(id, 'reopen'));
   const date = { startsAt: fromNow(DAY), endsAt: fromNow(1.1 * DAY), clientEmail: contact.email };
   await db.insert(calendarEntries).values({ ...date, personId: zoe.user.id, kind: 'BOOKING' });
   await zoe.browser.post(at(id, 'archive'));
-  expect(await refusals()).toEqual([true]);
+  expect([await refusals(), await isDeclined()]).toEqual([[true], false]);
   await db.delete(studioGuests);
   await db.delete(projects);
   await db.delete(outbox);

@@ -1,20 +1,19 @@
 /** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
-import { and, eq, gt, inArray, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import type { Member } from '../auth/access.ts';
-import { isKept } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { decline, reopen } from '../exchange/closing.ts';
+import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { clientOf, lockExchanges, type Exchange } from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
-import { isOpenStage, READINGS } from '../exchange/stages.ts';
-import { undoable } from '../exchange/undo.ts';
+import { isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
+import { undoable, type Undoable } from '../exchange/undo.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
@@ -30,6 +29,8 @@ export const WITH_NOBODY = {
   assignedByName: null,
   submissionId: null,
 } as const;
+
+const ARCHIVED = { state: 'ARCHIVED', archiveReason: ARCHIVE_REASONS.byStudio } as const;
 
 /** The requests that a member may see: of the whole studio, or only the own ones. */
 export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
@@ -157,7 +158,7 @@ export function archiveRequest(db: Database, member: Member, id: string): Promis
     if (row.state === 'ARCHIVED') return;
     await tx
       .update(studioRequests)
-      .set({ state: 'ARCHIVED', archivedAt: fromNow(), archiveReason: ARCHIVE_REASONS.byStudio })
+      .set({ ...ARCHIVED, archivedAt: fromNow() })
       .where(eq(studioRequests.id, id));
     if (current) {
       if (isOpenStage(current.stage)) {
@@ -165,29 +166,40 @@ export function archiveRequest(db: Database, member: Member, id: string): Promis
       }
       return;
     }
-    const to = clientOf(project);
-    if (!to || (await hasTheirDate(tx, member, row, project))) return;
-    const data = { token: project.publicToken, artist: studioName, reason: 'OTHER', note: null } as const;
-    await enqueueMail(tx, { template: 'declined', to, data, ...undoable(id) });
+    await tellDeclined(tx, project, studioName, undoable(id));
   });
 }
 
-/** Artists without a page agree on a date outside of the request. Closed after that, it wasn't turned down. */
-async function hasTheirDate(
+/** Closes all requests of a studio where nobody is left to answer, and tells the clients who still wait. */
+export async function closeDesk(tx: Database, studioId: string, studioName: string): Promise<void> {
+  const atDesk = and(eq(studioRequests.studioId, studioId), ne(studioRequests.state, 'ARCHIVED'));
+  const waiting = await tx
+    .select({ id: studioRequests.id, project: projects })
+    .from(studioRequests)
+    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
+    .leftJoin(submissions, eq(submissions.id, studioRequests.submissionId))
+    .where(and(atDesk, or(isNull(submissions.id), inArray(submissions.state, OPEN_STATES))));
+  await tx
+    .update(studioRequests)
+    .set({ ...ARCHIVED, archivedAt: fromNow() })
+    .where(atDesk);
+  for (const { id, project } of waiting) {
+    await tx.update(studioRequests).set({ submissionId: null }).where(eq(studioRequests.id, id));
+    await tellDeclined(tx, project, studioName);
+  }
+}
+
+/** Unless the client has agreed on a date with the studio's artist. */
+async function tellDeclined(
   tx: Database,
-  member: Member,
-  { assigneeId, assignedAt }: DeskRow,
-  { ownerId, contactEmail }: ProjectRow,
-): Promise<boolean> {
-  const assignee = assigneeId && (await memberAt(tx, member, assigneeId));
-  if (!assignee || !assignee.userId || !assignedAt) return false;
-  const { personId, kind, startsAt, clientUserId, clientEmail } = calendarEntries;
-  const withClient = or(
-    ownerId ? eq(clientUserId, ownerId) : undefined,
-    contactEmail ? eq(clientEmail, contactEmail) : undefined,
-  );
-  const theirs = and(eq(personId, assignee.userId), eq(kind, 'BOOKING'), isKept, gt(startsAt, assignedAt));
-  return (await tx.$count(calendarEntries, and(theirs, withClient))) > 0;
+  project: ProjectRow,
+  studioName: string,
+  undo: Partial<Undoable> = {},
+): Promise<void> {
+  const to = clientOf(project);
+  if (!to || !(await declinedByStudios(tx, [project.id])).size) return;
+  const data = { token: project.publicToken, artist: studioName, reason: 'OTHER', note: null } as const;
+  await enqueueMail(tx, { template: 'declined', to, data, ...undo });
 }
 
 /** Takes a closed request up again: with whoever had it, as long as they are still here. */

@@ -59,13 +59,20 @@ it('takes what a client writes under the artist’s question as its answer', asy
       .where(eq(submissions.id, id));
   await write('Buongiorno');
   await ask(db, artist, id, { question: 'Hai una cicatrice?', preset: 'CUSTOM' });
-  for (const text of ['Sì, piccola', 'Si vede appena']) await write(text);
-  expect(await stored()).toEqual([{ stage: 'NEW', answer: 'Sì, piccola' }]);
+  for (const text of ['Ciao!', 'Sì, piccola']) await write(text);
+  const complete = [{ stage: 'NEW', answer: 'Ciao!\nSì, piccola' }];
+  expect(await stored()).toEqual(complete);
+  await readThread(db, which, 'ARTIST');
+  await write('A presto');
+  expect(await stored()).toEqual(complete);
   const mails = await db
     .select({ template: outbox.template })
     .from(outbox)
-    .where(and(eq(outbox.userId, artist.userId), eq(outbox.channel, 'MAIL')));
-  expect(mails.map(({ template }) => template)).toEqual(['new-request', 'client-message', 'client-reply']);
+    .where(and(eq(outbox.userId, artist.userId), eq(outbox.channel, 'MAIL')))
+    .orderBy(outbox.createdAt);
+  expect(mails.map(({ template }) => template)).toEqual([
+    ...['new-request', 'client-message', 'client-reply', 'client-message'],
+  ]);
 });
 
 it('keeps from the client what one artist writes to another', async () => {

@@ -16,7 +16,7 @@ import {
   tellClient,
   type Exchange,
 } from '../exchange/exchange.ts';
-import { takeAnswer } from '../exchange/questions.ts';
+import { completeAnswer, takeAnswer } from '../exchange/questions.ts';
 import { canMove, READINGS, stageOf } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 
@@ -146,8 +146,12 @@ export function postMessage(
       .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })
       .returning();
     // Who reads the artist's question in the conversation answers it there.
-    if (side === 'CLIENT' && canMove('answer', exchange.stage)) await takeAnswer(tx, exchange, message);
-    else if (await opensBurst(tx, exchange, side)) await announce(tx, exchange, side, message.text);
+    if (side === 'CLIENT' && canMove('answer', exchange.stage)) {
+      await takeAnswer(tx, exchange, message);
+      return toItem(item, side);
+    }
+    if (side === 'CLIENT') await completeAnswer(tx, exchange, message);
+    if (await opensBurst(tx, exchange, side)) await announce(tx, exchange, side, message.text);
     return toItem(item, side);
   });
 }

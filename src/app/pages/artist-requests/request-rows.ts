@@ -17,7 +17,7 @@ import {
   timingPhrase,
   waitingSinceText,
 } from './request-phrases.ts';
-import { needsNewDates } from './request-status.ts';
+import { awaitsDeposit, needsNewDates } from './request-status.ts';
 
 export interface RequestRowView {
   readonly id: string;
@@ -70,7 +70,7 @@ function clientText({ client }: ArtistRequest): string {
 }
 
 function microTag(request: ArtistRequest): string {
-  const { micro, deposit, changeRequestedAt } = request;
+  const { micro, changeRequestedAt } = request;
   switch (micro) {
     case 'PROPOSAL_SENT':
       if (changeRequestedAt) return translate('modifica richiesta');
@@ -78,7 +78,7 @@ function microTag(request: ArtistRequest): string {
     case 'INFO_REQUESTED':
       return translate('info richieste');
     case 'DATE_CHOSEN':
-      return deposit?.amountCents ? translate('attesa caparra') : '';
+      return awaitsDeposit(request) ? translate('attesa caparra') : '';
     default:
       return '';
   }

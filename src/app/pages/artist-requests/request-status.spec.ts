@@ -43,7 +43,7 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'Ha scelto Mar 12 mag · 14:30. Confermi tu l’appuntamento quando ricevi la caparra.',
   ],
   [
-    { tab: 'in-corso', micro: 'DATE_CHOSEN' },
+    { tab: 'in-corso', micro: 'DATE_CHOSEN', deposit: { amountCents: 10_000, state: 'PAID_VERIFIED' } },
     'DATA SCELTA',
     'Ha scelto una data. Confermi tu l’appuntamento dal calendario.',
   ],

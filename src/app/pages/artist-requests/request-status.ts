@@ -41,13 +41,13 @@ export function requestStatusPanel(
 type Ago = (instant: Instant) => string;
 
 function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestStatusPanel {
-  const { micro, deposit } = request;
+  const { micro } = request;
   if (micro === 'INFO_REQUESTED') {
     return { tag: translate('INFO RICHIESTE'), tone: 'amber', text: questionText(request, ago) };
   }
   if (micro === 'DATE_CHOSEN') {
     const chosen = choiceText(request, zone);
-    return deposit?.amountCents
+    return awaitsDeposit(request)
       ? {
           tag: translate('ATTESA CAPARRA'),
           tone: 'amber',
@@ -68,6 +68,11 @@ function progressPanel(request: ArtistRequest, ago: Ago, zone: string): RequestS
     return { tag: translate('SERVONO NUOVE DATE'), tone: 'amber', text };
   }
   return { tag: translate('PROPOSTA INVIATA'), tone: 'lime', text: proposalText(request, ago) };
+}
+
+/** What was paid for a date that the artist has cancelled counts for the next one. */
+export function awaitsDeposit({ deposit }: ArtistRequest): boolean {
+  return !!deposit?.amountCents && deposit.state === 'DUE';
 }
 
 /** Others have taken all the dates of the proposal, or they have passed: the client can't go on. */
