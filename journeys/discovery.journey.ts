@@ -125,3 +125,30 @@ test('a wanted post leads into the brief', async ({ page }) => {
   await expect(page.getByRole('main')).toContainText('Elio Maccagni');
   await expect(page).toHaveURL(/\/app\/progetti\/brief\?wanted=/);
 });
+
+test('a long board is drawn bit by bit, and whoever comes back to it goes on where they were', async ({
+  page,
+  server: { db },
+}) => {
+  const [artist] = await db.select().from(artists).where(eq(artists.displayName, 'Elio Maccagni'));
+  const designs = Array.from({ length: 60 }, (_, n) => ({
+    ...{ artistId: artist.id, title: `Carta ${n}`, priceCents: 12000, sizeCm: 12 },
+    createdAt: inDays(-1 - n, 12),
+  }));
+  await db.insert(flashDesigns).values(designs);
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.goto('/app/flash');
+  const cards = page.locator('vl-flash-card');
+  await expect(cards.first()).toBeVisible();
+  expect(await cards.count()).toBeLessThan(designs.length);
+
+  const last = cards.filter({ hasText: 'Carta 59' });
+  await expect(async () => {
+    await cards.last().scrollIntoViewIfNeeded();
+    await expect(last).toBeInViewport({ timeout: 200 });
+  }).toPass();
+  await last.getByRole('link').click();
+  await expect(page).toHaveURL(/\/artisti\/artist-/);
+  await page.goBack();
+  await expect(last).toBeInViewport();
+});

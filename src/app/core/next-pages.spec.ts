@@ -13,13 +13,17 @@ const allOf = (routes: Routes): Route[] => routes.flatMap((route) => [route, ...
 const artist = { id: 'u1', artistSlug: 'noa', artistOnboarded: true, studios: [] };
 
 it.each([
-  { from: '/app/progetti/brief', user: null, next: ['progetti/inviato', 'risultati'] },
+  { who: 'a stranger', from: '/app/progetti/brief', user: null, next: ['inviato', 'risultati'] },
+  { who: 'a stranger', from: '/app/cerca', user: null, next: ['brief'] },
   {
+    who: 'an artist',
     from: '/artista/richieste/r1',
     user: artist,
-    next: ['', 'richieste', 'calendario', 'lavori', 'profilo'],
+    next: allOf(ROUTES)
+      .map(({ data }) => data?.['screen'])
+      .filter((screen) => screen?.startsWith('a-')),
   },
-])('fetches the pages that $from leads to, and no others, and lives with failures', async (visit) => {
+])('fetches what $who opens next from $from, and nothing else, and lives with failures', async (visit) => {
   TestBed.configureTestingModule({ providers: [fakeVisit(visit.user)] });
   const pages = TestBed.inject(NextPages);
   await TestBed.inject(Router).navigateByUrl(visit.from);
@@ -28,7 +32,7 @@ it.each([
   const failed = vi.fn();
   for (const route of allOf(ROUTES)) {
     const load = () => {
-      fetched.push(route.path);
+      fetched.push(route.data?.['screen']);
       return throwError(() => new Error('offline'));
     };
     pages.preload(route, load).subscribe({ error: failed });

@@ -33,7 +33,7 @@ export interface RouteData {
   readonly narrow?: boolean;
   /** Where the back button leads when nothing better is known; ":name" stands for a route parameter. */
   readonly back?: string;
-  /** The screens that people go on to from here: their pages are fetched ahead. */
+  /** The screens that strangers go on to from here: their pages are fetched ahead. */
   readonly leadsTo?: readonly string[];
   readonly access?: ClientAccess;
   readonly gate?: StudioGate;
@@ -58,16 +58,13 @@ export function clientRouteData(
   return { screen, title, shell: 'cli', ...(tab && { tab }), access: 'anon', ...extras };
 }
 
-/** One tap away from every page of the artist's area. */
-const ARTIST_TABS = ['a-oggi', 'a-richieste', 'a-calendario', 'a-lavori', 'a-profilo'];
-
 export function artistRouteData(
   screen: string,
   title: string,
   tab?: string,
   extras: RouteExtras = {},
 ): RouteData {
-  return { screen, title, shell: 'art', ...(tab && { tab }), leadsTo: ARTIST_TABS, ...extras };
+  return { screen, title, shell: 'art', ...(tab && { tab }), ...extras };
 }
 
 export function studioRouteData(

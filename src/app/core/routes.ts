@@ -154,7 +154,10 @@ const CLIENT_ROUTES: Routes = [
     path: 'progetti/inviato',
     canDeactivate: [sentPageGuard],
     loadComponent: () => import('../pages/client-brief/brief-pages.ts').then((m) => m.InviatoPage),
-    data: clientRouteData('inviato', 'Progetto inviato', 'Progetti', { header: false }),
+    data: clientRouteData('inviato', 'Progetto inviato', 'Progetti', {
+      header: false,
+      leadsTo: ['progetti'],
+    }),
   },
   {
     path: 'risultati',

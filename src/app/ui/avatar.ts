@@ -1,9 +1,14 @@
 import { booleanAttribute, Component, computed, input } from '@angular/core';
-import { pictureThumb } from '../domain/picture-sizes.ts';
 import { AVATAR_PAIRS, avatarPairIndex, initials, initialsFontSize } from './initials.ts';
 import { numberOr, optionalNumber } from './input-values.ts';
 import { PictureFailure, workingAddress } from './picture-failure.ts';
-import { fallbackPhotoKey, stockThumbUrl, studioPhotoKey, type StyleText } from './stock-pictures.ts';
+import {
+  fallbackPhotoKey,
+  stockThumbUrl,
+  studioPhotoKey,
+  thumbOf,
+  type StyleText,
+} from './stock-pictures.ts';
 
 /** A person or a studio in a small round box: the photo, a stock drawing, or the initials. */
 @Component({
@@ -54,7 +59,7 @@ export class Avatar {
   protected readonly working = workingAddress(this.src);
   protected readonly url = computed(
     () =>
-      pictureThumb(this.working()) ??
+      thumbOf(this.working()) ??
       stockThumbUrl(
         this.studio() ? studioPhotoKey(this.name()) : fallbackPhotoKey(this.name(), this.styles()),
       ),

@@ -43,7 +43,6 @@ import { PhotoFrame } from './photo-frame.ts';
           [src]="flash().imageUrl"
           [class.is-gone]="flash().status === 'SOLD' || flash().status === 'ARCHIVED'"
           [fallbackSeed]="flash().seed"
-          [eager]="eager()"
         />
       </vl-photo-frame>
       <span class="text">
@@ -64,7 +63,6 @@ import { PhotoFrame } from './photo-frame.ts';
 export class FlashRow {
   readonly flash = input.required<OwnFlashCard>();
   readonly busy = input(false, { transform: booleanAttribute });
-  readonly eager = input(false, { transform: booleanAttribute });
   /** Picture and text open the design. */
   readonly openable = input(false, { transform: booleanAttribute });
 

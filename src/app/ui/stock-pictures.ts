@@ -1,3 +1,5 @@
+import { pictureThumb } from '../domain/picture-sizes.ts';
+
 /**
  * The drawings that stand in where a record has no picture, with the width in pixels of each full-size file.
  * Every key also has a 320 and a 160 pixel file.
@@ -114,6 +116,12 @@ export function stockSrcset(key: StockKey | RoseKey): string {
 export function stockKeyOf(path: string | null | undefined): StockKey | undefined {
   const name = /^\/img\/([a-z-]+?)(?:-320|-160)?\.webp$/.exec(path ?? '')?.[1];
   return name && Object.hasOwn(STOCK_IMAGES, name) ? (name as StockKey) : undefined;
+}
+
+/** The smallest file of a picture, whether somebody has uploaded it or the site ships it. */
+export function thumbOf(url: string | null | undefined): string | null | undefined {
+  const key = stockKeyOf(url);
+  return key ? stockThumbUrl(key) : pictureThumb(url);
 }
 
 /** What stays in sight of a picture that its box cuts: the upper middle, or the sign over the shop. */

@@ -1,7 +1,6 @@
 import { Component, computed, input } from '@angular/core';
-import { pictureThumb } from '../domain/picture-sizes.ts';
 import { PictureFailure, workingAddress } from './picture-failure.ts';
-import { stockThumbUrl, studioPhotoKey } from './stock-pictures.ts';
+import { stockThumbUrl, studioPhotoKey, thumbOf } from './stock-pictures.ts';
 
 @Component({
   selector: 'vl-studio-avatar',
@@ -24,6 +23,6 @@ export class StudioAvatar {
 
   protected readonly working = workingAddress(this.src);
   protected readonly url = computed(
-    () => pictureThumb(this.working()) ?? stockThumbUrl(studioPhotoKey(this.name())),
+    () => thumbOf(this.working()) ?? stockThumbUrl(studioPhotoKey(this.name())),
   );
 }

@@ -6,8 +6,8 @@ import { keepListPlace } from '../../core/list-place.ts';
 import { ScrollService } from '../../core/scroll.ts';
 import { fetchArtistPageAhead } from '../public-artist/fetch-ahead.ts';
 
-/** So near to the page's end, in pixels, the list goes on by itself. */
-const NEAR_END = 360;
+/** So near to the page's end, in pixels, the list goes on by itself: early enough for a slow line. */
+const NEAR_END = 1200;
 
 /** A list of artists that grows while somebody scrolls down. Created while its page is being created. */
 export class ArtistPages {

@@ -13,6 +13,7 @@ import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
+import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { ownFlashCardModel } from '../../../domain/flash-cards.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
@@ -59,6 +60,7 @@ const MAX_PHOTOS_PER_PICK = 10;
     LavoriPhotoSheet,
     LoadingRow,
     Photo,
+    RowsInReach,
     Seg,
     StickyBar,
     TileAdd,
@@ -102,7 +104,9 @@ export class ArtistWorkPage {
     () => this.tab() === 'portfolio' && !this.newFlashOpen(),
   );
   protected readonly wall = new FlashWall(this.work);
-  protected readonly rows = computed(() => this.wall.designs().map((design) => this.rowOf(design)));
+  protected readonly groups = computed(() =>
+    groupsInReach(this.wall.designs().map((design) => this.rowOf(design))),
+  );
   protected readonly archivedRows = computed(() =>
     this.wall.archived.value()?.map((design) => this.rowOf(design)),
   );

@@ -3,6 +3,7 @@ import { type Params, Router, RouterLink } from '@angular/router';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { NotifyAlerts } from '../../../core/notify-alerts.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -100,6 +101,7 @@ export class FlashPage {
       .filter(({ id, status }) => id !== source && (!this.onlyAvailable() || status === 'AVAILABLE'))
       .map((flash) => ({ flash, card: flashCardModel(flash), link: ['/artisti', flash.artist.slug] }));
   });
+  protected readonly drawnTiles = drawnSoFar(this.tiles);
   protected readonly empty = computed(() =>
     flashBoardEmpty(
       {
@@ -119,7 +121,7 @@ export class FlashPage {
   );
 
   constructor() {
-    keepListPlace(this.tiles);
+    keepListPlace(this.drawnTiles);
   }
 
   protected onAction(flash: Flash, action: FlashAction): void {

@@ -2,6 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { deviceTokens } from '../device-tokens.ts';
@@ -28,7 +29,7 @@ import { type WantedCard, wantedCard } from './wanted-cards.ts';
         @if (cards().length) {
           <p class="vl-p-help">{{ 'Seleziona le proposte che ti interessano' | tr }}</p>
           <ul>
-            @for (card of cards(); track card.id) {
+            @for (card of drawnCards(); track card.id) {
               <li>
                 <vl-card>
                   <vl-artist-line
@@ -81,9 +82,10 @@ export class WantedPage {
 
   protected readonly posts = new Reading(() => this.api.wanted({ tokens: this.tokens() }), '');
   protected readonly cards = computed(() => (this.posts.value() ?? []).map(wantedCard));
+  protected readonly drawnCards = drawnSoFar(this.cards);
 
   constructor() {
-    keepListPlace(this.cards);
+    keepListPlace(this.drawnCards);
   }
 
   protected pick({ id, responded, projectToken }: WantedCard): void {
