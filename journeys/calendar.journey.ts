@@ -162,6 +162,15 @@ test.describe('on a phone', () => {
     ).toBeVisible();
     await page.locator('vl-cal-grid .surface').tap({ position: { x: 80, y: hour / 4 } });
     await expect(sheet).toContainText(/PRIMA.* · 11:00.*DOPO.* · 10:00/);
+
+    // Back ends what has begun, and stays on the page.
+    await page.goBack();
+    await expect(sheet).toBeHidden();
+    await marta.tap();
+    await tap(page, 'Sposta');
+    await page.goBack();
+    await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeHidden();
+    await expect(marta).toContainText('11:00 – 14:00');
   });
 });
 

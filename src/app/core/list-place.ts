@@ -36,8 +36,9 @@ export function keepListPlace(rows: () => readonly unknown[]): void {
   afterRenderEffect(() => {
     const container = scroll.container();
     if (!rows().length || !container || reached >= goal) return;
-    // The visitor has gone elsewhere meanwhile.
-    if (Math.abs(container.scrollTop - reached) > SETTLING) return;
+    // The visitor has gone elsewhere meanwhile. Down goes the browser too: it stays with the footer while rows come above.
+    const moved = container.scrollTop - reached;
+    if ((reached ? -moved : moved) > SETTLING) return;
     container.scrollTop = goal;
     reached = container.scrollTop;
   });

@@ -12,7 +12,9 @@ import {
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { EMPTY, catchError, first, map, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { keepFresh } from '../../core/keep-fresh.ts';
 import { StorageService } from '../../core/storage.ts';
+import { UndoHistory } from '../../core/undo-history.ts';
 import { columnDayLabel, dayAriaLabel, isDateKey, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
 import { parseDateKey, weekdayOfKey } from '../../domain/day-keys.ts';
 import { isItalianLocale, msg } from '../../domain/translate.ts';
@@ -131,6 +133,9 @@ export class ArtistCalendarPage {
   protected readonly showTip = computed(() => !this.tipSeen() && !this.moves.moveMode() && !this.isMonth());
 
   constructor() {
+    const { moves } = this;
+    new UndoHistory({ mode: { isOn: () => moves.moveMode() !== null, end: () => moves.cancelMoveMode() } });
+    keepFresh(() => this.data.reload());
     effect(() => {
       const day = this.giorno();
       if (day && isDateKey(day)) this.selection.pick(day);

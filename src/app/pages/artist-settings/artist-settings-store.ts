@@ -126,11 +126,11 @@ export class ArtistSettingsStore {
   }
 
   private read(): Observable<ArtistSettings> {
-    const { turn } = this;
+    const { turn, inFlight } = this;
     return this.api.settings().pipe(
       tap((settings) => {
-        if (turn !== this.turn) return;
-        this.take(settings);
+        // They may have been read before a change arrived that is on its way.
+        if (turn === this.turn && !inFlight) this.take(settings);
       }),
     );
   }

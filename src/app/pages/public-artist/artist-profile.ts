@@ -21,6 +21,7 @@ import { NotifyAlerts } from '../../core/notify-alerts.ts';
 import { PlatformService, WEB_ORIGIN } from '../../core/platform.ts';
 import { Reading } from '../../core/reading.ts';
 import { AuthService } from '../../core/session/auth.ts';
+import { UndoHistory } from '../../core/undo-history.ts';
 import { booksSummaryFromArtist } from '../../domain/artist-rows.ts';
 import { briefEntryQuery } from '../../domain/brief-entry.ts';
 import { instagramHandle, instagramProfileUrl } from '../../domain/contact-links.ts';
@@ -164,6 +165,7 @@ export class ArtistProfile {
   private copiedTimer?: ReturnType<typeof setTimeout>;
 
   constructor() {
+    new UndoHistory();
     effect(() => {
       this.slug();
       untracked(() => this.alerts.leave());

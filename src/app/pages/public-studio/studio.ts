@@ -4,9 +4,11 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { ContactList } from '../../core/contact-list.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
+import { keepListPlace } from '../../core/list-place.ts';
 import { PageResponse } from '../../core/page-response.ts';
 import { Reading } from '../../core/reading.ts';
 import { SeoService } from '../../core/seo.ts';
+import { UndoHistory } from '../../core/undo-history.ts';
 import { personRowFromMember } from '../../domain/member-rows.ts';
 import { studioAddressLine } from '../../domain/place-line.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -103,6 +105,8 @@ export class StudioPublicPage {
   protected readonly viewing = signal<number | null>(null);
 
   constructor() {
+    new UndoHistory();
+    keepListPlace(() => this.view()?.team ?? []);
     const header = inject(HeaderTitleService);
     const seo = inject(SeoService);
     const response = inject(PageResponse);

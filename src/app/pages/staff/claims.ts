@@ -8,6 +8,7 @@ import { httpStatus } from '../../core/http.ts';
 import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
+import { UndoHistory } from '../../core/undo-history.ts';
 import { joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Chip } from '../../ui/chip.ts';
@@ -88,6 +89,7 @@ export class AdminClaimsPage {
   });
 
   constructor() {
+    new UndoHistory();
     const seo = inject(SeoService);
     effect(() =>
       seo.apply({

@@ -62,7 +62,7 @@ export class GapOffers {
   constructor() {
     inject(CalendarData)
       .reloads.pipe(takeUntilDestroyed())
-      .subscribe(() => this.reading.load());
+      .subscribe(() => this.reading.refresh());
     const { drag } = inject(Moves);
     // Whoever goes on to something else is content with the offer.
     effect(() => {

@@ -105,7 +105,7 @@ export class Moves {
   private readonly moveNote = signal<string | null>(null);
   readonly pending = signal<PendingMove | null>(null);
 
-  /** What the tap mode asks for, or why the last tap didn't do. */
+  /** What the move mode asks for, or why the last tap didn't do. */
   readonly moveText = computed(() => {
     const mode = this.moveMode();
     if (!mode) return null;

@@ -5,6 +5,7 @@ import type { RequestList, RequestTab } from '../../../../../contract/requests.t
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -117,6 +118,7 @@ export class ArtistRequestsPage {
 
   constructor() {
     new UndoHistory({ mode: { isOn: this.selection.isOpen, end: () => this.endSelection() } });
+    keepListPlace(this.rows);
     effect(() => {
       const tab = this.tabParam();
       if (isRequestTab(tab)) this.tab.set(tab);

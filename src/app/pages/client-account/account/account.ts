@@ -6,6 +6,7 @@ import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { LocaleService } from '../../../core/locale.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -67,6 +68,10 @@ export class AccountPage {
     accountGroups(this.view(), { locale: this.locale(), city: this.origin.located() }),
   );
   protected readonly studioMember = computed(() => this.auth.role() === 'studio');
+
+  constructor() {
+    new UndoHistory();
+  }
 
   protected open(row: string): void {
     this.sheet.set(row as AccountSheet);

@@ -4,6 +4,7 @@ import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { PushService } from '../../../core/native/push.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
@@ -88,6 +89,7 @@ export class AvvisiPage {
   protected readonly ruleRows = computed(() =>
     this.rules.shown().map((rule) => ({ rule, title: ruleTitle(rule), sub: ruleStatusLine(rule) })),
   );
+  /** By its id: the rule itself may change. */
   private readonly openRule = signal<string | null>(null);
   protected readonly sheetRule = computed(
     () => this.rules.shown().find(({ id }) => id === this.openRule()) ?? null,
@@ -99,6 +101,10 @@ export class AvvisiPage {
     const last = this.rules.shown().findLast(({ city }) => city?.trim());
     return (last?.city ?? this.origin.located() ?? '').trim();
   });
+
+  constructor() {
+    new UndoHistory();
+  }
 
   protected setTab(tab: Tab | null): void {
     if (!tab || tab === this.tab()) return;

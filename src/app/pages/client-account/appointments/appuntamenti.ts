@@ -6,9 +6,12 @@ import type { Appointment, AppointmentList } from '../../../../../contract/proje
 import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
@@ -73,6 +76,9 @@ export class AppuntamentiPage {
   protected readonly fileFailed = signal(false);
 
   constructor() {
+    new UndoHistory();
+    keepListPlace(this.sections);
+    keepFresh(() => this.list.refresh());
     const clock = setInterval(() => this.now.set(Date.now()), MINUTE_MS);
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
   }

@@ -6,6 +6,8 @@ import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { httpStatus } from '../../../core/http.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -63,6 +65,11 @@ export class ProgettiPage {
   protected readonly taking = new Sending<string>();
   protected readonly starting = new Sending();
   protected readonly cardError = signal<CardError | null>(null);
+
+  constructor() {
+    keepListPlace(this.cards);
+    keepFresh(() => this.projects.refresh());
+  }
 
   protected resume({ token }: ProjectCard): void {
     if (this.taking.busy()) return;

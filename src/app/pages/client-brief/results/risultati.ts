@@ -4,6 +4,7 @@ import { defer, firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
@@ -20,6 +21,7 @@ import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { OriginService } from '../../client-discovery/origin.ts';
+import { fetchArtistPageAhead } from '../../public-artist/fetch-ahead.ts';
 import type { BriefContact } from '../brief-contact.ts';
 import { stepForMissing } from '../brief-missing.ts';
 import { BriefStore } from '../brief-store.ts';
@@ -120,6 +122,8 @@ export class RisultatiPage {
 
   constructor() {
     new UndoHistory();
+    keepListPlace(this.results);
+    fetchArtistPageAhead();
   }
 
   private async find(): Promise<readonly Match[] | null> {

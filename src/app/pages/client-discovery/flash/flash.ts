@@ -9,6 +9,7 @@ import { NotifyAlerts } from '../../../core/notify-alerts.ts';
 import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { deviceTokens } from '../device-tokens.ts';
 import { flashCardModel } from '../../../domain/flash-cards.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';
@@ -121,6 +122,7 @@ export class FlashPage {
   );
 
   constructor() {
+    new UndoHistory();
     keepListPlace(this.drawnTiles);
   }
 

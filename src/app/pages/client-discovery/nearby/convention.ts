@@ -14,6 +14,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Photo } from '../../../ui/photo.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { fetchArtistPageAhead } from '../../public-artist/fetch-ahead.ts';
 import { OriginService } from '../origin.ts';
 import { conventionCard } from './convention-texts.ts';
 import { OriginLine } from './origin-line.ts';
@@ -51,6 +52,7 @@ export class ConventionPage {
 
   constructor() {
     keepListPlace(this.cards);
+    fetchArtistPageAhead();
     void this.origin.locate();
   }
 }

@@ -16,6 +16,7 @@ import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StiliSheet } from '../../../ui/stili-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { fetchArtistPageAhead } from '../../public-artist/fetch-ahead.ts';
 import { styleNameBySlug } from '../../directory/filters.ts';
 import { OriginService } from '../origin.ts';
 import {
@@ -88,6 +89,7 @@ export class GuestPage {
 
   constructor() {
     keepListPlace(this.cards);
+    fetchArtistPageAhead();
     void this.origin.locate();
   }
 

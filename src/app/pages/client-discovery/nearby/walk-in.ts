@@ -8,6 +8,7 @@ import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { StorageService } from '../../../core/storage.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -77,6 +78,7 @@ export class WalkinPage {
   protected readonly announcement = signal('');
 
   constructor() {
+    new UndoHistory();
     keepListPlace(this.cards);
     void this.origin.locate();
   }

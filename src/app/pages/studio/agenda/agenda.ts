@@ -2,7 +2,9 @@ import { Component, computed, inject, input, linkedSignal, signal } from '@angul
 import { type Params, Router } from '@angular/router';
 import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { weekOf } from '../../../domain/calendar-days.ts';
 import { type DateKey, addDaysToKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
 import { dateKeyUpperLabel } from '../../../domain/studio-texts.ts';
@@ -200,6 +202,11 @@ export class StudioAgendaPage {
     source: this.id,
     computation: () => null,
   });
+
+  constructor() {
+    new UndoHistory();
+    keepFresh(() => this.agenda.refresh());
+  }
 
   protected reload(): void {
     this.agenda.load();

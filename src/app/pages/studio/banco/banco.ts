@@ -2,6 +2,7 @@ import { Component, DestroyRef, computed, effect, inject, input, linkedSignal, s
 import { map, tap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -64,6 +65,7 @@ export class StudioCounterPage {
   });
 
   constructor() {
+    new UndoHistory();
     const clock = setInterval(() => {
       this.deviceTime.set(Date.now());
       if (this.counter.state() !== 'loading') this.counter.refresh();

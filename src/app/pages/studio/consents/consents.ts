@@ -4,6 +4,7 @@ import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
@@ -76,6 +77,7 @@ export class StudioConsentsPage {
   private readonly acted = signal('');
 
   constructor() {
+    new UndoHistory();
     effect(() => {
       this.id();
       untracked(() => this.turnAway());

@@ -18,6 +18,7 @@ import { errorCode } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { ROLE_LABELS } from '../../../domain/studio-options.ts';
 import { studioRequestsLine } from '../../../domain/studio-texts.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -110,6 +111,10 @@ export class StudioCreatePage implements OnInit {
         : '',
     };
   });
+
+  constructor() {
+    new UndoHistory();
+  }
 
   ngOnInit(): void {
     const id = this.studio();

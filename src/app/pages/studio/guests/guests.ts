@@ -2,6 +2,7 @@ import { Component, computed, inject, input, linkedSignal, signal } from '@angul
 import type { StudioGuest } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { toDateKey } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
@@ -64,6 +65,10 @@ export class StudioGuestsPage {
   protected readonly chairs = computed(() => this.stations.value()?.filter(({ active }) => active) ?? []);
   /** For those who don't see a row leave. */
   protected readonly status = signal('');
+
+  constructor() {
+    new UndoHistory();
+  }
 
   protected openSheet(guest: StudioGuest | null): void {
     this.status.set('');

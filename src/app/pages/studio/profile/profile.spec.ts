@@ -46,6 +46,7 @@ it('says that nobody sees the page yet, and makes it public at a tap', async () 
   await page.tap('Rendila pubblica');
   expect(server.bodies.at(-1)).toEqual({ published: true });
   expect(page.text()).not.toContain('La pagina non è ancora pubblica');
+  expect(document.activeElement?.textContent).toContain('Vedi la pagina pubblica');
 });
 
 it('corrects a contact only once its field was left', async () => {

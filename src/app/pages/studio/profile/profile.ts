@@ -1,8 +1,9 @@
-import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, ElementRef, inject, input, linkedSignal, viewChild } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { formatWeekdaySet } from '../../../domain/calendar-names.ts';
 import { studioPreviewProfile } from '../../../domain/profile-preview.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -68,6 +69,7 @@ export class StudioProfilePage {
   protected readonly preview = studioPreviewProfile;
   protected readonly rows = profileSectionRows;
   protected readonly publishing = new Sending();
+  private readonly pageLink = viewChild<unknown, ElementRef<HTMLElement>>('pageLink', { read: ElementRef });
 
   protected readonly sheet = linkedSignal<string, StudioProfileSheet | null>({
     source: this.id,
@@ -76,6 +78,10 @@ export class StudioProfilePage {
   /** The number of photos is read again once their sheet is closed. */
   private photosChanged = false;
 
+  constructor() {
+    new UndoHistory();
+  }
+
   protected origin() {
     return this.back.from();
   }
@@ -83,6 +89,8 @@ export class StudioProfilePage {
   protected publish(): void {
     this.publishing.send(this.context.store.saveProfile({ published: true }), {
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+      // The button goes with its note: what it has made public comes next.
+      done: () => this.pageLink()?.nativeElement.focus({ preventScroll: true }),
     });
   }
 

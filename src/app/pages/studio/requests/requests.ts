@@ -3,6 +3,8 @@ import { Router } from '@angular/router';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -105,6 +107,11 @@ export class StudioRequestsPage {
 
   constructor() {
     new UndoHistory();
+    keepListPlace(() => this.groups() ?? []);
+    keepFresh(() => {
+      this.list.refresh();
+      this.counts.refresh();
+    });
     let seen: string | undefined;
     effect(() => {
       const [id, list] = [this.assegna(), this.list.value()];

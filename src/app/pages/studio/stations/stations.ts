@@ -17,6 +17,7 @@ import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { httpStatus } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -86,6 +87,7 @@ export class StudioStationsPage {
   protected readonly status = signal('');
 
   constructor() {
+    new UndoHistory();
     effect(() => {
       this.id();
       untracked(() => {

@@ -9,6 +9,7 @@ import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { ROLE_LABELS } from '../../../domain/studio-options.ts';
 import { canEditMember, canRemoveMember, roleChoices } from '../../../domain/team-rules.ts';
@@ -135,6 +136,7 @@ export class StudioMemberPage {
   protected readonly removal = new Sending();
 
   constructor() {
+    new UndoHistory();
     effect(() => {
       this.id();
       this.memberId();

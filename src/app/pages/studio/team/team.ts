@@ -4,6 +4,7 @@ import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -49,6 +50,10 @@ export class StudioTeamPage {
   /** The query with which a member leads back here. */
   protected readonly origin = computed(() => this.back.from());
   protected readonly isInviting = linkedSignal({ source: this.id, computation: () => false });
+
+  constructor() {
+    new UndoHistory();
+  }
 
   protected onInvited(member: TeamMember): void {
     this.isInviting.set(false);

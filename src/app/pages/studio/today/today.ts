@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import type { StudioAttentionCard } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { studioAttentionView } from '../../../domain/attention-cards.ts';
 import { toDateKey } from '../../../domain/day-keys.ts';
@@ -100,6 +101,10 @@ export class StudioTodayPage {
   protected readonly showSpace = computed(
     () => Boolean(this.space()) || this.context.studio()?.preferences.stationsEnabled === true,
   );
+
+  constructor() {
+    keepFresh(() => this.overview.refresh());
+  }
 
   protected retry(): void {
     if (this.context.failed()) this.context.retry();
