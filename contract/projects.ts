@@ -1,4 +1,5 @@
 import { Type, type Static } from 'typebox';
+import { AlertLinkQuery } from './discovery.ts';
 import {
   ANSWER_MAX_PHOTOS,
   BRIEF_TEXT_MAX,
@@ -18,12 +19,13 @@ import {
   BudgetBand,
   Centimetres,
   Cents,
+  DayPart,
   DeclineReason,
   DepositState,
+  DeviceTokensQuery,
   Instant,
   MissingItem,
   Named,
-  DayPart,
   PaymentMethod,
   PictureUrl,
   Slug,
@@ -417,6 +419,12 @@ export const Appointment = Type.Object({
   project: Nullable(Type.Object({ token: Type.String() })),
 });
 export type Appointment = Static<typeof Appointment>;
+
+export const AppointmentsQuery = Type.Object({
+  ...DeviceTokensQuery.properties,
+  ...AlertLinkQuery.properties,
+});
+export type AppointmentsQuery = Static<typeof AppointmentsQuery>;
 
 export const AppointmentList = Type.Object({
   /** The first that hasn't ended. */

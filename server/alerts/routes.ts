@@ -11,7 +11,6 @@ import {
 } from '../../contract/discovery.ts';
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
-import { provenNow } from '../auth/accounts.ts';
 import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -22,7 +21,7 @@ import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { listEvents } from './events.ts';
-import { isAlertKey } from './links.ts';
+import { isAlertKey, proveAddress } from './links.ts';
 import { makeRule, readRules, switchRule, type AlertOwner } from './rules.ts';
 
 const WITH_LINK = { querystring: AlertLinkQuery };
@@ -99,18 +98,12 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
   );
 
   app.get('/alerts/open', { schema: WITH_LINK }, async (request, reply) => {
-    const { email = '', t = '' } = request.query;
-    if (isAlertKey(settings.sessionSecret, email, t)) await proveAddress(request, email);
-    return reply.redirect(`${settings.webOrigin}/app/avvisi?${new URLSearchParams({ email, t })}`);
-  });
-
-  /** Whoever is signed in and opens a mail to the account's own address has shown that it is theirs. */
-  async function proveAddress(request: FastifyRequest, email: string): Promise<void> {
     // A session that has run out is no reason to keep somebody from their alerts.
     await allow.anyone(request).catch(() => undefined);
-    if (request.caller?.email !== email) return;
-    await db.update(users).set(provenNow).where(eq(users.id, request.caller.id));
-  }
+    const { email = '', t = '' } = request.query;
+    await proveAddress(db, settings.sessionSecret, request.caller, { email, t });
+    return reply.redirect(`${settings.webOrigin}/app/avvisi?${new URLSearchParams({ email, t })}`);
+  });
 
   app.get(
     '/me/alert-events',

@@ -1,4 +1,4 @@
-import { and, eq, isNotNull, ne, sql } from 'drizzle-orm';
+import { and, eq, ne, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
@@ -54,12 +54,9 @@ const languageAt = (email: string | null) => sql<LocaleCode>`coalesce(
     WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}),
   'it')`;
 
-/** Whoever has proven the address finds the appointment in their account. */
+/** Whoever opens the mail finds the appointment in the account with its address. */
 async function hasAccount(tx: Database, email: string | null): Promise<boolean> {
-  return (
-    email !== null &&
-    (await tx.$count(users, and(eq(users.email, email), isNotNull(users.emailProvenAt)))) > 0
-  );
+  return email !== null && (await tx.$count(users, eq(users.email, email))) > 0;
 }
 
 /** Whether mails about an appointment go to an address that only its artist has given us. */

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import type { Appointment, AppointmentList } from '../../../../../contract/projects.ts';
@@ -50,6 +50,10 @@ const MINUTE_MS = 60_000;
   styleUrl: './appuntamenti.css',
 })
 export class AppuntamentiPage {
+  /** The pair of a mailed link: the address, and what only its mailbox has. */
+  readonly email = input<string>();
+  readonly t = input<string>();
+
   private readonly api = inject(AppointmentsApi);
   private readonly claim = inject(ProjectClaim);
   private readonly platform = inject(PlatformService);
@@ -125,7 +129,7 @@ export class AppuntamentiPage {
   /** A date that was chosen without an account is among them once its project has been handed over. */
   private async read(): Promise<AppointmentList> {
     await this.claim.forAccount();
-    return firstValueFrom(this.api.appointments());
+    return firstValueFrom(this.api.appointments([], { email: this.email(), t: this.t() }));
   }
 }
 
