@@ -62,7 +62,7 @@ describe('a link for a new password', () => {
     expect((await reset(token)).json()).toMatchObject({ code: `RESET_${status}`, statusCode: 400 });
   });
 
-  it('is not mailed to strangers, whose answer takes as long as any other', async () => {
+  it('is not mailed to strangers, whose answer takes as long as every other', async () => {
     const { user } = await signUp(app);
     for (const email of [user.email, 'stranger@example.org']) {
       const start = performance.now();

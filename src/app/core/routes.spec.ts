@@ -82,7 +82,7 @@ describe('who may enter', () => {
 
   it.each([
     ['the team without the right to it', OWN_CHAIR, '/studio/s1/team', '/studio/s1'],
-    ['the hub as any member', OWN_CHAIR, '/studio/s1/studio', '/studio/s1/studio'],
+    ['the hub, like every member', OWN_CHAIR, '/studio/s1/studio', '/studio/s1/studio'],
     ['the consents by role alone', STUDIO, '/studio/s1/consensi', '/studio/s1'],
     ['the team as its owner', STUDIO, '/studio/s1/team', '/studio/s1/team'],
     ['the artist area as a studio’s member', STUDIO, '/artista', '/studio'],
