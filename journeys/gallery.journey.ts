@@ -26,15 +26,18 @@ test('a sheet is opened, walked and left by keyboard', async ({ page }) => {
 
   const dialog = page.getByRole('dialog', { name: /^Lista d'attesa di/ });
   await expect(dialog).toBeFocused();
-  const stops: string[] = [];
-  for (const key of [...Array<string>(5).fill('Tab'), ...Array<string>(5).fill('Shift+Tab')]) {
+  // Between its last control and its first the browser has its own: nothing of the page behind.
+  const stops = [];
+  for (const key of [...Array<string>(6).fill('Tab'), ...Array<string>(6).fill('Shift+Tab')]) {
     await page.keyboard.press(key);
-    await expect(dialog.locator(':focus')).toBeVisible();
     stops.push(
-      await focused(page).evaluate((it) => it.getAttribute('aria-label') ?? it.textContent?.trim() ?? ''),
+      await page.evaluate(() => {
+        const at = document.activeElement!;
+        return at.closest('dialog') ? (at.getAttribute('aria-label') ?? at.textContent.trim()) : at.tagName;
+      }),
     );
   }
-  expect(stops).toEqual([
+  expect(stops.filter((stop) => stop !== 'BODY')).toEqual([
     ...['Nome', 'Email', 'Mettimi in lista', 'Chiudi', 'Nome'],
     ...['Chiudi', 'Mettimi in lista', 'Email', 'Nome', 'Chiudi'],
   ]);

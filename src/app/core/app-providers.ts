@@ -8,6 +8,7 @@ import {
 } from '@angular/core';
 import { provideClientHydration, withEventReplay } from '@angular/platform-browser';
 import {
+  RouteReuseStrategy,
   type Routes,
   UrlSerializer,
   provideRouter,
@@ -23,6 +24,7 @@ import { authInterceptor } from './auth-interceptor.ts';
 import { languageInterceptor } from './language-interceptor.ts';
 import { NextPages } from './next-pages.ts';
 import { hapticTap } from './platform.ts';
+import { PagePerRecord } from './page-per-record.ts';
 import { ROUTES } from './routes.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 import { SingleValueUrls } from './single-value-urls.ts';
@@ -52,6 +54,7 @@ export function appProviders({
       ...(blockingNavigation ? [withEnabledBlockingInitialNavigation()] : []),
     ),
     { provide: UrlSerializer, useClass: SingleValueUrls },
+    { provide: RouteReuseStrategy, useClass: PagePerRecord },
     provideHttpClient(withFetch(), withInterceptors([languageInterceptor, authInterceptor])),
     { provide: OPEN_SHEETS, useExisting: SheetRegistry },
     { provide: HAPTIC_TAP, useValue: hapticTap },

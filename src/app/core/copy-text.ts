@@ -15,7 +15,7 @@ function legacyCopy(document: Document, text: string): boolean {
   field.readOnly = true;
   field.style.cssText = 'position: fixed; opacity: 0';
   // In the dialog: what lies outside of it can't be selected.
-  (document.querySelector('[role="dialog"]') ?? document.body).append(field);
+  (document.querySelector('dialog') ?? document.body).append(field);
   try {
     field.select();
     return document.execCommand('copy');

@@ -92,14 +92,6 @@ export class NotifyAlerts {
     this.alerted.set(alerted);
   }
 
-  /** The page turns to somebody else. */
-  leave(): void {
-    this.setting.reset();
-    this.asking.set(null);
-    this.error.set(null);
-    this.undoable.take();
-  }
-
   undo(taken = this.undoable.take()): void {
     if (!taken) return;
     const { alertId, artistId, existed } = taken;

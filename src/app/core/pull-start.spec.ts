@@ -31,7 +31,7 @@ describe('a pull', () => {
     ['beside typed text', '<p id="touched"></p><input type="email" value="a@b.it">'],
     ['beside a written note', '<p id="touched"></p><div contenteditable>Ciao</div>'],
     ['in a region that opts out', '<div data-vl-no-pull><p id="touched"></p></div>'],
-    ['in a dialog', '<div role="dialog"><p id="touched"></p></div>'],
+    ['in a dialog', '<dialog open><p id="touched"></p></dialog>'],
     ['behind a dialog', '<p id="touched"></p><div aria-modal="true"></div>'],
   ])('never begins %s', (_, page) => {
     expect(mayPull(page)).toBe(false);

@@ -34,7 +34,7 @@ const NON_TEXT_INPUT_TYPES = [
 
 const TEXT_FIELD = `textarea, input${NON_TEXT_INPUT_TYPES.map((type) => `:not([type="${type}" i])`).join('')}`;
 const EDITABLE = '[contenteditable]:not([contenteditable="false" i])';
-const CLOSED_REGION = '[role="dialog"], [aria-modal="true"], dialog, [data-vl-no-pull]';
+const CLOSED_REGION = 'dialog, [data-vl-no-pull]';
 const OPEN_DIALOG = '[aria-modal="true"], dialog[open]';
 
 export function screenAllowsPull(screen: string): boolean {

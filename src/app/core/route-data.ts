@@ -35,6 +35,8 @@ export interface RouteData {
   readonly back?: string;
   /** The screens that strangers go on to from here: their pages are fetched ahead. */
   readonly leadsTo?: readonly string[];
+  /** The page stays when a parameter of its address changes. */
+  readonly staysOpen?: boolean;
   readonly access?: ClientAccess;
   readonly gate?: StudioGate;
   readonly facet?: 'style' | 'city';

@@ -311,7 +311,7 @@ const ARTIST_ROUTES: Routes = [
     },
     loadComponent: () =>
       import('../pages/artist-settings/settings/settings-page.ts').then((m) => m.ArtistSettingsPage),
-    data: artistRouteData('a-impostazioni', 'Impostazioni', 'Profilo'),
+    data: artistRouteData('a-impostazioni', 'Impostazioni', 'Profilo', { staysOpen: true }),
     resolve: {
       back: ({ params }: ActivatedRouteSnapshot) =>
         params['gruppo'] ? '/artista/impostazioni' : '/artista/profilo',

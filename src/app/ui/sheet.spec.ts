@@ -2,34 +2,37 @@ import { Component, signal } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { OPEN_SHEETS } from './sheet-registry-token.ts';
-import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { Sheet, SheetTitle } from './sheet.ts';
 
 @Component({
-  imports: [Sheet, SheetContent, SheetTitle],
+  imports: [Sheet, SheetTitle],
   template: `
     <button id="opener" (click)="outer.set(true)">Apri</button>
-    <vl-sheet [open]="outer()" (closed)="outer.set(false)">
-      <ng-template vlSheetContent>
+    @if (outer()) {
+      <vl-sheet (closed)="outer.set(staysOpen())">
         <vl-sheet-title>Lista d’attesa</vl-sheet-title>
-        <button role="radio" aria-checked="false" tabindex="-1">Non scelto</button>
-        <input id="name" />
+        <input id="photo" type="file" />
         @if (!sent()) {
           <button id="send">Invia</button>
         }
         <button id="more" (click)="inner.set(true)">Altro</button>
-        <vl-sheet ariaLabel="Sicuro?" [open]="inner()" (closed)="inner.set(false)">
-          @if (!sent()) {
-            <button id="sure">Sì</button>
-          }
-        </vl-sheet>
-      </ng-template>
-    </vl-sheet>
+        @if (inner()) {
+          <vl-sheet ariaLabel="Sicuro?" (closed)="inner.set(false)">
+            @if (!sent()) {
+              <button id="sure">Sì</button>
+            }
+          </vl-sheet>
+        }
+      </vl-sheet>
+    }
   `,
 })
 class Page {
   readonly outer = signal(false);
   readonly inner = signal(false);
   readonly sent = signal(false);
+  /** Whether the page keeps the sheet when it asks to be closed. */
+  readonly staysOpen = signal(false);
 }
 
 describe('Sheet', () => {
@@ -42,13 +45,13 @@ describe('Sheet', () => {
     if (!element) throw new Error(`${selector} is missing`);
     return element;
   };
-  const dialogs = () => [...page.querySelectorAll('[role="dialog"]')];
-  const press = async (key: string, shiftKey = false) => {
-    const event = new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true });
-    document.activeElement?.dispatchEvent(event);
+  const dialogs = () => [...page.querySelectorAll('dialog')];
+  const send = async (target: Element | null | undefined, event: Event) => {
+    target?.dispatchEvent(event);
     await fixture.whenStable();
-    return event;
   };
+  const escape = () =>
+    send(document.activeElement, new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
   const openFrom = async (selector: string) => {
     find(selector).focus();
     find(selector).click();
@@ -64,45 +67,30 @@ describe('Sheet', () => {
       },
     };
     TestBed.configureTestingModule({ providers: [{ provide: OPEN_SHEETS, useValue: openSheets }] });
-    // Nothing has a box in the test's document; here everything counts as displayed.
-    vi.spyOn(HTMLElement.prototype, 'getClientRects').mockReturnValue([{}] as unknown as DOMRectList);
     fixture = TestBed.createComponent(Page);
     page = fixture.nativeElement as HTMLElement;
     await fixture.whenStable();
   });
 
-  it('exists only while it is open, named by its title and known to the application', async () => {
-    expect(page.querySelector('#name')).toBeNull();
-
+  it('is a modal dialog, named by its title and known to the application', async () => {
     await openFrom('#opener');
     const title = find('h2');
     expect(title.textContent).toBe('Lista d’attesa');
     expect(dialogs()[0].getAttribute('aria-labelledby')).toBe(title.id);
+    expect(dialogs()[0].open).toBe(true);
     expect(registered).toHaveLength(1);
 
     // The hardware back button and every navigation close it through the registry.
     registered[0]();
     await fixture.whenStable();
     expect(dialogs()).toHaveLength(0);
-    expect(page.querySelector('#name')).toBeNull();
     expect(registered).toHaveLength(0);
   });
 
-  it('takes the focus, keeps it inside and gives it back', async () => {
+  it('takes the focus and gives it back', async () => {
     await openFrom('#opener');
-    const panel = dialogs()[0];
-    const close = find('.close');
-    expect(document.activeElement).toBe(panel);
-
-    await press('Tab', true);
-    expect(document.activeElement).toBe(close);
-    await press('Tab');
-    expect(document.activeElement).toBe(find('#name'));
-    expect((await press('Tab')).defaultPrevented).toBe(false);
-    await press('Tab', true);
-    expect(document.activeElement).toBe(close);
-
-    close.click();
+    expect(document.activeElement).toBe(dialogs()[0]);
+    find('.close').click();
     await fixture.whenStable();
     expect(document.activeElement).toBe(find('#opener'));
   });
@@ -118,20 +106,32 @@ describe('Sheet', () => {
     await vi.waitFor(() => expect(document.activeElement).toBe(dialogs().at(-1)));
   });
 
-  it('closes only the innermost sheet on Escape, and not on a tap beside it', async () => {
+  it('closes only the innermost sheet on Escape', async () => {
     await openFrom('#opener');
     await openFrom('#more');
     expect(dialogs().map((dialog) => dialog.getAttribute('aria-label'))).toEqual([null, 'Sicuro?']);
 
-    find('.veil .veil').click();
-    await fixture.whenStable();
-    expect(dialogs()).toHaveLength(2);
-
-    await press('Escape');
+    await escape();
     expect(dialogs()).toHaveLength(1);
     expect(document.activeElement).toBe(find('#more'));
-    await press('Escape');
+    await escape();
     expect(dialogs()).toHaveLength(0);
+  });
+
+  it('stays when a file chooser in it is dismissed', async () => {
+    await openFrom('#opener');
+    await send(find('#photo'), new Event('cancel', { bubbles: true }));
+    expect(dialogs()).toHaveLength(1);
+    await send(dialogs()[0], new Event('cancel', { cancelable: true }));
+    expect(dialogs()).toHaveLength(0);
+  });
+
+  it.each([true, false])('asks the page when the browser closes it unasked (it stays: %s)', async (stays) => {
+    await openFrom('#opener');
+    fixture.componentInstance.staysOpen.set(stays);
+    dialogs()[0].close();
+    await send(dialogs()[0], new Event('close'));
+    expect(dialogs().map(({ open }) => open)).toEqual(stays ? [true] : []);
   });
 
   it('leaves the registry when its page goes away', async () => {

@@ -9,6 +9,7 @@ import {
   Injector,
   TemplateRef,
   afterNextRender,
+  afterRenderEffect,
   booleanAttribute,
   computed,
   contentChild,
@@ -22,7 +23,6 @@ import {
   viewChild,
 } from '@angular/core';
 import { OPEN_SHEETS } from './sheet-registry-token.ts';
-import { nextFocus } from './tab-cycle.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
@@ -49,31 +49,29 @@ export class SheetContent {
   imports: [NgTemplateOutlet, Tr],
   template: `
     @if (open()) {
-      <!-- Focusable, so that a tap beside the panel doesn't take the keyboard away from the sheet. -->
-      <div class="veil" tabindex="-1" (keydown)="onKeydown($event)">
-        <div
-          #panel
-          class="panel sc"
-          [class.is-steady]="steady()"
-          role="dialog"
-          aria-modal="true"
-          tabindex="-1"
-          [attr.aria-labelledby]="labelId()"
-          [attr.aria-label]="labelId() ? null : ariaLabel() || null"
-        >
-          <span class="handle" aria-hidden="true"></span>
-          <ng-container [ngTemplateOutlet]="lazy()?.template" />
-          <ng-content />
-          <button type="button" class="close" (click)="close()">{{ closeLabel() ?? ('Chiudi' | tr) }}</button>
-        </div>
-      </div>
+      <dialog
+        #panel
+        class="panel sc"
+        tabindex="-1"
+        [class.is-steady]="steady()"
+        [attr.aria-labelledby]="labelId()"
+        [attr.aria-label]="labelId() ? null : ariaLabel() || null"
+        (keydown.escape)="ask($event)"
+        (cancel)="ask($event)"
+        (close)="askAgain()"
+      >
+        <span class="handle" aria-hidden="true"></span>
+        <ng-container [ngTemplateOutlet]="lazy()?.template" />
+        <ng-content />
+        <button type="button" class="close" (click)="close()">{{ closeLabel() ?? ('Chiudi' | tr) }}</button>
+      </dialog>
     }
   `,
   styleUrl: './sheet.css',
   providers: [{ provide: VL_SHEET, useExisting: forwardRef(() => Sheet) }],
 })
 export class Sheet implements TitledSheet {
-  readonly open = input(false, { transform: booleanAttribute });
+  readonly open = input(true, { transform: booleanAttribute });
   readonly labelledBy = input<string>();
   readonly ariaLabel = input<string>();
   readonly closeLabel = input<string>();
@@ -86,21 +84,24 @@ export class Sheet implements TitledSheet {
   private readonly openSheets = inject(OPEN_SHEETS, { optional: true });
 
   protected readonly lazy = contentChild(SheetContent, { descendants: false });
-  private readonly panel = viewChild<ElementRef<HTMLElement>>('panel');
+  private readonly panel = viewChild<ElementRef<HTMLDialogElement>>('panel');
 
   private readonly autoTitleId = uniqueId('sheet-title');
   private readonly titled = signal(false);
   readonly titleId = computed(() => this.labelledBy() || this.autoTitleId);
   protected readonly labelId = computed(() => (this.labelledBy() || this.titled() ? this.titleId() : null));
 
-  private opener: HTMLElement | null = null;
+  private opener: Element | null = null;
   private release: (() => void) | undefined;
   private watcher: MutationObserver | undefined;
 
   constructor() {
     effect(() => {
-      const open = this.open();
-      untracked(() => (open ? this.onOpen() : this.onClose()));
+      if (!this.open()) untracked(() => this.leave());
+    });
+    afterRenderEffect(() => {
+      const panel = this.panel()?.nativeElement;
+      if (panel && !panel.open) untracked(() => this.enter(panel));
     });
     inject(DestroyRef).onDestroy(() => this.leave());
   }
@@ -113,70 +114,46 @@ export class Sheet implements TitledSheet {
     this.titled.set(true);
   }
 
-  protected onKeydown(event: KeyboardEvent): void {
+  /** Escape, and the back gesture of some phones. A file chooser that is dismissed says the same, but of itself. */
+  protected ask(event: Event): void {
+    if (event.type === 'cancel' && event.target !== event.currentTarget) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.close();
+  }
+
+  /** The browser asks only once between two taps, then it closes the dialog by itself. */
+  protected askAgain(): void {
     const panel = this.panel()?.nativeElement;
-    if (event.key === 'Escape') {
-      event.stopPropagation();
-      this.close();
-    } else if (event.key === 'Tab' && panel) {
-      const target = nextFocus(panel, this.document.activeElement, event.shiftKey);
-      if (!target) return;
-      event.preventDefault();
-      target.focus();
-    }
+    if (!panel || panel.open) return;
+    this.close();
+    afterNextRender(() => panel.isConnected && panel.showModal(), { injector: this.injector });
   }
 
-  private onOpen(): void {
-    this.release ??= this.openSheets?.register(() => this.close());
-    this.opener = this.focused();
-    afterNextRender(
-      () => {
-        const panel = this.panel()?.nativeElement;
-        if (!panel) return;
-        // A sheet that opened out of another one goes back to where that one came from.
-        if (!this.opener?.isConnected) this.opener = this.focused();
-        panel.focus({ preventScroll: true });
-        this.keepFocus(panel);
-      },
-      { injector: this.injector },
-    );
-  }
-
-  private onClose(): void {
-    this.leave();
-    const opener = this.opener;
-    this.opener = null;
-    if (!opener?.isConnected) return;
-    opener.focus({ preventScroll: true });
-    // What the frame kept inert behind the sheet can take the focus only once that is drawn anew.
-    afterNextRender(
-      () => {
-        if (!this.focused()) opener.focus({ preventScroll: true });
-      },
-      { injector: this.injector },
-    );
+  private enter(panel: HTMLDialogElement): void {
+    this.release = this.openSheets?.register(() => this.close());
+    this.opener = this.document.activeElement;
+    panel.showModal();
+    panel.focus({ preventScroll: true });
+    this.keepFocus(panel);
   }
 
   private leave(): void {
     this.release?.();
     this.release = undefined;
     this.watcher?.disconnect();
-    this.watcher = undefined;
+    this.panel()?.nativeElement.close();
+    if (this.opener instanceof HTMLElement) this.opener.focus({ preventScroll: true });
+    this.opener = null;
   }
 
   /** Brings the focus back into the panel when the control that had it is gone. A sheet inside it goes first. */
   private keepFocus(panel: HTMLElement): void {
-    this.watcher?.disconnect();
     this.watcher = new MutationObserver(() => {
-      if (this.focused() || !panel.isConnected || panel.querySelector('[role="dialog"]')) return;
+      if (this.document.activeElement !== this.document.body || panel.querySelector('dialog')) return;
       panel.focus({ preventScroll: true });
     });
     this.watcher.observe(panel, { childList: true, subtree: true });
-  }
-
-  private focused(): HTMLElement | null {
-    const element = this.document.activeElement as HTMLElement | null;
-    return element === this.document.body ? null : element;
   }
 }
 

@@ -10,7 +10,6 @@ import { fakeVisit } from '../fake-visit.ts';
 import { publicRouteData } from '../route-data.ts';
 import { RouteMetaService } from '../route-meta.ts';
 import { ScrollService } from '../scroll.ts';
-import { SheetRegistry } from '../sheet-registry.ts';
 import { AppFrame } from './app-frame.ts';
 
 const still = () => document.querySelector('.vl-pull-still');
@@ -101,18 +100,6 @@ describe('the bars around a page', () => {
       vi.waitFor(() => fixture.nativeElement.querySelector(`vl-tab-bar a[href="${link}"]`) as HTMLElement);
     return { fixture, router, navigation, tab };
   }
-
-  it('rest while a sheet is open, and the page does not', async () => {
-    const { fixture } = await openSearch();
-    const elements = [...fixture.nativeElement.querySelectorAll('*')] as HTMLElement[];
-    const inert = () => elements.filter((element) => element.inert).map((element) => element.className);
-    const close = TestBed.inject(SheetRegistry).register(() => undefined);
-    await fixture.whenStable();
-    expect(inert()).toEqual(['rail', 'tabs']);
-    close();
-    await fixture.whenStable();
-    expect(inert()).toEqual([]);
-  });
 
   it('lead to the top of the section that is shown, or into another one without a way back', async () => {
     const { router, navigation, tab } = await openSearch();

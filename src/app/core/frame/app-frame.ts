@@ -23,7 +23,6 @@ import type { Shell } from '../route-data.ts';
 import { RouteMetaService } from '../route-meta.ts';
 import { ScrollService } from '../scroll.ts';
 import { AuthService } from '../session/auth.ts';
-import { SheetRegistry } from '../sheet-registry.ts';
 import { UnreachablePage } from '../unreachable-page.ts';
 import { AppHeader } from './app-header.ts';
 import { AreaNavigation } from './area-navigation.ts';
@@ -76,7 +75,6 @@ export class AppFrame {
   protected readonly platform = inject(PlatformService);
   protected readonly headerTitle = inject(HeaderTitleService);
   protected readonly back = inject(BackNavigationService);
-  protected readonly chromeInert = inject(SheetRegistry).isOpen;
   protected readonly unreachable = inject(UnreachablePage);
 
   private readonly outlet = viewChild.required(RouterOutlet);

@@ -5,12 +5,9 @@ import {
   Injector,
   afterNextRender,
   computed,
-  effect,
   inject,
   input,
-  linkedSignal,
   signal,
-  untracked,
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import type { PublicArtistProfile } from '../../../../contract/directory.ts';
@@ -155,10 +152,7 @@ export class ArtistProfile {
   protected readonly igUrl = computed(() => instagramProfileUrl(this.unclaimed()?.instagram));
   protected readonly source = computed(() => this.unclaimed()?.sourceText?.trim() ?? '');
 
-  protected readonly sheet = linkedSignal<string, ArtistPageSheet | null>({
-    source: this.slug,
-    computation: () => null,
-  });
+  protected readonly sheet = signal<ArtistPageSheet | null>(null);
   protected readonly visitor = computed(() => this.auth.user());
   protected readonly signedIn = this.auth.isAuthenticated;
   protected readonly copied = signal(false);
@@ -166,10 +160,6 @@ export class ArtistProfile {
 
   constructor() {
     new UndoHistory();
-    effect(() => {
-      this.slug();
-      untracked(() => this.alerts.leave());
-    });
     const injector = inject(Injector);
     afterNextRender(async () => this.fit.set(await fitOfBegunBrief(this.claimed, injector)));
     inject(DestroyRef).onDestroy(() => clearTimeout(this.copiedTimer));

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { catchError, of, throwError } from 'rxjs';
 import type { ConsentQuestionKey, ConsentQuestionnaire } from '../../../../contract/consents.ts';
@@ -90,10 +90,7 @@ export class ConsensoPage {
     return upperCase(translate('{studio} · con {artist} · {day}, {time}', { studio, artist, day, time }));
   });
 
-  protected readonly ticked = linkedSignal<string, readonly ConsentQuestionKey[]>({
-    source: this.token,
-    computation: () => [],
-  });
+  protected readonly ticked = signal<readonly ConsentQuestionKey[]>([]);
   protected readonly done = computed(
     () => this.questionnaire()?.questions.every((key) => this.ticked().includes(key)) ?? false,
   );

@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { Component, computed, effect, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, effect, inject, input, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
@@ -72,10 +72,7 @@ export class IntakePage {
   );
 
   private readonly history = new StepHistory((step) => this.show(stepOf(step)));
-  protected readonly step = linkedSignal<string, IntakeStep>({
-    source: this.slug,
-    computation: (_slug, before) => (before ? 'ask' : stepOf(this.history.initial()?.step)),
-  });
+  protected readonly step = signal<IntakeStep>(stepOf(this.history.initial()?.step));
   protected readonly noRequests = NO_REQUESTS;
   protected readonly missingHint = MISSING_HINT;
 

@@ -1,14 +1,4 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  linkedSignal,
-  output,
-  untracked,
-} from '@angular/core';
+import { Component, booleanAttribute, computed, inject, input, linkedSignal, output } from '@angular/core';
 import type { InviteBody, TeamMember } from '../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../core/api/studios-api.ts';
 import { Sending } from '../../core/sending.ts';
@@ -86,14 +76,6 @@ export class InviteSheet {
   private readonly body = computed(() => invitePayload(this.name(), this.email(), this.role()));
   protected readonly isReady = computed(() => isInvitable(this.body()));
   protected readonly sending = new Sending();
-
-  constructor() {
-    // Somebody who was invited elsewhere doesn't belong here.
-    effect(() => {
-      this.studioId();
-      untracked(() => this.sending.reset());
-    });
-  }
 
   protected close(): void {
     this.sending.forgive();

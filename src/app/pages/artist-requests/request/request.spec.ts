@@ -13,7 +13,6 @@ let server: FakeServer;
 beforeEach(() => {
   server = new FakeServer()
     .on('GET /studio/requests/r1', question('Un lupo'))
-    .on('GET /studio/requests/r2', { ...question('Una falena'), id: 'r2' })
     .on('GET /studio/colleagues', { items: [] });
 });
 
@@ -46,28 +45,8 @@ async function open() {
       button.click();
       await settle();
     },
-    async goTo(id: string) {
-      page.componentRef.setInput('id', id);
-      await settle();
-    },
   };
 }
-
-it('leaves an answer behind that comes after the artist has gone on to another request', async () => {
-  const answer = Promise.withResolvers<unknown>();
-  server.on('POST /studio/requests/r1/ask', answer.promise);
-  const page = await open();
-  await page.tap('Chiedi un dettaglio');
-  await page.tap('Invia la domanda');
-  await page.goTo('r2');
-  expect(page.text()).toContain('«Una falena»');
-  expect(page.text()).not.toContain('Cosa chiedi');
-  await page.tap('Chiedi un dettaglio');
-  answer.resolve(fakeRequestDetail({ conceptText: 'Un lupo', state: 'INFO_REQUESTED', tab: 'in-corso' }));
-  await page.settle();
-  expect(page.text()).toContain('«Una falena»');
-  expect(page.text()).toContain('Invia la domanda');
-});
 
 it('shows what the server answers to a question, and asks for words first', async () => {
   const asked = { state: 'INFO_REQUESTED', tab: 'in-corso', micro: 'INFO_REQUESTED' } as const;

@@ -1,18 +1,193 @@
-import { Component, computed, input } from '@angular/core';
-import { OneRequest } from './one-request.ts';
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { Reading } from '../../../core/reading.ts';
+import { ScrollService } from '../../../core/scroll.ts';
+import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
+import { artistFitReasons, fitLevelLabel } from '../../../domain/fit.ts';
+import { msg, translate } from '../../../domain/translate.ts';
+import { Aside } from '../../../ui/aside.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
+import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
+import { FitReasons } from '../../../ui/fit-reasons.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { PhotoFrame } from '../../../ui/photo-frame.ts';
+import { PhotoViewerSheet } from '../../../ui/photo-viewer-sheet.ts';
+import { Photo } from '../../../ui/photo.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Spinner } from '../../../ui/spinner.ts';
+import { StickyBar } from '../../../ui/sticky-bar.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { briefRows } from '../../../domain/brief-rows.ts';
+import { unreadBadgeText } from '../artist-conversation.ts';
+import { ArtistRequestsStore } from '../artist-requests-store.ts';
+import { DeclineSheet } from '../decline-sheet.ts';
+import { RequestBrief } from '../request-brief.ts';
+import {
+  clientAnswerCard,
+  notAcceptingText,
+  referenceThumbs,
+  requestClientLine,
+  requestContactLinks,
+  requestQuotes,
+  requestSpecLines,
+  sortFitChecks,
+  strongSignalText,
+} from '../request-details.ts';
+import { isPassable, requestActions, requestStatusPanel } from '../request-status.ts';
+import { AskSheet } from './ask-sheet.ts';
+import { ProposalSheet } from './proposal-sheet.ts';
 
-/** A client's request. Another one begins anew, so that nothing begun for the first can end in the second. */
+interface ShownPhotos {
+  readonly urls: readonly string[];
+  readonly index: number;
+  readonly title: string;
+}
+
+/** What a client wants, how well it fits, where it stands, and everything the artist can answer. */
 @Component({
   selector: 'vl-page-artist-richiesta',
-  imports: [OneRequest],
-  template: `
-    @for (request of shown(); track request.id) {
-      <vl-one-request [id]="request.id" />
-    }
-  `,
+  imports: [
+    Aside,
+    AskSheet,
+    BadgeLabel,
+    BriefpienoSheet,
+    Button,
+    Callout,
+    Card,
+    DeclineSheet,
+    EmptyState,
+    Failure,
+    FitReasons,
+    ListGroup,
+    ListRow,
+    LoadingRow,
+    Photo,
+    PhotoFrame,
+    PhotoViewerSheet,
+    ProposalSheet,
+    RequestBrief,
+    RouterLink,
+    SectionTitle,
+    Spinner,
+    StickyBar,
+    Tr,
+  ],
+  templateUrl: './request.html',
+  styleUrl: './request.css',
+  host: { class: 'vl-page' },
 })
 export class ArtistRequestPage {
   readonly id = input.required<string>();
 
-  protected readonly shown = computed(() => [{ id: this.id() }]);
+  private readonly api = inject(ArtistApi);
+  private readonly store = inject(ArtistRequestsStore);
+  private readonly back = inject(BackNavigationService);
+  private readonly scroll = inject(ScrollService);
+  /** The query with which the next page leads back here. */
+  protected readonly origin = computed(() => this.back.from());
+
+  protected readonly request = new Reading(
+    () => this.api.request(this.id()),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly detail = this.request.value;
+  protected readonly sheet = signal<'si' | 'chiedi' | 'no' | 'brief' | null>(null);
+  protected readonly viewer = signal<ShownPhotos | null>(null);
+  protected readonly reopening = new Sending();
+
+  protected readonly tz = DEFAULT_TIME_ZONE;
+  /** The request in words. */
+  protected readonly shown = computed(() => {
+    const request = this.detail();
+    if (!request) return null;
+    const { strongSignal, notAcceptingMatch, chosenSlotAt } = request;
+    return {
+      answer: clientAnswerCard(request),
+      status: requestStatusPanel(request),
+      signals: [
+        strongSignal && strongSignalText(strongSignal),
+        notAcceptingMatch && notAcceptingText(notAcceptingMatch),
+      ].filter((text) => text !== null),
+      verdict: fitLevelLabel(request.fitLabel),
+      reasons: artistFitReasons(sortFitChecks(request.checks)),
+      thumbs: referenceThumbs(request),
+      lines: requestSpecLines(request),
+      quotes: requestQuotes(request),
+      client: requestClientLine(request),
+      unread: unreadBadgeText(request.thread.unread),
+      contacts: requestContactLinks(request),
+      actions: requestActions(request),
+      day: chosenSlotAt && toDateKey(this.tz, chosenSlotAt),
+    };
+  });
+  protected readonly briefRows = computed(() => {
+    const request = this.detail();
+    return request ? briefRows(request.brief) : [];
+  });
+  protected readonly declineIds = computed(() => {
+    const request = this.detail();
+    return request ? [request.id] : [];
+  });
+  protected readonly passable = computed(() => {
+    const request = this.detail();
+    return request !== null && isPassable(request.state);
+  });
+
+  constructor() {
+    new UndoHistory();
+  }
+
+  protected openSheet(sheet: 'si' | 'chiedi' | 'no' | 'brief'): void {
+    this.reopening.forgive();
+    this.sheet.set(sheet);
+  }
+
+  protected showAnswerPhotos(index: number): void {
+    const urls = this.shown()?.answer?.photos ?? [];
+    this.viewer.set({ urls, index, title: translate('La sua risposta') });
+  }
+
+  protected showReferences(index: number): void {
+    const urls = (this.shown()?.thumbs ?? []).map(({ url }) => url);
+    this.viewer.set({ urls, index, title: translate('Reference') });
+  }
+
+  protected setViewerIndex(index: number): void {
+    this.viewer.update((viewer) => viewer && { ...viewer, index });
+  }
+
+  protected take(detail: ArtistRequestDetail): void {
+    this.request.set(detail);
+    this.finishAnswer();
+  }
+
+  protected onDeclined(): void {
+    this.request.refresh();
+    this.finishAnswer();
+  }
+
+  /** Where the request stands now is told at the top. */
+  private finishAnswer(): void {
+    this.sheet.set(null);
+    this.scroll.resetScroll();
+  }
+
+  protected reopen(): void {
+    this.reopening.send(this.api.reopenRequest(this.id()), {
+      fallback: msg('Non siamo riusciti a riaprirla. Controlla la connessione e riprova.'),
+      stored: () => this.store.invalidate(),
+      done: (detail) => this.take(detail),
+    });
+  }
 }

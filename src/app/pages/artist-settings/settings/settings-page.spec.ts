@@ -240,7 +240,7 @@ describe('new hours', () => {
     expect(page.textsOf('vl-sheet [role=alert]')[0]).toContain('Non ho controllato gli orari.');
     await page.tap('Salva gli orari');
     await vi.waitFor(() => expect(writes().at(-1)).toBe('PUT /studio/calendar/schedule'));
-    expect(page.all('vl-sheet [role=dialog]')).toEqual([]);
+    expect(page.all('vl-sheet dialog')).toEqual([]);
   });
 });
 

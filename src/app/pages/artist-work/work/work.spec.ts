@@ -97,7 +97,7 @@ describe('a photo', () => {
       .on('POST /studio/work/portfolio', photo('p2', 'Lupo'));
     const page = await open('portfolio');
     await add(page, 'a.jpg');
-    expect(page.textsOf('[role=dialog] h2')).toEqual(['Foto del portfolio']);
+    expect(page.textsOf('dialog h2')).toEqual(['Foto del portfolio']);
     expect(page.find('Lupo, fresco')).toBeDefined();
   });
 
@@ -109,7 +109,7 @@ describe('a photo', () => {
     await add(page, 'a.jpg');
     await page.tap('Non è partita');
     expect([page.find('Non è partita'), page.find('Lupo, fresco') !== undefined]).toEqual([undefined, true]);
-    expect(page.textsOf('[role=dialog]')).toEqual([]);
+    expect(page.textsOf('dialog')).toEqual([]);
   });
 
   it('keeps what was typed last, however its sheet is closed', async () => {
@@ -118,11 +118,9 @@ describe('a photo', () => {
     await page.tap('Volpe, fresco');
     page.all('[placeholder="20"]')[0].focus();
     await page.fill('20', '18');
-    page
-      .all('[role=dialog]')[0]
-      .dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    page.all('dialog')[0].dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
     await page.settle();
-    expect(page.all('[role=dialog]')).toEqual([]);
+    expect(page.all('dialog')).toEqual([]);
     expect(bodiesOf('PATCH /studio/work/portfolio/p1')).toEqual([{ sizeCm: 18 }]);
   });
 

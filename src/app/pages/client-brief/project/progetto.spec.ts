@@ -78,10 +78,6 @@ async function open(...providers: unknown[]) {
         await wait();
       }
     },
-    async goTo(token: string) {
-      page.componentRef.setInput('token', token);
-      await wait();
-    },
   };
 }
 
@@ -236,17 +232,12 @@ it('withdraws at once when the next withdrawal begins', async () => {
   expect(server.calls).not.toContain(`POST ${BEA}/withdraw`);
 });
 
-it('withdraws from the project that was left, not from the one that is shown', async () => {
-  server.on('GET /me/projects/t2', detail(offer()));
+it('withdraws when the page is left', async () => {
   const page = await open();
   await page.tap('Scegli una data', 'Rinuncio');
-  await page.goTo('t2');
-  expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
-  expect(page.states()).toEqual(['PROPOSTA']);
-  await page.tap('Scegli una data', 'Rinuncio');
+  expect(writes()).toEqual([]);
   page.destroy();
-  await page.wait().catch(() => undefined);
-  expect(writes()).toEqual([`POST ${NOA}/withdraw`, 'POST /me/projects/t2/artists/noa/withdraw']);
+  expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
 });
 
 it('withdraws past its end when it is closed', async () => {
@@ -270,16 +261,6 @@ it('brings a reply back when the withdrawal is refused', async () => {
   await page.wait(10_000);
   expect(page.states()).toEqual(['PROPOSTA']);
   expect(page.text()).toContain('Non siamo riusciti a rinunciare alla proposta di Noa Riva. Riprova.');
-});
-
-it('drops a project that arrives after another one was opened', async () => {
-  const late = Promise.withResolvers<unknown>();
-  server.on('GET /me/projects/t1', late.promise).on('GET /me/projects/t2', detail(bea));
-  const page = await open();
-  await page.goTo('t2');
-  late.resolve(detail(offer()));
-  await page.wait();
-  expect(page.states()).toEqual(['IN ATTESA']);
 });
 
 it('asks for a change once, then leads to the conversation', async () => {

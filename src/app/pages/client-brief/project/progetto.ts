@@ -1,19 +1,289 @@
-import { Component, computed, input } from '@angular/core';
-import { ProjectReplies } from './project-replies.ts';
+import {
+  Component,
+  ErrorHandler,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  signal,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { catchError, of, tap, throwError } from 'rxjs';
+import type { ProjectDetail, Reply } from '../../../../../contract/projects.ts';
+import { ProjectsApi } from '../../../core/api/projects-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { HeldBack } from '../../../core/held-back.ts';
+import { errorCode, httpStatus, wordedFailure } from '../../../core/http.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
+import { Reading } from '../../../core/reading.ts';
+import { ScrollService } from '../../../core/scroll.ts';
+import { Sending } from '../../../core/sending.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
+import { lineupRowFromNext } from '../../../domain/artist-rows.ts';
+import { flashWithdrawnText } from '../../../domain/flash-request-texts.ts';
+import { paymentPage } from '../../../domain/proposal-texts.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Aside } from '../../../ui/aside.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { EmptyState } from '../../../ui/empty-state.ts';
+import { LoadingRow } from '../../../ui/loading-row.ts';
+import { SectionTitle } from '../../../ui/section-title.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { UndoBar } from '../../../ui/undo-bar.ts';
+import { Well } from '../../../ui/well.ts';
+import { BriefStore } from '../brief-store.ts';
+import { openWizard } from '../open-wizard.ts';
+import { ProjectClaim } from '../project-claim.ts';
+import { isChangePending, studioText, withdrawUndoLabel } from '../reply-texts.ts';
+import { PaymentWindow } from './payment-window.ts';
+import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
+import { ReplyCard } from './reply-card.ts';
+import { contactedText, replaceReply, replyBreakdown, sortReplies, suggestionHost } from './reply-states.ts';
+import { SentBrief } from './sent-brief.ts';
 
-/** A sent project. Another one begins anew, so that nothing begun for the first can end in the second. */
+/** What each artist answered to a project, and what the client says to that. */
 @Component({
   selector: 'vl-page-client-progetto',
-  imports: [ProjectReplies],
-  template: `
-    @for (project of shown(); track project.token) {
-      <vl-project-replies [token]="project.token" />
-    }
-  `,
+  imports: [
+    Aside,
+    Button,
+    Callout,
+    EmptyState,
+    LoadingRow,
+    PropostaSheet,
+    ReplyCard,
+    SectionTitle,
+    SentBrief,
+    Tr,
+    UndoBar,
+    Well,
+  ],
+  templateUrl: './progetto.html',
+  styleUrl: './progetto.css',
+  host: { class: 'vl-page' },
 })
 export class ProgettoPage {
-  /** The project's public token. */
   readonly token = input.required<string>();
 
-  protected readonly shown = computed(() => [{ token: this.token() }]);
+  private readonly api = inject(ProjectsApi);
+  private readonly back = inject(BackNavigationService);
+  private readonly brief = inject(BriefStore);
+  private readonly claim = inject(ProjectClaim);
+  private readonly payment = inject(PaymentWindow);
+  private readonly router = inject(Router);
+  private readonly scroll = inject(ScrollService);
+  private readonly injector = inject(Injector);
+  private readonly faults = inject(ErrorHandler);
+  /** The query with which the next page leads back here. */
+  protected readonly origin = computed(() => this.back.from());
+
+  /** Null: there is no such project any more. */
+  protected readonly detail = new Reading<ProjectDetail | null>(
+    () =>
+      this.api.project(this.token()).pipe(
+        tap(({ project }) => {
+          if (project.status === 'DRAFT') this.openDraft();
+          else void this.claim.noteOpened(project);
+        }),
+        catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))),
+      ),
+    msg('Non siamo riusciti a caricare il progetto. Controlla la connessione e riprova.'),
+  );
+  /** What turned out to be a draft goes on in the wizard. */
+  protected readonly draft = new Sending();
+  private readonly suggested = new Reading(
+    () => (this.suggestHost() ? this.api.suggestions(this.token(), 3) : null),
+    msg('Qualcosa non ha funzionato. Riprova.'),
+  );
+
+  /** Withdrawn by the client, while the server doesn't know it yet. */
+  private readonly withdrawn = signal<readonly string[]>([]);
+  protected readonly withdrawal = new HeldBack();
+  private readonly refusal = signal<(() => string) | null>(null);
+  /** Why a withdrawal came to nothing. */
+  protected readonly pageError = computed(() => this.refusal()?.() ?? null);
+
+  /** Whose proposal the date sheet shows. */
+  private readonly proposalFor = signal<string | null>(null);
+  protected readonly choosing = signal(false);
+  protected readonly propStep = signal<ProposalStep>('date');
+  protected readonly dateChoice = signal<string | null>(null);
+  protected readonly answer = new Sending<'accept' | 'change'>();
+
+  protected readonly replies = computed(() =>
+    sortReplies(
+      (this.detail.value()?.replies ?? []).map((reply) =>
+        this.withdrawn().includes(reply.submissionId) ? { ...reply, state: 'WITHDRAWN' } : reply,
+      ),
+    ),
+  );
+  protected readonly contacted = computed(() => {
+    const project = this.detail.value()?.project;
+    return contactedText(this.replies().length, project && studioText(project));
+  });
+  protected readonly breakdown = computed(() => replyBreakdown(this.replies().map(({ state }) => state)));
+  protected readonly suggestHost = computed(() => suggestionHost(this.detail.value()?.replies ?? []));
+  protected readonly suggestions = computed(() =>
+    (this.suggested.value() ?? []).map((artist) => lineupRowFromNext(artist)),
+  );
+  protected readonly proposalReply = computed(
+    () => this.replies().find(({ submissionId }) => submissionId === this.proposalFor()) ?? null,
+  );
+  /** The design that the project asks for. */
+  protected readonly flash = computed(() => {
+    const source = this.detail.value()?.project.source;
+    return source?.kind === 'FLASH' ? source : null;
+  });
+
+  constructor() {
+    new UndoHistory();
+    keepFresh(() => this.detail.refresh());
+  }
+
+  protected openDraft(): void {
+    this.draft.send(this.brief.openDraft(this.token()), {
+      fallback: msg('Non siamo riusciti ad aprire la bozza. Controlla la connessione e riprova.'),
+      done: (draft) => void openWizard(this.brief, this.router, draft, { replaceUrl: true }),
+    });
+  }
+
+  protected goProjects(): void {
+    void this.back.jump('/app/progetti');
+  }
+
+  protected goAgenda(): void {
+    void this.back.jump('/app/appuntamenti');
+  }
+
+  protected onAnswered(reply: Reply): void {
+    this.replace(reply);
+    this.openThread(reply);
+  }
+
+  /** Opened again for the same artist, the sheet is as the client left it. */
+  protected openProposal({ submissionId }: Reply): void {
+    if (this.proposalFor() !== submissionId) {
+      this.proposalFor.set(submissionId);
+      this.forgetChoice();
+    }
+    this.answer.forgive();
+    this.choosing.set(true);
+  }
+
+  /** The refusal of a date doesn't concern another one. */
+  protected chooseDate(slotId: string | null): void {
+    this.dateChoice.set(slotId);
+    this.answer.forgive();
+  }
+
+  protected accept(slotId: string): void {
+    const reply = this.proposalReply();
+    if (!reply || this.answer.busy()) return;
+    const knownPage = paymentPage(reply.proposal?.deposit);
+    const window = knownPage ? this.payment.prepare() : null;
+    const accepted = this.api
+      .acceptDate(this.token(), reply.artist.slug, { slotId })
+      .pipe(tap({ error: () => window?.close() }));
+    this.answer.send(accepted, {
+      what: 'accept',
+      fallback: msg('Non siamo riusciti a confermare la data. Riprova.'),
+      stored: ({ appointment }) => {
+        const page = paymentPage(appointment.deposit) ?? knownPage;
+        if (page) this.payment.show(page, window);
+      },
+      done: (answer) => {
+        this.replace(answer.reply);
+        this.choosing.set(false);
+        this.forgetChoice();
+        this.reveal(answer.reply);
+      },
+      failed: (error) => {
+        if (errorCode(error) !== 'SLOT_TAKEN') return;
+        this.forgetChoice();
+        this.detail.refresh();
+      },
+    });
+  }
+
+  protected requestChange(): void {
+    const reply = this.proposalReply();
+    if (!reply || this.answer.busy()) return;
+    if (isChangePending(reply)) {
+      this.openThread(reply, { modifica: '1' });
+      return;
+    }
+    this.answer.send(this.api.requestChange(this.token(), reply.artist.slug), {
+      what: 'change',
+      fallback: msg('Non siamo riusciti a chiedere la modifica. Riprova.'),
+      done: (changed) => {
+        this.replace(changed);
+        this.choosing.set(false);
+        this.openThread(changed, { modifica: '1' });
+      },
+    });
+  }
+
+  protected withdraw(reply: Reply | null, label?: string): void {
+    if (!reply || this.answer.busy()) return;
+    const { submissionId, artist } = reply;
+    this.choosing.set(false);
+    this.refusal.set(null);
+    this.withdrawal.hold({
+      label: label ?? withdrawUndoLabel(artist.displayName),
+      undo: () => this.showWithdrawn(submissionId, false),
+      send: () => this.sendWithdrawal(reply),
+      sendOnUnload: () => this.api.withdrawOnUnload(this.token(), artist.slug),
+    });
+    this.showWithdrawn(submissionId, true);
+  }
+
+  /** From its card, a request for a design is withdrawn by the design's name. */
+  protected withdrawRequest(reply: Reply): void {
+    const flash = this.flash();
+    this.withdraw(reply, flash ? flashWithdrawnText(flash.title) : undefined);
+  }
+
+  private sendWithdrawal({ submissionId, artist }: Reply): void {
+    this.api.withdraw(this.token(), artist.slug).subscribe({
+      next: (reply) => {
+        this.replace(reply);
+        this.showWithdrawn(submissionId, false);
+      },
+      error: (error: unknown) => {
+        this.showWithdrawn(submissionId, false);
+        const fallback = msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.');
+        const name = artist.displayName;
+        this.refusal.set(wordedFailure(error, fallback, this.faults, { name }));
+        this.detail.refresh();
+      },
+    });
+  }
+
+  private showWithdrawn(submissionId: string, isWithdrawn: boolean): void {
+    this.withdrawn.update((ids) => [
+      ...ids.filter((id) => id !== submissionId),
+      ...(isWithdrawn ? [submissionId] : []),
+    ]);
+  }
+
+  private replace(reply: Reply): void {
+    this.detail.update((detail) => detail && { ...detail, replies: replaceReply(detail.replies, reply) });
+  }
+
+  /** What is settled moves up in the list, out of sight of whoever read on below. */
+  private reveal({ submissionId }: Reply): void {
+    afterNextRender(() => this.scroll.scrollToId(submissionId, true), { injector: this.injector });
+  }
+
+  private forgetChoice(): void {
+    this.propStep.set('date');
+    this.dateChoice.set(null);
+  }
+
+  private openThread({ artist }: Reply, query = {}): void {
+    const queryParams = { ...this.origin(), ...query };
+    void this.router.navigate(['/app/progetti', this.token(), artist.slug], { queryParams });
+  }
 }

@@ -39,17 +39,17 @@ beforeEach(() => {
   server = new FakeServer()
     .on(READ, thread('Noa', ['1', '2']))
     .on('GET /me/projects/t1/artists/bea/thread', thread('Bea', ['7']));
+  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
 });
 afterEach(() => vi.useRealTimers());
 
 const calls = (call: string) => server.calls.filter((other) => other === call).length;
 const sent = (call: string) => server.bodies.filter((_, index) => server.calls[index] === call);
 
-async function open() {
-  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
+async function open(artist = 'noa') {
   const page = TestBed.createComponent(ThreadPage);
   page.componentRef.setInput('token', 't1');
-  page.componentRef.setInput('artista', 'noa');
+  page.componentRef.setInput('artista', artist);
   const element: HTMLElement = page.nativeElement;
   const field = () => element.querySelector<HTMLInputElement>('form input');
   const wait = async (ms = 20) => {
@@ -85,41 +85,16 @@ async function open() {
       buttons.find(({ textContent }) => textContent?.includes(name))?.click();
       await wait();
     },
-    async goTo(artist: string) {
-      page.componentRef.setInput('artista', artist);
-      await wait();
-    },
   };
 }
 
-it('takes nothing typed or failed along to another artist', async () => {
+it('keeps what didn’t arrive for the artist that it was meant for', async () => {
   server.on(POST, 500);
   const page = await open();
   await page.send('Solo per Noa');
-  expect(page.typed()).toBe('Solo per Noa');
   expect(page.text()).toContain('Non siamo riusciti a inviare il messaggio.');
-  await page.goTo('bea');
-  expect(page.text()).toContain('Bea');
-  expect(page.typed()).toBe('');
-  expect(page.text()).not.toContain('Riprova');
-  await page.goTo('noa');
-  expect(page.typed()).toBe('Solo per Noa');
-});
-
-it.each<[string, string, unknown]>([
-  ['load', READ, thread('Noa', ['1'])],
-  ['message', POST, message('3', { mine: true, text: 'Solo per Noa' })],
-  ['refusal', POST, CLOSED],
-])('drops a %s that is answered after the client has gone on', async (kind, call, answer) => {
-  const late = Promise.withResolvers<unknown>();
-  server.on(call, late.promise);
-  const page = await open();
-  if (kind !== 'load') await page.send('Solo per Noa');
-  await page.goTo('bea');
-  late.resolve(answer);
-  await page.wait();
-  expect(page.rows()).toEqual(['#7']);
-  expect(page.typed()).toBe('');
+  expect((await open('bea')).typed()).toBe('');
+  expect((await open()).typed()).toBe('Solo per Noa');
 });
 
 it('asks for news every 15 seconds and after each message, but not while one is on its way', async () => {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { type Params, Router } from '@angular/router';
 import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -198,10 +198,7 @@ export class StudioAgendaPage {
   );
   protected readonly bookableStations = computed(() => bookableStations(this.calendar()));
   /** Another studio's sheet has no business here. */
-  protected readonly sheet = linkedSignal<string, 'prenota' | 'giorno' | null>({
-    source: this.id,
-    computation: () => null,
-  });
+  protected readonly sheet = signal<'prenota' | 'giorno' | null>(null);
 
   constructor() {
     new UndoHistory();

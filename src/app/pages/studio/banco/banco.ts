@@ -51,10 +51,7 @@ export class StudioCounterPage {
   protected readonly zone = computed(() => this.counter.value()?.snapshot.timezone || this.context.tz());
 
   /** Whom somebody is being given to. Another studio's people have no business here. */
-  protected readonly taking = linkedSignal<string, Taking | null>({
-    source: this.id,
-    computation: () => null,
-  });
+  protected readonly taking = signal<Taking | null>(null);
   private readonly booked = linkedSignal<string, { client: string; name: string } | null>({
     source: this.id,
     computation: () => null,

@@ -78,7 +78,7 @@ it('prints the sheet for a minor only once that is saved, without a tab through 
   expect(frame?.getAttribute('sandbox')).not.toContain('allow-scripts');
   await vi.waitFor(() => expect(printed.print).toHaveBeenCalled());
   expect(page.textsOf('vl-badge')).toEqual(['STAMPATO · DA FIRMARE']);
-  expect(page.all('[role="dialog"]')).toEqual([]);
+  expect(page.all('dialog')).toEqual([]);
   frame?.remove();
 });
 

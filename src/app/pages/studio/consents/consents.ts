@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { from, map, type Observable } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -78,10 +78,6 @@ export class StudioConsentsPage {
 
   constructor() {
     new UndoHistory();
-    effect(() => {
-      this.id();
-      untracked(() => this.turnAway());
-    });
   }
 
   protected pick(tab: ConsentTab): void {

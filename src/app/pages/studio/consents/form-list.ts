@@ -1,4 +1,4 @@
-import { type Signal, inject, linkedSignal } from '@angular/core';
+import { type Signal, inject, signal } from '@angular/core';
 import { map } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -13,7 +13,7 @@ export class FormList {
   readonly reading;
 
   constructor(studioId: Signal<string>) {
-    this.tab = linkedSignal<string, ConsentTab>({ source: studioId, computation: () => 'oggi' });
+    this.tab = signal<ConsentTab>('oggi');
     this.reading = new Reading<Consent[]>(
       () => this.api.consents(studioId(), this.tab()).pipe(map(({ items }) => items)),
       msg('Non riusciamo a caricare i consensi. Controlla la connessione e riprova.'),

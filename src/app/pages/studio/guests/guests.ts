@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import type { StudioGuest } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -54,10 +54,7 @@ export class StudioGuestsPage {
   });
 
   /** Open on a stay, or on a new one. */
-  protected readonly sheet = linkedSignal<string, { readonly guest: StudioGuest | null } | null>({
-    source: this.id,
-    computation: () => null,
-  });
+  protected readonly sheet = signal<{ readonly guest: StudioGuest | null } | null>(null);
   private readonly stations = new Reading(() => {
     const areOff = this.context.studio()?.preferences.stationsEnabled === false;
     return this.sheet() && !areOff ? this.api.stations(this.id(), this.today()) : null;

@@ -33,7 +33,7 @@ it('sums up what the studio shows, and reads the days again once they were saved
   expect(page.textsOf('[role=alert]')[0]).toContain('Orari non salvati');
   await page.submit();
   expect(server.bodies.at(server.calls.lastIndexOf('PUT /studios/s1/hours'))).toEqual({ rules });
-  expect([page.textsOf('[role=dialog]'), values()[2]]).toEqual([[], 'Lun–Mer ›']);
+  expect([page.textsOf('dialog'), values()[2]]).toEqual([[], 'Lun–Mer ›']);
 });
 
 it('says that nobody sees the page yet, and makes it public at a tap', async () => {

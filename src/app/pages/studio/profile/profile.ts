@@ -1,4 +1,4 @@
-import { Component, computed, ElementRef, inject, input, linkedSignal, viewChild } from '@angular/core';
+import { Component, computed, ElementRef, inject, input, viewChild, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
@@ -71,10 +71,7 @@ export class StudioProfilePage {
   protected readonly publishing = new Sending();
   private readonly pageLink = viewChild<unknown, ElementRef<HTMLElement>>('pageLink', { read: ElementRef });
 
-  protected readonly sheet = linkedSignal<string, StudioProfileSheet | null>({
-    source: this.id,
-    computation: () => null,
-  });
+  protected readonly sheet = signal<StudioProfileSheet | null>(null);
   /** The number of photos is read again once their sheet is closed. */
   private photosChanged = false;
 

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { type Observable, catchError, of, switchMap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
@@ -126,17 +126,6 @@ export class StudioRequestPage {
 
   constructor() {
     new UndoHistory();
-    effect(() => {
-      this.id();
-      this.requestId();
-      untracked(() => {
-        this.isBriefOpen.set(false);
-        this.assigning.set(null);
-        this.viewer.set(null);
-        this.sending.reset();
-        this.undo.take();
-      });
-    });
   }
 
   protected openAssign(): void {

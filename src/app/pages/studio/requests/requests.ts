@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, untracked, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -98,10 +98,7 @@ export class StudioRequestsPage {
   protected readonly origin = computed(() => this.back.from());
 
   /** Another studio's request has no business here. */
-  protected readonly assigning = linkedSignal<string, StudioRequest | null>({
-    source: this.id,
-    computation: () => null,
-  });
+  protected readonly assigning = signal<StudioRequest | null>(null);
   /** Names the request that is being reopened from its card. */
   protected readonly reopening = new Sending<string>();
 

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, linkedSignal, output, untracked } from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { STATION_LIMITS } from '../../../../../contract/limits.ts';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -8,8 +8,9 @@ import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
+import { typed } from '../../../ui/typed.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { goneIsRemoved } from '../gone-is-removed.ts';
@@ -27,13 +28,13 @@ import { stationRemovalNote } from './station-texts.ts';
 /** Renames a chair or takes it away. It is open as long as it has one. */
 @Component({
   selector: 'vl-station-sheet',
-  imports: [Button, Callout, FieldLabel, Removal, Sheet, SheetContent, SheetTitle, TextInput, Tr],
+  imports: [Button, Callout, FieldLabel, Removal, Sheet, SheetTitle, TextInput, Tr],
   templateUrl: './station-sheet.html',
   styles: 'form { margin-top: 18px }',
 })
 export class StationSheet {
   readonly studioId = input.required<string>();
-  readonly station = input<Station | null>(null);
+  readonly station = input.required<Station>();
   /** The studio's other chairs. */
   readonly others = input<readonly Pick<Station, 'name'>[]>([]);
   readonly saved = output<Station>();
@@ -44,39 +45,22 @@ export class StationSheet {
   protected readonly saving = new Sending();
   protected readonly removing = new Sending();
 
-  protected readonly form = linkedSignal<StationForm>(() => {
-    const station = this.station();
-    return station ? stationForm(station) : { name: '', label: '' };
-  });
+  protected readonly form = typed(() => stationForm(this.station()));
   /** A name that the server knows to be another chair's. */
-  private readonly refused = linkedSignal<Station | null, string | null>({
-    source: this.station,
-    computation: () => null,
-  });
+  private readonly refused = signal<string | null>(null);
   protected readonly problem = computed(
     () =>
       stationNameProblem(this.form(), this.others()) ??
       (this.form().name === this.refused() ? nameTakenText() : null),
   );
   private readonly isBusy = computed(() => this.saving.busy() || this.removing.busy());
-  protected readonly canSave = computed(() => {
-    const station = this.station();
-    return !!station && !this.isBusy() && !this.problem() && stationChanged(this.form(), station);
-  });
+  protected readonly canSave = computed(
+    () => !this.isBusy() && !this.problem() && stationChanged(this.form(), this.station()),
+  );
 
   protected readonly id = uniqueId('station');
   protected readonly limits = STATION_LIMITS;
   protected readonly removalNote = stationRemovalNote;
-
-  constructor() {
-    effect(() => {
-      this.station();
-      untracked(() => {
-        this.saving.reset();
-        this.removing.reset();
-      });
-    });
-  }
 
   protected close(): void {
     if (!this.isBusy()) this.closed.emit();
@@ -88,11 +72,10 @@ export class StationSheet {
 
   protected save(event: Event): void {
     event.preventDefault();
-    const station = this.station();
-    if (!station || !this.canSave()) return;
+    if (!this.canSave()) return;
     const form = this.form();
     this.removing.forgive();
-    this.saving.send(this.api.updateStation(this.studioId(), station.id, stationBody(form)), {
+    this.saving.send(this.api.updateStation(this.studioId(), this.station().id, stationBody(form)), {
       fallback: msg('Non siamo riusciti a salvarla. Controlla la connessione e riprova.'),
       done: (saved) => this.saved.emit(saved),
       failed: (error) => {
@@ -103,7 +86,8 @@ export class StationSheet {
     });
   }
 
-  protected remove({ id }: Station): void {
+  protected remove(): void {
+    const { id } = this.station();
     this.saving.forgive();
     this.removing.send(this.api.removeStation(this.studioId(), id).pipe(goneIsRemoved()), {
       fallback: msg('Non siamo riusciti a toglierla. Controlla la connessione e riprova.'),

@@ -2,14 +2,11 @@ import {
   afterNextRender,
   Component,
   computed,
-  effect,
   ElementRef,
   inject,
   Injector,
   input,
-  linkedSignal,
   signal,
-  untracked,
 } from '@angular/core';
 import { catchError, of, switchMap, tap, throwError } from 'rxjs';
 import type { Station } from '../../../../../contract/studio-team.ts';
@@ -76,10 +73,7 @@ export class StudioStationsPage {
   protected readonly switching = new Sending();
   protected readonly adding = new Sending();
 
-  protected readonly edited = linkedSignal<string, Station | null>({
-    source: this.id,
-    computation: () => null,
-  });
+  protected readonly edited = signal<Station | null>(null);
   protected readonly others = computed(
     () => this.list.value()?.filter(({ id }) => id !== this.edited()?.id) ?? [],
   );
@@ -88,13 +82,6 @@ export class StudioStationsPage {
 
   constructor() {
     new UndoHistory();
-    effect(() => {
-      this.id();
-      untracked(() => {
-        this.switching.reset();
-        this.adding.reset();
-      });
-    });
   }
 
   protected switchOn(): void {

@@ -1,4 +1,4 @@
-import { Component, ErrorHandler, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import { Component, ErrorHandler, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { from, switchMap } from 'rxjs';
 import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
@@ -137,16 +137,6 @@ export class StudioMemberPage {
 
   constructor() {
     new UndoHistory();
-    effect(() => {
-      this.id();
-      this.memberId();
-      untracked(() => {
-        this.saving.reset();
-        this.splitError.set(null);
-        this.isRemoving.set(false);
-        this.removal.reset();
-      });
-    });
   }
 
   protected chooseRole(role: StudioRole): void {

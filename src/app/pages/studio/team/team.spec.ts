@@ -148,7 +148,7 @@ it('offers managers nothing about themselves but to leave', async () => {
   expect(server.calls.some((call) => call.startsWith('PATCH'))).toBe(false);
 
   await page.tap('Esci dal team');
-  const confirm = () => page.all('[role="dialog"] button')[0].click();
+  const confirm = () => page.all('dialog button')[0].click();
   confirm();
   await page.settle();
   expect(page.text()).toContain('Sei ancora nel team');

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -49,7 +49,7 @@ export class StudioTeamPage {
   });
   /** The query with which a member leads back here. */
   protected readonly origin = computed(() => this.back.from());
-  protected readonly isInviting = linkedSignal({ source: this.id, computation: () => false });
+  protected readonly isInviting = signal(false);
 
   constructor() {
     new UndoHistory();
