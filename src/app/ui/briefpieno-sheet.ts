@@ -4,43 +4,35 @@ import { Callout } from './callout.ts';
 import { EmptyState } from './empty-state.ts';
 import { KeyValueList, type KeyValueRow } from './key-values.ts';
 import { SectionTitle } from './section-title.ts';
-import { Sheet, SheetContent } from './sheet.ts';
+import { Sheet } from './sheet.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
 
 /** Every answer of a brief, with one action under them if the page has any. */
 @Component({
   selector: 'vl-briefpieno-sheet',
-  imports: [Button, Callout, EmptyState, KeyValueList, SectionTitle, Sheet, SheetContent, Tr],
+  imports: [Button, Callout, EmptyState, KeyValueList, SectionTitle, Sheet, Tr],
   template: `
-    <vl-sheet [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-section-title [headingId]="titleId">{{ title() ?? ('Brief completo' | tr) }}</vl-section-title>
-        @if (rows().length) {
-          <vl-kv-list [items]="rows()" />
-        } @else {
-          <vl-empty-state variant="text" [text]="emptyText() ?? ('Il brief è ancora vuoto.' | tr)" />
-        }
-        @if (actionLabel()) {
-          <div class="action">
-            @if (actionNote()) {
-              <p class="vl-p-help">{{ actionNote() }}</p>
-            }
-            @if (actionError()) {
-              <vl-callout layout="bar" alert>{{ actionError() }}</vl-callout>
-            }
-            <button
-              type="button"
-              vl-button="secondary"
-              block
-              [disabled]="actionBusy()"
-              (click)="action.emit()"
-            >
-              {{ actionLabel() }}
-            </button>
-          </div>
-        }
-      </ng-template>
+    <vl-sheet [labelledBy]="titleId" (closed)="closed.emit()">
+      <vl-section-title [headingId]="titleId">{{ title() ?? ('Brief completo' | tr) }}</vl-section-title>
+      @if (rows().length) {
+        <vl-kv-list [items]="rows()" />
+      } @else {
+        <vl-empty-state variant="text" [text]="emptyText() ?? ('Il brief è ancora vuoto.' | tr)" />
+      }
+      @if (actionLabel()) {
+        <div class="action">
+          @if (actionNote()) {
+            <p class="vl-p-help">{{ actionNote() }}</p>
+          }
+          @if (actionError()) {
+            <vl-callout layout="bar" alert>{{ actionError() }}</vl-callout>
+          }
+          <button type="button" vl-button="secondary" block [disabled]="actionBusy()" (click)="action.emit()">
+            {{ actionLabel() }}
+          </button>
+        </div>
+      }
     </vl-sheet>
   `,
   styles: `
@@ -58,7 +50,6 @@ import { uniqueId } from './unique-id.ts';
   `,
 })
 export class BriefpienoSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly rows = input<readonly KeyValueRow[]>([]);
   readonly title = input<string>();
   readonly emptyText = input<string>();

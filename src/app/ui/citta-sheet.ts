@@ -2,32 +2,29 @@ import { booleanAttribute, Component, input, output } from '@angular/core';
 import type { DirectoryCity } from '../../../contract/directory.ts';
 import { artistCountLabel, cityDistanceLabel, type CityChoice, isSameCity } from '../domain/city-choice.ts';
 import { ListPick } from './list-pick.ts';
-import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { Sheet, SheetTitle } from './sheet.ts';
 import { Tr } from './tr.ts';
-import { uniqueId } from './unique-id.ts';
 
 /** The cities that a page hands over, in its order, to pick one from. The page closes the sheet. */
 @Component({
   selector: 'vl-citta-sheet',
-  imports: [ListPick, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [ListPick, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title [titleId]="titleId">{{ 'Tutte le città' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">{{ lead() }}</p>
-        <div class="rows">
-          @for (city of cities(); track city.slug) {
-            <button
-              vl-list-pick="city"
-              [selected]="isSameCity(city.city, selected())"
-              [name]="city.city"
-              [count]="city.count > 0 ? artistCountLabel(city.count) : undefined"
-              [km]="showKm() ? cityDistanceLabel(city.km) : undefined"
-              (click)="pick.emit(city)"
-            ></button>
-          }
-        </div>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Tutte le città' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">{{ lead() }}</p>
+      <div class="rows">
+        @for (city of cities(); track city.slug) {
+          <button
+            vl-list-pick="city"
+            [selected]="isSameCity(city.city, selected())"
+            [name]="city.city"
+            [count]="city.count > 0 ? artistCountLabel(city.count) : undefined"
+            [km]="showKm() ? cityDistanceLabel(city.km) : undefined"
+            (click)="pick.emit(city)"
+          ></button>
+        }
+      </div>
     </vl-sheet>
   `,
   styles: `
@@ -42,7 +39,6 @@ import { uniqueId } from './unique-id.ts';
   `,
 })
 export class CittaSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly cities = input<readonly DirectoryCity[]>([]);
   readonly selected = input<CityChoice | null>(null);
   readonly showKm = input(true, { transform: booleanAttribute });
@@ -51,7 +47,6 @@ export class CittaSheet {
   readonly pick = output<DirectoryCity>();
   readonly closed = output();
 
-  protected readonly titleId = uniqueId('citta');
   protected readonly isSameCity = isSameCity;
   protected readonly artistCountLabel = artistCountLabel;
   protected readonly cityDistanceLabel = cityDistanceLabel;

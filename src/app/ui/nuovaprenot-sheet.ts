@@ -22,48 +22,45 @@ import type { ClientLinkView } from '../domain/known-clients.ts';
 import { Button } from './button.ts';
 import { Callout } from './callout.ts';
 import { NpForm } from './np-form.ts';
-import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { Sheet, SheetTitle } from './sheet.ts';
 import { StickyBar } from './sticky-bar.ts';
 import { Tr } from './tr.ts';
-import { uniqueId } from './unique-id.ts';
 
 /** Asks for a new entry of a calendar. Whoever opens it saves the draft. */
 @Component({
   selector: 'vl-nuovaprenot-sheet',
-  imports: [Button, Callout, NpForm, Sheet, SheetContent, SheetTitle, StickyBar, Tr],
+  imports: [Button, Callout, NpForm, Sheet, SheetTitle, StickyBar, Tr],
   template: `
-    <vl-sheet [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Nuova prenotazione' | tr }}</vl-sheet-title>
-        @if (lead(); as text) {
-          <p class="vl-p-help">{{ text }}</p>
-        }
-        <vl-np-form
-          [(draft)]="draft"
-          [options]="options()"
-          [client]="client()"
-          [clash]="clash()"
-          [linkable]="linkable()"
-          [namePlaceholder]="namePlaceholder()"
-        />
-        @if (error(); as text) {
-          <vl-callout alert [heading]="errorTitle() ?? ('Prenotazione non salvata' | tr)">
-            {{ text | tr }}
-          </vl-callout>
-        }
-        <vl-sticky-bar variant="sheet">
-          <button
-            type="button"
-            vl-button
-            block
-            [disabled]="!canBook() || saving()"
-            [attr.aria-busy]="saving() || null"
-            (click)="submit()"
-          >
-            {{ ctaLabel() ?? ('Prenota' | tr) }}
-          </button>
-        </vl-sticky-bar>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Nuova prenotazione' | tr }}</vl-sheet-title>
+      @if (lead(); as text) {
+        <p class="vl-p-help">{{ text }}</p>
+      }
+      <vl-np-form
+        [(draft)]="draft"
+        [options]="options()"
+        [client]="client()"
+        [clash]="clash()"
+        [linkable]="linkable()"
+        [namePlaceholder]="namePlaceholder()"
+      />
+      @if (error(); as text) {
+        <vl-callout alert [heading]="errorTitle() ?? ('Prenotazione non salvata' | tr)">
+          {{ text | tr }}
+        </vl-callout>
+      }
+      <vl-sticky-bar variant="sheet">
+        <button
+          type="button"
+          vl-button
+          block
+          [disabled]="!canBook() || saving()"
+          [attr.aria-busy]="saving() || null"
+          (click)="submit()"
+        >
+          {{ ctaLabel() ?? ('Prenota' | tr) }}
+        </button>
+      </vl-sticky-bar>
     </vl-sheet>
   `,
   styles: `
@@ -85,7 +82,6 @@ import { uniqueId } from './unique-id.ts';
   `,
 })
 export class NuovaprenotSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly draft = model.required<BookingDraft>();
   readonly options = input.required<BookingFormOptions>();
   /** What is known to be taken. */
@@ -105,7 +101,6 @@ export class NuovaprenotSheet {
   readonly book = output<BookingDraft>();
   readonly closed = output();
 
-  protected readonly titleId = uniqueId('nuovaprenot-title');
   protected readonly clash = computed(() =>
     bookingClash(this.draft(), this.busy(), this.conflict(), this.now()),
   );
@@ -115,7 +110,7 @@ export class NuovaprenotSheet {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     // It stands at the end of the form, where the button may cover it.
     afterRenderEffect(() => {
-      if (this.open() && this.clash()) host.querySelector('.clash')?.scrollIntoView({ block: 'nearest' });
+      if (this.clash()) host.querySelector('.clash')?.scrollIntoView({ block: 'nearest' });
     });
   }
 

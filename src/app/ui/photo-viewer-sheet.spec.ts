@@ -8,7 +8,6 @@ async function openViewer(urls: string[], index = 0) {
   fixture.componentInstance.index.subscribe((position) => moves.push(position));
   fixture.componentRef.setInput('urls', urls);
   fixture.componentRef.setInput('index', index);
-  fixture.componentRef.setInput('open', true);
   await fixture.whenStable();
   moves.length = 0;
   const host = fixture.nativeElement as HTMLElement;
@@ -61,11 +60,10 @@ describe('the photo viewer', () => {
     expect(viewer.moves).toEqual([]);
   });
 
-  it('offers no way to move a single picture, and is closed without any', async () => {
+  it('offers no way to move a single picture', async () => {
     const single = await openViewer(['/a.webp']);
     await single.swipe(-90);
     expect([single.moves, single.stage()?.hasAttribute('tabindex')]).toEqual([[], false]);
     expect(single.host.querySelector('.moves, .counter')).toBeNull();
-    expect((await openViewer([])).stage()).toBeNull();
   });
 });

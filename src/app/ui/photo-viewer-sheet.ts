@@ -1,8 +1,8 @@
-import { booleanAttribute, Component, computed, input, model, output } from '@angular/core';
+import { Component, computed, input, model, output } from '@angular/core';
 import { pictureSrcset } from '../domain/picture-sizes.ts';
 import { translate } from '../domain/translate.ts';
 import { Button } from './button.ts';
-import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { Sheet, SheetTitle } from './sheet.ts';
 import { Tr } from './tr.ts';
 
 /** How far a finger must have moved sideways, in pixels. */
@@ -18,57 +18,54 @@ function wrappedPosition(position: number, step: number, count: number): number 
 /** Pictures one at a time, moved by buttons, arrow keys or a swipe; after the last comes the first. */
 @Component({
   selector: 'vl-photo-viewer-sheet',
-  imports: [Button, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open() && urls().length > 0" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <div class="head">
-          <vl-sheet-title>{{ heading() }}</vl-sheet-title>
-          @if (several()) {
-            <span class="counter" aria-live="polite">{{
-              '{n} di {total}' | tr: { n: shown() + 1, total: urls().length }
-            }}</span>
-          }
-        </div>
-        <div
-          class="stage"
-          role="group"
-          [attr.aria-label]="heading()"
-          [attr.tabindex]="several() ? 0 : null"
-          (keydown.arrowLeft)="move(-1)"
-          (keydown.arrowRight)="move(1)"
-          (pointerdown)="swipeStart = $event.clientX"
-          (pointerup)="endSwipe($event)"
-          (pointercancel)="swipeStart = null"
-        >
-          @if (urls()[shown()]; as url) {
-            <img
-              decoding="async"
-              draggable="false"
-              sizes="(min-width: 600px) 560px, 100vw"
-              [attr.srcset]="srcset(url)"
-              [src]="url"
-              [alt]="alt() || ('Foto {n}' | tr: { n: shown() + 1 })"
-            />
-          }
-        </div>
+    <vl-sheet (closed)="closed.emit()">
+      <div class="head">
+        <vl-sheet-title>{{ heading() }}</vl-sheet-title>
         @if (several()) {
-          <div class="moves">
-            <button type="button" vl-button="secondary-s" grow (click)="move(-1)">
-              ‹ {{ 'Precedente' | tr }}
-            </button>
-            <button type="button" vl-button="secondary-s" grow (click)="move(1)">
-              {{ 'Successiva' | tr }} ›
-            </button>
-          </div>
+          <span class="counter" aria-live="polite">{{
+            '{n} di {total}' | tr: { n: shown() + 1, total: urls().length }
+          }}</span>
         }
-      </ng-template>
+      </div>
+      <div
+        class="stage"
+        role="group"
+        [attr.aria-label]="heading()"
+        [attr.tabindex]="several() ? 0 : null"
+        (keydown.arrowLeft)="move(-1)"
+        (keydown.arrowRight)="move(1)"
+        (pointerdown)="swipeStart = $event.clientX"
+        (pointerup)="endSwipe($event)"
+        (pointercancel)="swipeStart = null"
+      >
+        @if (urls()[shown()]; as url) {
+          <img
+            decoding="async"
+            draggable="false"
+            sizes="(min-width: 600px) 560px, 100vw"
+            [attr.srcset]="srcset(url)"
+            [src]="url"
+            [alt]="alt() || ('Foto {n}' | tr: { n: shown() + 1 })"
+          />
+        }
+      </div>
+      @if (several()) {
+        <div class="moves">
+          <button type="button" vl-button="secondary-s" grow (click)="move(-1)">
+            ‹ {{ 'Precedente' | tr }}
+          </button>
+          <button type="button" vl-button="secondary-s" grow (click)="move(1)">
+            {{ 'Successiva' | tr }} ›
+          </button>
+        </div>
+      }
     </vl-sheet>
   `,
   styleUrl: './photo-viewer-sheet.css',
 })
 export class PhotoViewerSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly urls = input<readonly string[]>([]);
   readonly index = model(0);
   readonly title = input('');

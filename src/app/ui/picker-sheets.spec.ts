@@ -3,15 +3,11 @@ import { expect, it } from 'vitest';
 import { CittaSheet } from './citta-sheet.ts';
 import { StiliSheet } from './stili-sheet.ts';
 
-it('the style sheet keeps its search until a style is picked', async () => {
+it('the style sheet finds styles by a part of their name', async () => {
   const fixture = TestBed.createComponent(StiliSheet);
   const sheet = fixture.nativeElement as HTMLElement;
   const picked: string[] = [];
   fixture.componentInstance.pick.subscribe((slug) => picked.push(slug));
-  const open = async (isOpen: boolean) => {
-    fixture.componentRef.setInput('open', isOpen);
-    await fixture.whenStable();
-  };
   const field = () => sheet.querySelector('input') as HTMLInputElement;
   const search = async (text: string) => {
     field().value = text;
@@ -21,19 +17,13 @@ it('the style sheet keeps its search until a style is picked', async () => {
   const styles = () => [...sheet.querySelectorAll<HTMLElement>('[vl-chip]')];
   const names = () => styles().map((style) => style.textContent?.trim());
 
-  await open(true);
-  const all = names();
+  await fixture.whenStable();
   await search(' DOTW ');
   expect(names()).toEqual(['Dotwork']);
   expect(sheet.querySelectorAll('[role=group]')).toHaveLength(1);
 
-  await open(false);
-  await open(true);
-  expect([field().value, names()]).toEqual([' DOTW ', ['Dotwork']]);
-
   styles()[0].click();
-  await fixture.whenStable();
-  expect([field().value, names(), picked]).toEqual(['', all, ['dotwork']]);
+  expect(picked).toEqual(['dotwork']);
 
   await search('zzz');
   expect(sheet.textContent).toContain('Nessuno stile con questo nome. Prova con una parola più corta.');
@@ -57,7 +47,6 @@ it('the city sheet says how many artists a city has and how far it is', async ()
     { city: 'Bari', slug: 'bari', count: 0, km: null },
   ]);
   await set('selected', { name: 'MILANO', slug: 'milano' });
-  await set('open', true);
   expect(rows()).toEqual([
     ['Bologna', '1 tatuatore', 'qui', 'false'],
     ['Milano', '12 tatuatori', '200 km', 'true'],

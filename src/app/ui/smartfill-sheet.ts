@@ -3,48 +3,43 @@ import type { SmartFillSummary } from '../domain/smart-fill.ts';
 import { Button } from './button.ts';
 import { Callout } from './callout.ts';
 import { KeyValue } from './key-values.ts';
-import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { Sheet, SheetTitle } from './sheet.ts';
 import { Spinner } from './spinner.ts';
 import { Tr } from './tr.ts';
-import { uniqueId } from './unique-id.ts';
 import { Well } from './well.ts';
 
 /** Sums up the free time that is about to be offered to a client. */
 @Component({
   selector: 'vl-smartfill-sheet',
-  imports: [Button, Callout, KeyValue, Sheet, SheetContent, SheetTitle, Spinner, Tr, Well],
+  imports: [Button, Callout, KeyValue, Sheet, SheetTitle, Spinner, Tr, Well],
   template: `
-    <vl-sheet [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Proponi questo slot' | tr }}</vl-sheet-title>
-        @if (vm(); as offer) {
-          <vl-well>
-            <vl-kv-row [label]="'Cliente' | tr">{{ offer.who }}</vl-kv-row>
-            <vl-kv-row [label]="'Progetto' | tr" tone="soft">{{ offer.what }}</vl-kv-row>
-            <vl-kv-row [label]="'Quando' | tr" tone="soft">{{ offer.when }}</vl-kv-row>
-            <vl-kv-row [label]="'Durata' | tr" tone="soft">{{ offer.duration }}</vl-kv-row>
-          </vl-well>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Proponi questo slot' | tr }}</vl-sheet-title>
+      <vl-well>
+        <vl-kv-row [label]="'Cliente' | tr">{{ vm().who }}</vl-kv-row>
+        <vl-kv-row [label]="'Progetto' | tr" tone="soft">{{ vm().what }}</vl-kv-row>
+        <vl-kv-row [label]="'Quando' | tr" tone="soft">{{ vm().when }}</vl-kv-row>
+        <vl-kv-row [label]="'Durata' | tr" tone="soft">{{ vm().duration }}</vl-kv-row>
+      </vl-well>
+      @if (error(); as text) {
+        <vl-callout alert [heading]="errorTitle() ?? ('Proposta non inviata' | tr)">
+          {{ text | tr }}
+        </vl-callout>
+      }
+      <button
+        type="button"
+        vl-button
+        block
+        [disabled]="sending()"
+        [attr.aria-busy]="sending() || null"
+        (click)="send.emit()"
+      >
+        @if (sending()) {
+          <vl-spinner />
         }
-        @if (error(); as text) {
-          <vl-callout alert [heading]="errorTitle() ?? ('Proposta non inviata' | tr)">
-            {{ text | tr }}
-          </vl-callout>
-        }
-        <button
-          type="button"
-          vl-button
-          block
-          [disabled]="sending()"
-          [attr.aria-busy]="sending() || null"
-          (click)="submit()"
-        >
-          @if (sending()) {
-            <vl-spinner />
-          }
-          {{ 'Invia proposta' | tr }}
-        </button>
-        <p class="vl-footnote">{{ 'Lo slot resta libero finché il cliente non accetta.' | tr }}</p>
-      </ng-template>
+        {{ 'Invia proposta' | tr }}
+      </button>
+      <p class="vl-footnote">{{ 'Lo slot resta libero finché il cliente non accetta.' | tr }}</p>
     </vl-sheet>
   `,
   styles: `
@@ -60,18 +55,10 @@ import { Well } from './well.ts';
   `,
 })
 export class SmartfillSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly vm = input<SmartFillSummary | null>(null);
+  readonly vm = input.required<SmartFillSummary>();
   readonly sending = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
   readonly errorTitle = input<string>();
   readonly send = output();
   readonly closed = output();
-
-  protected readonly titleId = uniqueId('smartfill');
-
-  protected submit(): void {
-    if (this.vm()) this.send.emit();
-    else this.closed.emit();
-  }
 }

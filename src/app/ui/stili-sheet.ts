@@ -1,9 +1,9 @@
-import { booleanAttribute, Component, computed, input, output, signal } from '@angular/core';
+import { Component, computed, input, output, signal } from '@angular/core';
 import { noStyleHits, styleFamilyGroups } from '../domain/style-choice.ts';
 import { Chip } from './chip.ts';
 import { ChipStrip } from './chip-strip.ts';
 import { EmptyState } from './empty-state.ts';
-import { Sheet, SheetContent, SheetTitle } from './sheet.ts';
+import { Sheet, SheetTitle } from './sheet.ts';
 import { TextInput } from './text-input.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
@@ -11,46 +11,44 @@ import { uniqueId } from './unique-id.ts';
 /** Every style of the catalogue to pick one from. The page closes the sheet. */
 @Component({
   selector: 'vl-stili-sheet',
-  imports: [Chip, ChipStrip, EmptyState, Sheet, SheetContent, SheetTitle, TextInput, Tr],
+  imports: [Chip, ChipStrip, EmptyState, Sheet, SheetTitle, TextInput, Tr],
   template: `
-    <vl-sheet steady [open]="open()" [labelledBy]="titleId" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title [titleId]="titleId">{{ 'Tutti gli stili' | tr }}</vl-sheet-title>
-        <input
-          #field
-          vl-input
-          type="search"
-          enterkeyhint="search"
-          autocomplete="off"
-          [placeholder]="'Cerca uno stile' | tr"
-          [attr.aria-label]="'Cerca uno stile' | tr"
-          [value]="search()"
-          (input)="search.set(field.value)"
+    <vl-sheet steady (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Tutti gli stili' | tr }}</vl-sheet-title>
+      <input
+        #field
+        vl-input
+        type="search"
+        enterkeyhint="search"
+        autocomplete="off"
+        [placeholder]="'Cerca uno stile' | tr"
+        [attr.aria-label]="'Cerca uno stile' | tr"
+        [value]="search()"
+        (input)="search.set(field.value)"
+      />
+      @for (family of families(); track family.id) {
+        <section role="group" [attr.aria-labelledby]="id + '-' + family.id">
+          <div class="family" [id]="id + '-' + family.id">{{ family.name }}</div>
+          <vl-chip-strip>
+            @for (style of family.items; track style.slug) {
+              <button
+                type="button"
+                vl-chip
+                [selected]="style.slug === selected()"
+                (click)="pick.emit(style.slug)"
+              >
+                {{ style.name }}
+              </button>
+            }
+          </vl-chip-strip>
+        </section>
+      }
+      @if (noHits()) {
+        <vl-empty-state
+          variant="text"
+          [text]="'Nessuno stile con questo nome. Prova con una parola più corta.' | tr"
         />
-        @for (family of families(); track family.id) {
-          <section role="group" [attr.aria-labelledby]="titleId + '-' + family.id">
-            <div class="family" [id]="titleId + '-' + family.id">{{ family.name }}</div>
-            <vl-chip-strip>
-              @for (style of family.items; track style.slug) {
-                <button
-                  type="button"
-                  vl-chip
-                  [selected]="style.slug === selected()"
-                  (click)="choose(style.slug)"
-                >
-                  {{ style.name }}
-                </button>
-              }
-            </vl-chip-strip>
-          </section>
-        }
-        @if (noHits()) {
-          <vl-empty-state
-            variant="text"
-            [text]="'Nessuno stile con questo nome. Prova con una parola più corta.' | tr"
-          />
-        }
-      </ng-template>
+      }
     </vl-sheet>
   `,
   styles: `
@@ -73,20 +71,14 @@ import { uniqueId } from './unique-id.ts';
   `,
 })
 export class StiliSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly selected = input<string | null>(null);
 
   /** The slug of a style. */
   readonly pick = output<string>();
   readonly closed = output();
 
-  protected readonly titleId = uniqueId('stili');
+  protected readonly id = uniqueId('style-family');
   protected readonly search = signal('');
   protected readonly families = computed(() => styleFamilyGroups(this.search()));
   protected readonly noHits = computed(() => noStyleHits(this.search(), this.families()));
-
-  protected choose(slug: string): void {
-    this.search.set('');
-    this.pick.emit(slug);
-  }
 }

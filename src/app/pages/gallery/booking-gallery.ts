@@ -59,31 +59,30 @@ const BUSY: readonly BusyInterval[] = [
       <p class="vl-footnote">Ultimo evento: {{ last() }}</p>
     }
 
-    <vl-nuovaprenot-sheet
-      [open]="open() === 'cal'"
-      [(draft)]="cal"
-      [options]="calOptions()"
-      [busy]="busy"
-      [client]="calClient()"
-      (book)="noteBooking($event)"
-      (closed)="open.set(null)"
-    />
-    <vl-nuovaprenot-sheet
-      [open]="open() === 'banco'"
-      [lead]="lead"
-      [error]="error"
-      [(draft)]="banco"
-      [options]="bancoOptions()"
-      [busy]="busy"
-      (book)="noteBooking($event)"
-      (closed)="open.set(null)"
-    />
-    <vl-smartfill-sheet
-      [open]="open() === 'fill'"
-      [vm]="fill"
-      (send)="noteOffer()"
-      (closed)="open.set(null)"
-    />
+    @if (open() === 'cal') {
+      <vl-nuovaprenot-sheet
+        [(draft)]="cal"
+        [options]="calOptions()"
+        [busy]="busy"
+        [client]="calClient()"
+        (book)="noteBooking($event)"
+        (closed)="open.set(null)"
+      />
+    }
+    @if (open() === 'banco') {
+      <vl-nuovaprenot-sheet
+        [lead]="lead"
+        [error]="error"
+        [(draft)]="banco"
+        [options]="bancoOptions()"
+        [busy]="busy"
+        (book)="noteBooking($event)"
+        (closed)="open.set(null)"
+      />
+    }
+    @if (open() === 'fill') {
+      <vl-smartfill-sheet [vm]="fill" (send)="noteOffer()" (closed)="open.set(null)" />
+    }
   `,
   styleUrl: './widget-gallery.css',
 })

@@ -9,7 +9,9 @@ import type { KeyValueRow } from '../../ui/key-values.ts';
   template: `
     <h2>Sheet briefpieno</h2>
     <button type="button" vl-button="link" h="40" (click)="open.set(true)">Vedi brief completo</button>
-    <vl-briefpieno-sheet [open]="open()" [rows]="rows" (closed)="open.set(false)" />
+    @if (open()) {
+      <vl-briefpieno-sheet [rows]="rows" (closed)="open.set(false)" />
+    }
   `,
   styleUrl: './widget-gallery.css',
 })

@@ -17,21 +17,25 @@ import { stockImageUrl } from '../../ui/stock-pictures.ts';
       <button type="button" vl-button="secondary-m" (click)="open.set('stili')">Tutti gli stili</button>
       <button type="button" vl-button="secondary-m" (click)="open.set('foto')">Guarda le foto</button>
     </div>
-    <vl-citta-sheet
-      lead="Dalla più vicina."
-      [open]="open() === 'citta'"
-      [cities]="cities"
-      [selected]="city()"
-      (pick)="pickCity($event)"
-      (closed)="open.set(null)"
-    />
-    <vl-stili-sheet
-      [open]="open() === 'stili'"
-      [selected]="style()"
-      (pick)="style.set($event); open.set(null)"
-      (closed)="open.set(null)"
-    />
-    <vl-photo-viewer-sheet [open]="open() === 'foto'" [urls]="photos" (closed)="open.set(null)" />
+    @if (open() === 'citta') {
+      <vl-citta-sheet
+        lead="Dalla più vicina."
+        [cities]="cities"
+        [selected]="city()"
+        (pick)="pickCity($event)"
+        (closed)="open.set(null)"
+      />
+    }
+    @if (open() === 'stili') {
+      <vl-stili-sheet
+        [selected]="style()"
+        (pick)="style.set($event); open.set(null)"
+        (closed)="open.set(null)"
+      />
+    }
+    @if (open() === 'foto') {
+      <vl-photo-viewer-sheet [urls]="photos" (closed)="open.set(null)" />
+    }
   `,
   styleUrl: './gallery.css',
 })

@@ -23,12 +23,13 @@ import { DirectoryFilterStore } from '../directory/filter-store.ts';
         </button>
       </li>
     </ul>
-    <vl-stili-sheet
-      [open]="choosing()"
-      [selected]="directory().style"
-      (pick)="openStyle($event)"
-      (closed)="choosing.set(false)"
-    />
+    @if (choosing()) {
+      <vl-stili-sheet
+        [selected]="directory().style"
+        (pick)="openStyle($event)"
+        (closed)="choosing.set(false)"
+      />
+    }
   `,
   styles: `
     ul {

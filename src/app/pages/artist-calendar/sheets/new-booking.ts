@@ -35,20 +35,21 @@ const DATE_PICKER_DAYS = 730;
   selector: 'vl-cal-new-booking',
   imports: [NuovaprenotSheet],
   template: `
-    <vl-nuovaprenot-sheet
-      linkable
-      [open]="opening() !== null"
-      [(draft)]="npDraft"
-      [options]="npOpts()"
-      [busy]="items.npBusy()"
-      [conflict]="npConflict()"
-      [client]="npClient()"
-      [now]="time.now()"
-      [saving]="saving.busy()"
-      [error]="saving.error()"
-      (book)="onBook($event)"
-      (closed)="sheets.close()"
-    />
+    @if (opening() !== null) {
+      <vl-nuovaprenot-sheet
+        linkable
+        [(draft)]="npDraft"
+        [options]="npOpts()"
+        [busy]="items.npBusy()"
+        [conflict]="npConflict()"
+        [client]="npClient()"
+        [now]="time.now()"
+        [saving]="saving.busy()"
+        [error]="saving.error()"
+        (book)="onBook($event)"
+        (closed)="sheets.close()"
+      />
+    }
   `,
 })
 export class NewBooking {

@@ -35,15 +35,15 @@ const ARTIST_ATTACH_OPTIONS: readonly AttachOption[] = [
       viewer
       (openAttachment)="viewer.set($event)"
     />
-    @let photos = viewer();
-    <vl-photo-viewer-sheet
-      [open]="photos !== null"
-      [urls]="photos?.urls ?? []"
-      [index]="photos?.index ?? 0"
-      [title]="'Allegato' | tr"
-      (indexChange)="setViewerIndex($event)"
-      (closed)="viewer.set(null)"
-    />
+    @if (viewer(); as photos) {
+      <vl-photo-viewer-sheet
+        [urls]="photos.urls"
+        [index]="photos.index"
+        [title]="'Allegato' | tr"
+        (indexChange)="setViewerIndex($event)"
+        (closed)="viewer.set(null)"
+      />
+    }
   `,
 })
 export class ArtistThreadPage {

@@ -51,21 +51,22 @@ export interface Taking extends CounterWindow {
   selector: 'vl-walk-in-sheet',
   imports: [NuovaprenotSheet],
   template: `
-    <vl-nuovaprenot-sheet
-      linkable
-      [open]="taking() !== null"
-      [draft]="draft()"
-      (draftChange)="onDraft($event)"
-      [options]="options()"
-      [client]="client()"
-      [busy]="busy()"
-      [conflict]="conflict()"
-      [lead]="lead()"
-      [saving]="saving.busy()"
-      [error]="saving.error()"
-      (book)="book($event)"
-      (closed)="closed.emit()"
-    />
+    @if (taking() !== null) {
+      <vl-nuovaprenot-sheet
+        linkable
+        [draft]="draft()"
+        (draftChange)="onDraft($event)"
+        [options]="options()"
+        [client]="client()"
+        [busy]="busy()"
+        [conflict]="conflict()"
+        [lead]="lead()"
+        [saving]="saving.busy()"
+        [error]="saving.error()"
+        (book)="book($event)"
+        (closed)="closed.emit()"
+      />
+    }
   `,
 })
 export class WalkInSheet {
