@@ -2,6 +2,7 @@
 //
 //   WEB_ORIGIN   the site, e.g. https://vellora.example: links to it open in the app
 //   API_ORIGIN   where the API answers, when that isn't the site
+//   GOOGLE_CLIENT_ID, OPERATOR_…   as the server has them
 //   NATIVE_PUSH  "on" once the app is registered with the phones' push services
 //
 // The host of the site also stands in android/gradle.properties (webHost) and in the build settings of the
@@ -16,18 +17,19 @@ if (!WEB_ORIGIN?.startsWith('https://')) {
   process.exit(1);
 }
 
-const constants = {
-  VELLORA_WEB_ORIGIN: new URL(WEB_ORIGIN).origin,
-  VELLORA_API_ORIGIN: new URL(API_ORIGIN).origin,
-  VELLORA_NATIVE_PUSH: NATIVE_PUSH === 'on',
+const { OPERATOR_NAME = '', OPERATOR_ADDRESS = '', OPERATOR_EMAIL = '' } = process.env;
+const site = {
+  webOrigin: new URL(WEB_ORIGIN).origin,
+  apiOrigin: new URL(API_ORIGIN).origin,
+  demoMode: false,
+  google: Boolean(process.env.GOOGLE_CLIENT_ID),
+  testApp: false,
+  push: NATIVE_PUSH === 'on',
+  operator: { name: OPERATOR_NAME, address: OPERATOR_ADDRESS, email: OPERATOR_EMAIL },
 };
-const defines = Object.entries(constants).flatMap(([name, value]) => [
-  '--define',
-  `${name}=${JSON.stringify(value)}`,
-]);
 
 ensurePackages();
-runNow('ng', ['build', '--output-path', 'dist/native', ...defines]);
+runNow('ng', ['build', '--output-path', 'dist/native', '--define', `VELLORA_SITE=${JSON.stringify(site)}`]);
 // A phone has no server that draws pages: it starts from the empty one.
 const pages = join(root, 'dist', 'native', 'browser');
 copyFileSync(join(pages, 'index.csr.html'), join(pages, 'index.html'));

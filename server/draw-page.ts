@@ -18,7 +18,7 @@ interface PageServer {
 
 const source = workerData as PageSource;
 // The app reads it while it is being loaded, as it does in a browser.
-Object.assign(globalThis, { VELLORA_WEB_ORIGIN: source.webOrigin });
+Object.assign(globalThis, { VELLORA_SITE: source.site });
 const server: PageServer = await import(pathToFileURL(join(source.buildFolder, 'server', 'server.mjs')).href);
 const makePage = pageMaker(source);
 

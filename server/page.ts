@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { brotliCompressSync, constants } from 'node:zlib';
+import type { Site } from '../contract/site.ts';
 import { policyHash } from './html.ts';
 
 /** A page of the app as it goes out. */
@@ -19,8 +20,8 @@ export interface Page {
 /** Which build of the app, for which site. */
 export interface PageSource {
   readonly buildFolder: string;
-  /** The site's own address. No build knows it, so every page brings it along. */
-  readonly webOrigin: string;
+  /** No build knows it, so every page brings it along. */
+  readonly site: Site;
 }
 
 const IMPORTED = /(?:from|import)\s*"\.\/([\w-]+\.js)"/g;
@@ -37,14 +38,14 @@ const NAVIGATION = 'vl-area-navigation';
  * Completes what the app has drawn. A page names every script that its first ones will ask for: a browser finds
  * them out one by one otherwise, and each round costs a phone far from the server a good part of a second.
  */
-export function pageMaker({ buildFolder, webOrigin }: PageSource) {
+export function pageMaker({ buildFolder, site }: PageSource) {
   const folder = join(buildFolder, 'browser');
   const scripts = readdirSync(folder)
     .filter((name) => name.endsWith('.js'))
     .map((name) => ({ name, code: readFileSync(join(folder, name), 'utf8') }));
   const imports = new Map(scripts.map(({ name, code }) => [name, namesIn(code, IMPORTED)]));
   const navigation = scripts.filter(({ code }) => code.includes(NAVIGATION)).map(({ name }) => name);
-  const address = `<script>const VELLORA_WEB_ORIGIN = ${JSON.stringify(webOrigin)};</script>`;
+  const facts = `<script>const VELLORA_SITE = ${JSON.stringify(site).replaceAll('<', '\\u003c')};</script>`;
 
   return (drawn: string, { status, headers } = new Response()): Page => {
     const isArea = drawn.includes(`<${NAVIGATION}`);
@@ -57,7 +58,7 @@ export function pageMaker({ buildFolder, webOrigin }: PageSource) {
     const page = isArea ? drawn.replace(FONTS, '') : drawn;
     const text = page
       .replace(LINKS, '')
-      .replace('</head>', `${address}</head>`)
+      .replace('</head>', `${facts}</head>`)
       .replace(place, links + place);
     const html = Buffer.from(text);
     return {

@@ -17,7 +17,7 @@ export async function reqHandler({ url }, { apiOrigin }) {
   if (pathname === '/hungry') for (const eaten = []; ; ) eaten.push(Array(1e6).fill(drawn));
   if (pathname === '/unmatched') return null;
   if (pathname === '/old') return new Response(null, { status: 301, headers: { location: '/new' } });
-  if (pathname === '/site') return new Response('<head></head>' + VELLORA_WEB_ORIGIN);
+  if (pathname === '/site') return new Response('<head></head>' + VELLORA_SITE.webOrigin);
   if (pathname === '/api-of') return new Response(apiOrigin);
   if (pathname === '/count') return new Response(String(++drawn));
   if (pathname === '/inline') return new Response('<script>a()</script><script type="application/json">{}</script>');
@@ -34,7 +34,17 @@ writeFileSync(join(buildFolder, 'browser', 'b.js'), 'import"./c.js";import{a}fro
 
 const app = fastify();
 app.setErrorHandler(answerError);
-await servePages(app, { buildFolder, webOrigin: 'https://vellora.example' });
+const operator = { name: 'Vellora </script>', address: '', email: '' };
+const site = {
+  webOrigin: 'https://vellora.example',
+  apiOrigin: 'https://vellora.example',
+  demoMode: true,
+  google: false,
+  testApp: false,
+  push: false,
+  operator,
+};
+await servePages(app, { buildFolder, site });
 const address = await app.listen({ host: '127.0.0.1', port: 0 });
 
 afterAll(async () => {
@@ -77,11 +87,11 @@ it('goes on when a page eats all memory', async () => {
   expect((await app.inject('/after')).body).toBe('localhost/after');
 });
 
-it('tells a page the address of its site', async () => {
+it('tells a page what its site is', async () => {
   const { body } = await app.inject('/site');
-  expect(body).toBe(
-    '<head><script>const VELLORA_WEB_ORIGIN = "https://vellora.example";</script></head>https://vellora.example',
-  );
+  const [, facts, drawn] =
+    body.match(/^<head><script>const VELLORA_SITE = (.*);<\/script><\/head>(.*)$/) ?? [];
+  expect([JSON.parse(facts), drawn]).toEqual([site, 'https://vellora.example']);
 });
 
 it('runs the scripts that a page came with and the site’s own, and no others', async () => {

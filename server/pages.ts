@@ -64,7 +64,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     },
   });
 
-  const { hostname, host } = new URL(source.webOrigin);
+  const { hostname, host } = new URL(source.site.webOrigin);
   // What the browser draws alone. It stands in for a page that could not be drawn here.
   const frame = pageMaker(source)(readFileSync(join(browserFolder, 'index.csr.html'), 'utf8'));
   // A drawn page outlives the quick clearing up, and in so small a heap the thorough one follows every few pages. With

@@ -1,9 +1,10 @@
 import { buildApp, FAMILIES } from './app.ts';
 import { connect, type Database } from './database/connect.ts';
-import { fillWithSamples, type SampleAccess } from './database/sample/fill.ts';
+import { fillWithSamples, type SampleAccess, willHoldSamples } from './database/sample/fill.ts';
 import { newestBuild, servePages } from './pages.ts';
 import type { Family } from './services.ts';
 import type { Settings } from './settings.ts';
+import { describeSite } from './site.ts';
 import { serveTestApp } from './test-app.ts';
 import { startWorkers } from './workers.ts';
 
@@ -27,9 +28,13 @@ export async function serve(
     db: connection.db,
     families: [...FAMILIES, ...moreFamilies],
   });
-  await servePages(app, { buildFolder: newestBuild(), webOrigin: settings.webOrigin });
+  const site = describeSite(settings, await willHoldSamples(connection, settings));
+  await servePages(app, { buildFolder: newestBuild(), site });
   serveTestApp(app, settings.apkFile);
 
+  if (settings.databaseUrl && !site.operator.name) {
+    app.log.warn('Nobody answers for this site: set OPERATOR_NAME, OPERATOR_ADDRESS and OPERATOR_EMAIL.');
+  }
   await app.listen({ port: settings.port, host: settings.host });
   const address = app.server.address();
   const port = typeof address === 'object' && address ? address.port : settings.port;

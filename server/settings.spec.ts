@@ -15,6 +15,7 @@ describe('the settings', () => {
       apiOrigin: 'http://localhost:4000',
       databaseUrl: null,
       google: null,
+      operator: { name: '', address: '', email: '' },
       nativeOrigins: ['capacitor://localhost', 'https://localhost', 'http://localhost'],
     });
   });

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import type { Operator } from '../contract/site.ts';
 
 /** What an operator can choose, each by an environment variable. */
 export interface Settings {
@@ -23,6 +24,8 @@ export interface Settings {
   readonly smtpUrl: string | null;
   readonly mailFrom: string;
   readonly google: GoogleSettings | null;
+  /** Who answers for the site, on its legal pages and at its foot. */
+  readonly operator: Operator;
   /** The caller's address stands in the header of the proxy in front of this server. */
   readonly trustProxy: boolean;
   readonly uploadMaxMb: number;
@@ -93,6 +96,11 @@ export function readSettings(env: Environment): Settings {
     smtpUrl: address('SMTP_URL', 'smtp:', 'smtps:'),
     mailFrom: text('MAIL_FROM', 'Vellora <ciao@vellora.local>'),
     google: clientId && clientSecret ? { clientId, clientSecret, issuer } : null,
+    operator: {
+      name: text('OPERATOR_NAME', ''),
+      address: text('OPERATOR_ADDRESS', ''),
+      email: text('OPERATOR_EMAIL', ''),
+    },
     trustProxy: choice('TRUST_PROXY', 'false', ['true', 'false']) === 'true',
     uploadMaxMb: whole('UPLOAD_MAX_MB', 15, 1, 200),
     apkFile: optional('APK_FILE'),

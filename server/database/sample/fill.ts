@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { sql } from 'drizzle-orm';
+import { and, eq, like, sql } from 'drizzle-orm';
 import { slugify } from '../../../src/app/domain/slug.ts';
 import { hashPassword } from '../../auth/passwords.ts';
 import { storePicture } from '../../media/pictures.ts';
@@ -7,10 +7,11 @@ import type { Settings } from '../../settings.ts';
 import type { Connection, Database } from '../connect.ts';
 import { outbox, users } from '../schema/accounts.ts';
 import { alertEvents, alertRules } from '../schema/alerts.ts';
+import { artists } from '../schema/artists.ts';
 import { STUDIO_NAME } from './artists.ts';
 import { fillCalendars, keepCalendar } from './calendars.ts';
 import { onDay } from './days.ts';
-import { announce, emailOf, hangWork, openPages, openStudio } from './marketplace.ts';
+import { announce, emailOf, hangWork, openPages, openStudio, SAMPLE_HOST } from './marketplace.ts';
 import { welcomeNewcomers } from './newcomers.ts';
 import { PHOTOS, photoFile, type SamplePhoto } from './photos.ts';
 import { CLIENT, stories } from './stories.ts';
@@ -44,6 +45,16 @@ export async function fillWithSamples(
       person('Nadia Sorrenti', `titolare di ${STUDIO_NAME}`),
     ],
   };
+}
+
+/** Whether visitors see invented artists. Nobody else can have an address of that kind. */
+export async function willHoldSamples(
+  { db, embedded }: Pick<Connection, 'db' | 'embedded'>,
+  { sampleData }: Pick<Settings, 'sampleData'>,
+): Promise<boolean> {
+  const isInvented = and(eq(artists.userId, users.id), like(users.email, `%${SAMPLE_HOST}`));
+  const [invented] = await db.select({ id: artists.id }).from(artists).innerJoin(users, isInvented).limit(1);
+  return invented !== undefined || (embedded && sampleData && (await isEmpty(db)));
 }
 
 /** Guests leave projects, alerts and answers without any account. */

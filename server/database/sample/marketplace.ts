@@ -40,7 +40,9 @@ export interface Person extends Owner, SampleArtist {
 }
 
 /** An address that can belong to nobody. */
-export const emailOf = (name: string) => `${slugify(name.split(' ')[0])}@example.org`;
+/** Addresses that belong to nobody. */
+export const SAMPLE_HOST = '@example.org';
+export const emailOf = (name: string) => slugify(name.split(' ')[0]) + SAMPLE_HOST;
 
 export async function openPages(tx: Database, passwordHash: string): Promise<Person[]> {
   const people = ARTISTS.map((artist): Person => {

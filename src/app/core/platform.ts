@@ -1,28 +1,22 @@
 import { DOCUMENT, isPlatformBrowser } from '@angular/common';
 import { inject, Injectable, InjectionToken, PLATFORM_ID, signal } from '@angular/core';
+import type { Site } from '../../../contract/site.ts';
 
-/** Every page brings the first along; the build for the phones writes in both. Tests run without them. */
-declare const VELLORA_WEB_ORIGIN: string | undefined;
-declare const VELLORA_API_ORIGIN: string | undefined;
+/** Every page brings it along, and the build for the phones writes it in. Tests run without it. */
+declare const VELLORA_SITE: Site | undefined;
+
+const UNTOLD: Site = {
+  webOrigin: 'http://localhost:3000',
+  apiOrigin: 'http://localhost:3000',
+  demoMode: false,
+  google: false,
+  testApp: false,
+  push: false,
+  operator: { name: '', address: '', email: '' },
+};
 
 /** What never changes while the application runs. */
-interface BuildEnvironment {
-  /** Where people open the site: the base of every link that is shared. */
-  readonly webOrigin: string;
-  /** Where the native shell finds the API. */
-  readonly apiOrigin: string;
-  /** A band then says that the artists aren't real. */
-  readonly demoMode: boolean;
-}
-
-const webOrigin =
-  typeof VELLORA_WEB_ORIGIN === 'string' && VELLORA_WEB_ORIGIN ? VELLORA_WEB_ORIGIN : 'http://localhost:3000';
-
-export const Environment: BuildEnvironment = {
-  webOrigin,
-  apiOrigin: typeof VELLORA_API_ORIGIN === 'string' && VELLORA_API_ORIGIN ? VELLORA_API_ORIGIN : webOrigin,
-  demoMode: false,
-};
+export const Environment: Site = typeof VELLORA_SITE === 'object' ? VELLORA_SITE : UNTOLD;
 
 /** Links that come from outside are followed only when they begin with it. */
 export const WEB_ORIGIN = Environment.webOrigin;

@@ -1,18 +1,22 @@
 import { expect, it } from 'vitest';
-import { isEmailLike, isValidEmail } from './typed-email.ts';
+import { isValidEmail } from './typed-email.ts';
 
 it.each([
-  [' a@b.it ', true, true],
-  ['a@mail.b.it', true, true],
-  [`${'a'.repeat(155)}@b.it`, true, true],
-  ['a@b.c', true, false],
-  [`${'a'.repeat(156)}@b.it`, false, false],
-  ['a@b', false, false],
-  ['a@b.', false, false],
-  ['a@.it', false, false],
-  ['@b.it', false, false],
-  ['a@b@c.it', false, false],
-  ['a b@c.it', false, false],
-])('%j is an address: %s, a complete one: %s', (text, isValid, isComplete) => {
-  expect([isValidEmail(text), isEmailLike(text)]).toEqual([isValid, isComplete]);
+  [' a@b.it ', true],
+  ["anna.o'neill+tattoo@mail.b.it", true],
+  [`${'a'.repeat(155)}@b.it`, true],
+  [`${'a'.repeat(156)}@b.it`, false],
+  ['a@b.c', false],
+  ['a@b', false],
+  ['a@b.', false],
+  ['a@.it', false],
+  ['a@b..it', false],
+  ['@b.it', false],
+  ['a@b@c.it', false],
+  ['a b@c.it', false],
+  ['a&b@c.it', false],
+  ['a@b.it?bcc=x@y.it', false],
+  ['a@b.it\r\nBcc: x@y.it', false],
+])('%j is an address: %s', (text, isValid) => {
+  expect(isValidEmail(text)).toBe(isValid);
 });

@@ -2,6 +2,7 @@ import { Component, booleanAttribute, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';
+import { Environment } from '../platform.ts';
 
 /** The foot of the public site's pages; inside the native shell a short one. */
 @Component({
@@ -19,4 +20,8 @@ export class SiteFooter {
   readonly accountLink = input('/accedi');
 
   protected readonly year = new Date().getFullYear();
+  protected readonly operator = Object.values(Environment.operator)
+    .filter(Boolean)
+    .map((fact) => ` · ${fact}`)
+    .join('');
 }

@@ -4,17 +4,14 @@ import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import type { DeviceRegistration } from '../../../../contract/auth.ts';
 import { encodeSegment } from '../http.ts';
-import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
+import { API_BASE, Environment, PlatformService, WEB_ORIGIN } from '../platform.ts';
 import { AuthService } from '../session/auth.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 import { pushTarget } from './push-target.ts';
 
-/** The build writes it in; tests run without it. */
-declare const VELLORA_NATIVE_PUSH: boolean | undefined;
-
 /** Off until the app is registered with the phones' push services: asking them without that ends the app. */
 export const NATIVE_PUSH = new InjectionToken<boolean>('NATIVE_PUSH', {
-  factory: () => typeof VELLORA_NATIVE_PUSH === 'boolean' && VELLORA_NATIVE_PUSH,
+  factory: () => Environment.push,
 });
 
 export type PushPermission = 'unsupported' | 'denied' | 'granted';

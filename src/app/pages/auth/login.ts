@@ -13,6 +13,7 @@ import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.t
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { LocaleService } from '../../core/locale.ts';
+import { Environment } from '../../core/platform.ts';
 import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
@@ -112,6 +113,7 @@ export class LoginPage {
     return legalLineParts(translate(sentence), translate(terms), translate(privacy));
   });
   protected readonly languages = LANGUAGE_CHIPS;
+  protected readonly offersGoogle = Environment.google;
   protected readonly maxEmail = MAX_EMAIL_LENGTH;
   protected readonly maxName = MAX_NAME_LENGTH;
 

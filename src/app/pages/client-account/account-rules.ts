@@ -6,7 +6,7 @@ import {
   MIN_PASSWORD_LENGTH,
 } from '../../../../contract/limits.ts';
 import { msg } from '../../domain/translate.ts';
-import { isEmailLike, normalizeEmail } from '../../domain/typed-email.ts';
+import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
 
 export function accountNameError(name: string): string | null {
   const { length } = name.trim();
@@ -16,7 +16,7 @@ export function accountNameError(name: string): string | null {
 
 /** `current` is the address that a new one has to differ from. */
 export function accountEmailError(typed: string, current?: string): string | null {
-  if (!isEmailLike(typed)) return msg('Controlla l’indirizzo: manca qualcosa.');
+  if (!isValidEmail(typed)) return msg('Controlla l’indirizzo: manca qualcosa.');
   return current && normalizeEmail(typed) === normalizeEmail(current) ? msg('È già la tua email.') : null;
 }
 

@@ -1,6 +1,6 @@
 /** Who sends a brief, and by which way it leaves. */
 import { msg, translate } from '../../domain/translate.ts';
-import { isEmailLike } from '../../domain/typed-email.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 import type { BriefMode } from './brief-steps.ts';
 
 export interface BriefContact {
@@ -24,7 +24,7 @@ const EMAIL_ERROR = msg('Serve un’email valida: le risposte arrivano lì.');
 export function contactErrors(name: string, email: string): BriefContactErrors {
   return {
     name: name.trim() ? '' : translate(NAME_ERROR),
-    email: isEmailLike(email) ? '' : translate(EMAIL_ERROR),
+    email: isValidEmail(email) ? '' : translate(EMAIL_ERROR),
   };
 }
 

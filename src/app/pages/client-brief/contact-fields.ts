@@ -1,4 +1,5 @@
 import { Component, ElementRef, inject, input, model } from '@angular/core';
+import { PrivacyLink } from '../../core/privacy-link.ts';
 import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
 import type { BriefContact } from './brief-contact.ts';
@@ -6,7 +7,7 @@ import type { BriefContact } from './brief-contact.ts';
 /** Name, e-mail and phone of whoever sends a brief. */
 @Component({
   selector: 'vl-contact-fields',
-  imports: [Field, Tr],
+  imports: [Field, PrivacyLink, Tr],
   templateUrl: './contact-fields.html',
   styles: `
     :host {

@@ -16,6 +16,7 @@ import { mailtoLink } from '../../domain/mail-link.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 import { parseUrl } from '../../domain/web-link.ts';
 
 // Where the artist will be
@@ -94,9 +95,6 @@ const capitals = (text: string) => upperCase(text).replace(/\.$/, '');
 
 // Where the artist can be written to
 
-/** An address that could hide a second one in its link is none. */
-const PLAIN_EMAIL = /^[^\s@<>()]+@[^\s@<>()]+\.[^\s@<>()]+$/;
-
 /** One contact of each kind at most. */
 export function artistContacts(socials: ClaimedArtist['socials'], publicEmail: string | null): ContactLink[] {
   const contacts = new Map<string, ContactLink>();
@@ -114,7 +112,7 @@ export function artistContacts(socials: ClaimedArtist['socials'], publicEmail: s
     }
   }
   const email = publicEmail?.trim() ?? '';
-  if (PLAIN_EMAIL.test(email)) {
+  if (isValidEmail(email)) {
     add({ kind: 'email', label: translate('Email'), value: email, href: mailtoLink(email), external: false });
   }
   return [...contacts.values()];

@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { WEB_ORIGIN } from '../../core/platform.ts';
+import { Environment, WEB_ORIGIN } from '../../core/platform.ts';
 import { SeoService, breadcrumbJsonLd } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { LOCALES, LOCALE_NAMES } from '../../domain/locales.ts';
@@ -19,9 +19,13 @@ const PLATFORMS = [
     name: 'Android',
     needs: msg('Android 8.0 o successivo'),
     devices: msg('Telefoni e tablet'),
-    note: msg(
-      'Questa è la versione di prova: apri il file scaricato e, se Android lo chiede, consenti l’installazione da questa fonte.',
-    ),
+    note: Environment.testApp
+      ? msg(
+          'Questa è la versione di prova: apri il file scaricato e, se Android lo chiede, consenti l’installazione da questa fonte.',
+        )
+      : msg(
+          'Presto su Google Play. Intanto Vellora funziona nel browser del telefono, con lo stesso account.',
+        ),
   },
   {
     name: 'iOS',
@@ -42,6 +46,8 @@ const PLATFORMS = [
 })
 export class DownloadPage {
   protected readonly signedIn = inject(AuthService).isAuthenticated;
+  protected readonly hasTestApp = Environment.testApp;
+  protected readonly sendsPush = Environment.push;
   protected readonly apk = TEST_APK_URL;
   protected readonly platforms = computed(() =>
     PLATFORMS.map(({ name, needs, devices, note }) => ({
@@ -60,7 +66,7 @@ export class DownloadPage {
     inject(SeoService).apply({
       title: translate('Scarica Vellora per Android e iPhone'),
       description: translate(
-        'L’app per trovare chi può tatuarti, mandargli il tuo progetto e ricevere una notifica quando i books riaprono. Scarica la versione di prova per Android.',
+        'L’app per trovare chi può tatuarti, mandargli il tuo progetto e sapere quando i books riaprono.',
       ),
       path: '/scarica',
       jsonLd: breadcrumbJsonLd([

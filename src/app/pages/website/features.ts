@@ -1,5 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
+import { Environment } from '../../core/platform.ts';
 import { SeoService, breadcrumbJsonLd } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -75,7 +76,7 @@ const BLOCKS = [
     ),
     points: [
       msg('Il raggio e lo stile li prendiamo dal tuo progetto'),
-      msg('Notifiche push sulle app iOS e Android'),
+      ...(Environment.push ? [msg('Notifiche push sulle app iOS e Android')] : []),
       msg('Un tocco per spegnerli'),
     ],
   },

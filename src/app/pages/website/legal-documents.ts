@@ -2,6 +2,7 @@
  * The legal texts, in Italian only: headings and paragraphs are shown as they stand. Each sentence says what this
  * system does. Whoever changes what is stored, shown or deleted changes it here too.
  */
+import { Environment } from '../../core/platform.ts';
 import { msg } from '../../domain/translate.ts';
 
 export type LegalDocId = 'privacy' | 'terms';
@@ -25,6 +26,14 @@ export interface LegalDoc {
 
 /** The day on which either document last changed. */
 export const LEGAL_UPDATED = '2026-09-24';
+
+/** Who answers for the site, first in both documents. */
+export function operatorSection({ name, address, email } = Environment.operator): LegalSection[] {
+  if (!name) return [];
+  const reach = [address, email].filter(Boolean).join(', ');
+  const contact = email ? ` Per domande, richieste sui tuoi dati e segnalazioni scrivi a ${email}.` : '';
+  return [{ h: 'Chi gestisce Vellora', p: [`${[name, reach].filter(Boolean).join(', ')}.${contact}`] }];
+}
 
 export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
   privacy: {

@@ -5,7 +5,7 @@ import { formatFullDate } from '../../domain/dates.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
 import { isItalianLocale, translate } from '../../domain/translate.ts';
 import { Tr } from '../../ui/tr.ts';
-import { LEGAL_DOCUMENTS, LEGAL_UPDATED, type LegalDocId } from './legal-documents.ts';
+import { LEGAL_DOCUMENTS, LEGAL_UPDATED, type LegalDocId, operatorSection } from './legal-documents.ts';
 
 /** A legal document. What frames it follows the language; the text that binds is Italian. */
 @Component({
@@ -24,7 +24,7 @@ import { LEGAL_DOCUMENTS, LEGAL_UPDATED, type LegalDocId } from './legal-documen
     </header>
     <div class="band">
       <div class="text">
-        @for (section of d().sections; track section.h) {
+        @for (section of sections(); track section.h) {
           <section [attr.id]="section.id" [attr.lang]="translated() ? 'it' : null">
             <h2 class="vl-h2">{{ section.h }}</h2>
             @for (paragraph of section.p; track $index) {
@@ -45,6 +45,7 @@ export class LegalPage {
 
   protected readonly d = computed(() => LEGAL_DOCUMENTS[this.doc() === 'terms' ? 'terms' : 'privacy']);
   protected readonly other = computed(() => LEGAL_DOCUMENTS[this.d().id === 'terms' ? 'privacy' : 'terms']);
+  protected readonly sections = computed(() => [...operatorSection(), ...this.d().sections]);
   protected readonly translated = computed(() => !isItalianLocale());
   protected readonly updated = computed(() => upperCase(formatFullDate(LEGAL_UPDATED)));
 

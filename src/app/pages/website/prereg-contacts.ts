@@ -2,7 +2,7 @@
 import type { PreRegBody } from '../../../../contract/preregistrations.ts';
 import { normalizeSourceCode } from '../../domain/preregistration.ts';
 import { msg } from '../../domain/translate.ts';
-import { isEmailLike } from '../../domain/typed-email.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
 
 export interface PreRegContacts {
   readonly name: string;
@@ -34,7 +34,7 @@ export function contactErrors(contacts: PreRegContacts): Partial<Record<ContactF
   const isPhone = /^[\d ()+-]{6,30}$/.test(phone) && phone.replace(/\D/g, '').length >= 6;
   return {
     ...(!contacts.name.trim() && { name: msg('Scrivi il tuo nome o il nome d’arte.') }),
-    ...(!isEmailLike(contacts.email) && {
+    ...(!isValidEmail(contacts.email) && {
       email: msg('Serve un’email valida: è lì che ti scriviamo.'),
     }),
     ...(!isPhone && {

@@ -1,5 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
+import { Environment } from '../../core/platform.ts';
 import { SeoService, webApplicationJsonLd } from '../../core/seo.ts';
 import { weekdayShortName } from '../../domain/calendar-names.ts';
 import { upperCase } from '../../domain/platform-formats.ts';
@@ -37,6 +38,7 @@ export class PreRegPage {
     'panther-arm',
     'eye-rose-bw',
   ];
+  protected readonly isDemo = Environment.demoMode;
   protected readonly references = [
     'snake-dagger-blackwork',
     'crown-of-thorns-ornamental',
@@ -57,13 +59,7 @@ export class PreRegPage {
         'Pre-registrarti non costa niente e non ti impegna a niente. Il prezzo lo stiamo decidendo con le risposte del questionario.',
       ),
     },
-    {
-      id: 'demo',
-      q: translate('I tatuatori sul sito sono veri?'),
-      a: translate(
-        'No. Il sito è in modalità demo: profili, lavori e date sono esempi che mostrano il lato del cliente e quello dell’artista.',
-      ),
-    },
+    ...(this.isDemo ? [demoQuestion()] : []),
     {
       id: 'dopo',
       q: translate('Cosa succede dopo?'),
@@ -91,3 +87,11 @@ export class PreRegPage {
     });
   }
 }
+
+const demoQuestion = (): Question => ({
+  id: 'demo',
+  q: translate('I tatuatori sul sito sono veri?'),
+  a: translate(
+    'No. Il sito è in modalità demo: profili, lavori e date sono esempi che mostrano il lato del cliente e quello dell’artista.',
+  ),
+});

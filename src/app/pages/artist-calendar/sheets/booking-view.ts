@@ -14,6 +14,7 @@ import { upperCase } from '../../../domain/platform-formats.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 import { formatClockRange } from '../days/clock-texts.ts';
 import type { CalendarItem, CalendarItemSource } from '../days/items.ts';
 
@@ -140,13 +141,11 @@ function bookingWhatLine({ zones, styles, project, title, clientName, priceCents
   return joinParts(upperCase(work || (named ?? '')), priceCents ? formatMoney(priceCents) : '');
 }
 
-const EMAIL = /^[^\s@<>"]+@[^\s@<>".]+(?:\.[^\s@<>".]+)+$/;
-
 /** The ways to write to or call somebody. */
 export function contactLinks(email: string | null, phone: string | null): ContactLink[] {
   const links: ContactLink[] = [];
   const address = email?.trim() ?? '';
-  if (EMAIL.test(address))
+  if (isValidEmail(address))
     links.push({
       kind: 'email',
       href: mailtoLink(address),

@@ -3,7 +3,7 @@ import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ALERT_FAILED_TEXT, NotifyAlerts, type NotifyTarget } from '../../../core/notify-alerts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { isEmailLike } from '../../../domain/typed-email.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 import { Button } from '../../../ui/button.ts';
 import { Field } from '../../../ui/field.ts';
 import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
@@ -94,7 +94,7 @@ export class BooksNotifySheet {
     const artist = this.artist();
     if (!artist || this.sending.busy()) return;
     const email = this.email().trim();
-    if (!isEmailLike(email)) {
+    if (!isValidEmail(email)) {
       this.sending.refuse(msg('Controlla l’indirizzo: manca qualcosa.'));
       return;
     }

@@ -1,7 +1,7 @@
 import { CONTACT_NAME_MAX, MIN_NAME_LENGTH, PHONE_MAX } from '../../../../../contract/limits.ts';
 import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { isEmailLike } from '../../../domain/typed-email.ts';
+import { isValidEmail } from '../../../domain/typed-email.ts';
 import type { BriefContact } from '../brief-contact.ts';
 import { missingText } from '../brief-missing.ts';
 
@@ -30,7 +30,7 @@ function nameProblem(name: string): string {
 
 function emailProblem(email: string): string {
   if (!email) return translate('Serve un’email: le risposte arrivano lì.');
-  return isEmailLike(email) ? '' : translate('Questa email non sembra giusta: controlla che ci sia la @.');
+  return isValidEmail(email) ? '' : translate('Questa email non sembra giusta: controlla che ci sia la @.');
 }
 
 /** The fields that say something. */

@@ -1,0 +1,24 @@
+import { Component } from '@angular/core';
+import { Tr } from '../ui/tr.ts';
+import { OutsideLink } from './native/outside-link.ts';
+import { WEB_ORIGIN } from './platform.ts';
+
+/** Stands where people without an account leave how to reach them. What they have typed stays open beside it. */
+@Component({
+  selector: 'vl-privacy-link',
+  imports: [OutsideLink, Tr],
+  template: `<a vlOutside [href]="url">{{ 'Leggi l’informativa privacy' | tr }}</a>`,
+  styles: `
+    a {
+      display: inline-block;
+      padding-block: 6px;
+      color: var(--vl-muted);
+      font-size: var(--vl-size-help);
+      text-decoration: underline;
+      text-underline-offset: 3px;
+    }
+  `,
+})
+export class PrivacyLink {
+  protected readonly url = `${WEB_ORIGIN}/privacy`;
+}
