@@ -1,4 +1,4 @@
-import { and, desc, eq, isNotNull, type SQL } from 'drizzle-orm';
+import { and, desc, eq, isNotNull, sql, type SQL } from 'drizzle-orm';
 import type { KnownClient } from '../../contract/calendar.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { isPast } from '../clock.ts';
@@ -23,7 +23,8 @@ export interface Meeting {
  * are the artist's to see.
  */
 export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
-  const appointments = typed ? await meetingsIn(db, eq(calendarEntries.personId, personId)) : [];
+  const theirs = and(eq(calendarEntries.personId, personId), beginsLike(typed));
+  const appointments = typed ? await meetingsIn(db, theirs) : [];
   return clientsAmong(appointments, typed).slice(0, MOST);
 }
 
@@ -42,6 +43,12 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
     .from(calendarEntries)
     .where(and(which, eq(calendarEntries.kind, 'BOOKING'), isKept, isNotNull(clientName)))
     .orderBy(desc(startsAt));
+}
+
+/** The same question as in `clientsAmong`, so that of years of appointments only theirs are read. */
+export function beginsLike(typed: string): SQL {
+  const folded = sql`lower(regexp_replace(normalize(${calendarEntries.clientName}, NFD), '[\u0300-\u036f]', '', 'g'))`;
+  return sql`starts_with(${folded}, ${foldAccents(typed)})`;
 }
 
 /** Everybody once whose name begins like this, in the order of the meetings. */

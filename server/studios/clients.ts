@@ -1,7 +1,7 @@
 import { and, desc, eq, isNull } from 'drizzle-orm';
 import type { KnownClient } from '../../contract/calendar.ts';
 import type { Member } from '../auth/access.ts';
-import { clientsAmong, meetingsIn, type Meeting } from '../calendar/known-clients.ts';
+import { beginsLike, clientsAmong, meetingsIn, type Meeting } from '../calendar/known-clients.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -27,7 +27,7 @@ export async function findStudioClients(
   if (typed.length < SHORTEST) return [];
   const { studioId, personId } = calendarEntries;
   const own = member.permissions.ownOnly ? eq(personId, userId) : undefined;
-  const appointments = await meetingsIn(db, and(eq(studioId, member.studioId), own));
+  const appointments = await meetingsIn(db, and(eq(studioId, member.studioId), own, beginsLike(typed)));
   return clientsAmong([...appointments, ...(await requestsOf(db, member))], typed);
 }
 
