@@ -67,6 +67,12 @@ const DAYS_AHEAD = 21;
 /** Further ahead the days are only half booked. */
 const BUSY_DAYS = 9;
 
+/** In how many days each artist has time again: some tomorrow, most in one to five weeks, a few in three months. */
+const TIME_AGAIN = [
+  0, 0, 1, 9, 16, 23, 1, 12, 34, 5, 19, 92, 1, 27, 8, 14, 31, 3, 21, 11, 86, 1, 25, 17, 7, 29,
+];
+const timeAgain = (index: number) => TIME_AGAIN[index % TIME_AGAIN.length];
+
 export async function fillCalendars(tx: Database, people: readonly Person[], seatOf: SeatOf): Promise<void> {
   await tx.insert(workingHours).values(
     people.flatMap(({ userId }, index) => {
@@ -76,7 +82,10 @@ export async function fillCalendars(tx: Database, people: readonly Person[], sea
   );
 
   const entries = people.flatMap((person, index) =>
-    Array.from({ length: PAST_DAYS + DAYS_AHEAD }, (_, place) => place - PAST_DAYS)
+    Array.from(
+      { length: PAST_DAYS + Math.max(DAYS_AHEAD, timeAgain(index)) },
+      (_, place) => place - PAST_DAYS,
+    )
       .filter((day) => weekOf(index).days.includes(weekdayOf(DEFAULT_TIME_ZONE, onDay(day, 12))))
       .flatMap((day, count) => entriesOf(person, { index, day, count, seatOf })),
   );
@@ -105,17 +114,21 @@ function entriesOf(person: Person, { index, day, count, seatOf }: WorkingDay): (
     const startsAt = onDay(day, hour);
     return { id: randomUUID(), personId: person.userId, startsAt, endsAt: endOf(startsAt, hours * 60) };
   };
-  const plan = RHYTHM[(count + index) % RHYTHM.length];
+  const isFull = day >= 0 && day < timeAgain(index);
+  const plan = isFull ? Infinity : RHYTHM[(count + index) % RHYTHM.length];
   if (plan === 'DRAWING') return [{ ...entry(from, 3), kind: 'BLOCK', notes: 'Disegni della settimana' }];
 
   const lowestCents = person.settings.priceMinCents ?? 0;
   const work = lowestCents < LARGE_FROM_CENTS ? SMALL_WORK : LARGE_WORK;
-  const most = day > BUSY_DAYS ? 1 : (person.settings.maxPerDay ?? 2);
+  const maxPerDay = person.settings.maxPerDay ?? (isFull ? Infinity : 2);
+  const most = Math.min(plan, !isFull && day > BUSY_DAYS ? 1 : maxPerDay);
   const sessions: (NewEntry & { id: string })[] = [];
-  let hour = from + (count % 3) / 2;
-  for (let place = 0; place < Math.min(plan, most); place++) {
+  let hour = isFull ? from : from + (count % 3) / 2;
+  for (let place = 0; place < most && hour < to; place++) {
     const turn = index + 2 * count + place;
-    const [title, hours] = work[turn % work.length];
+    const [title, usual] = work[turn % work.length];
+    const isLast = isFull && (place === most - 1 || hour + usual > to);
+    const hours = isLast ? to - hour : usual;
     if (hour + hours > to) break;
     sessions.push({
       ...entry(hour, hours),
@@ -127,7 +140,7 @@ function entriesOf(person: Person, { index, day, count, seatOf }: WorkingDay): (
       priceCents: title === TOUCH_UP[0] ? null : priceOf(hours, lowestCents),
       calendarKey: randomBytes(24).toString('base64url'),
     });
-    hour += hours + 1;
+    hour += isFull ? hours : hours + 1;
   }
   return sessions;
 }

@@ -37,17 +37,19 @@ type WaitingRow = typeof waitlistEntries.$inferInsert;
 export interface Person extends Owner, SampleArtist {
   readonly email: string;
   readonly slug: string;
+  /** The picture that stands for them, and nowhere else. */
+  readonly emblem: string;
 }
 
-/** An address that can belong to nobody. */
 /** Addresses that belong to nobody. */
 export const SAMPLE_HOST = '@example.org';
 export const emailOf = (name: string) => slugify(name.split(' ')[0]) + SAMPLE_HOST;
 
 export async function openPages(tx: Database, passwordHash: string): Promise<Person[]> {
-  const people = ARTISTS.map((artist): Person => {
+  const emblems = emblemsOf(ARTISTS);
+  const people = ARTISTS.map((artist, index): Person => {
     const names = { email: emailOf(artist.name), slug: slugify(artist.name) };
-    return { ...artist, ...names, id: randomUUID(), userId: randomUUID() };
+    return { ...artist, ...names, id: randomUUID(), userId: randomUUID(), emblem: emblems[index] };
   });
   const emailProvenAt = onDay(-200, 9);
   await tx
@@ -56,7 +58,6 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
       people.map(({ userId, name, email }) => ({ id: userId, name, email, passwordHash, emailProvenAt })),
     );
   await tx.insert(pageSlugs).values(people.map(({ slug }) => ({ slug })));
-  const emblems = emblemsOf(people);
   await tx.insert(artists).values(
     people.map((person, index) => {
       const { id, userId, slug, name, city, studioName, bio, lookingForText } = person;
@@ -77,8 +78,8 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
         onboarded: true,
         published: true,
         firstPublishedAt: onDay(-180 + index, 12),
-        logoUrl: `/img/${emblems[index]}.webp`,
-        coverUrl: `/img/${coverOf(person, emblems[index])}.webp`,
+        logoUrl: `/img/${person.emblem}.webp`,
+        coverUrl: `/img/${portfolioOf(person).find(({ key }) => key !== person.emblem)?.key}.webp`,
         searchText: searchText(city, name, studioName),
       };
     }),
@@ -102,29 +103,31 @@ function portfolioOf({ styles, also }: SampleArtist) {
   return PORTFOLIO.filter((picture) => rank(picture) >= 0).sort((one, other) => rank(one) - rank(other));
 }
 
-function coverOf(person: SampleArtist, emblem: string): string {
-  const [first, ...others] = portfolioOf(person).map(({ key }) => key);
-  return others.find((key) => key !== emblem) ?? first;
-}
-
-/**
- * A drawing in their styles as each artist's picture: the one that those before have taken least and that the
- * fewest others could take.
- */
+/** A picture of their own for each artist: in their styles, as long as there is one left that nobody has. */
 function emblemsOf(people: readonly SampleArtist[]): string[] {
   const choices = people.map((person) => [
     ...portfolioOf(person).map(({ key }) => key),
     ...DESIGNS.filter(({ style }) => person.styles.includes(style)).map(({ key }) => `flash-${key}`),
   ]);
+  const others = [...DRAWN_STYLES.map((style) => `style-${style}`), ...choices.flat()];
+  const takers = (key: string) => choices.filter((keys) => keys.includes(key)).length;
   const emblems: string[] = [];
-  const priceOf = (key: string) =>
-    emblems.filter((taken) => taken === key).length * people.length +
-    choices.filter((keys) => keys.includes(key)).length;
   for (const keys of choices) {
-    emblems.push(keys.reduce((best, key) => (priceOf(key) < priceOf(best) ? key : best)));
+    const free = keys
+      .filter((key) => !emblems.includes(key))
+      .sort((one, other) => takers(one) - takers(other));
+    emblems.push(free[0] ?? others.find((key) => !emblems.includes(key)) ?? keys[0]);
   }
   return emblems;
 }
+const DRAWN_STYLES = [
+  'trash-polka',
+  'realismo',
+  'illustrativo',
+  'neo-traditional',
+  'black-and-grey',
+  'acquerello',
+];
 
 /** Each photo hangs with few artists of its style, first with those who have little, and no motif twice. */
 function photosOf(people: readonly Person[]): Map<Person, SamplePhoto[]> {
@@ -154,7 +157,8 @@ export async function hangWork(
       const onSkin = (photos.get(person) ?? []).map((photo) => {
         return { ...photo, imageUrl: files.get(photo) ?? '', styleSlug: photo.style };
       });
-      const drawn = portfolioOf(person).map(({ key, styles, ...drawing }) => ({
+      const drawings = portfolioOf(person).filter(({ key }) => key !== person.emblem);
+      const drawn = drawings.map(({ key, styles, ...drawing }) => ({
         ...drawing,
         imageUrl: `/img/${key}.webp`,
         styleSlug: styles.find((style) => person.styles.includes(style)) ?? styles[0],
@@ -177,7 +181,9 @@ export async function hangWork(
   );
 
   const designs = DESIGNS.map(({ key, title, style, euros, sizeCm, status }, index) => {
-    const masters = people.filter(({ styles }) => styles.includes(style));
+    const masters = people.filter(
+      ({ styles, emblem }) => styles.includes(style) && emblem !== `flash-${key}`,
+    );
     return {
       id: randomUUID(),
       artistId: masters[index % masters.length].id,
