@@ -20,11 +20,11 @@ test('a client’s account becomes a published artist, and then hides the page',
     await expectNoBarriers(page);
     await page.getByRole('button', { name: 'Lavoro da solo' }).click();
     await expect(page.getByRole('heading', { name: 'Chi sei' })).toBeVisible();
-    await expect(page.getByPlaceholder("Nome d'arte")).toHaveValue('');
+    await expect(page.getByPlaceholder('Nome d’arte')).toHaveValue('');
 
     await tap(page, 'Salva e continua');
     await expect(page.getByRole('alert')).toContainText('Scrivi la città in cui lavori');
-    await page.getByPlaceholder("Nome d'arte").fill('Ago e Refe');
+    await page.getByPlaceholder('Nome d’arte').fill('Ago e Refe');
     await page.getByPlaceholder('Città').fill('milan');
     await attach(page, 'Scatta o carica', PICTURE);
     await expect(page.getByRole('button', { name: 'Cambia foto: Tua foto' })).toBeVisible();

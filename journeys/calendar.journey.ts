@@ -113,7 +113,7 @@ test('an appointment goes where the mouse or the keyboard puts it', async ({
   await old.mouse.up();
   const late = old.getByRole('dialog', { name: 'Spostare l’appuntamento?' });
   await tap(late, 'Conferma spostamento');
-  await expect(late.getByRole('alert')).toContainText("un'altra prenotazione");
+  await expect(late.getByRole('alert')).toContainText('un’altra prenotazione');
   await expect(late.getByRole('button', { name: 'Conferma spostamento' })).toBeDisabled();
 });
 

@@ -24,7 +24,7 @@ test('a sheet is opened, walked and left by keyboard', async ({ page }) => {
   await tabTo(page, 'Apri sheet «lista»');
   await page.keyboard.press('Enter');
 
-  const dialog = page.getByRole('dialog', { name: /^Lista d'attesa di/ });
+  const dialog = page.getByRole('dialog', { name: /^Lista d’attesa di/ });
   await expect(dialog).toBeFocused();
   // Between its last control and its first the browser has its own: nothing of the page behind.
   const stops = [];

@@ -55,7 +55,7 @@ test('a guest leaves a name on a waiting list', async ({ page, server: { db } })
   await page.getByRole('radio', { name: 'Guarito' }).click();
   await expect(page.getByRole('img', { name: 'Volpe guarita' })).toBeVisible();
 
-  await tap(page, "Lista d'attesa");
+  await tap(page, 'Lista d’attesa');
   await tap(page, 'Mettimi in lista');
   await expect(page.getByRole('alert')).toHaveText('Scrivi il tuo nome. Serve un indirizzo email valido.');
   await expectNoBarriers(page);

@@ -32,7 +32,7 @@ test('a page whose scripts can’t come says so at the first tap, and answers af
   await page.goto(`/artisti/${slug}`);
   await page.waitForLoadState('networkidle');
   await context.setOffline(true);
-  await tap(page, "Lista d'attesa");
+  await tap(page, 'Lista d’attesa');
   const message = page.getByRole('status').filter({ hasText: 'Non riesco ad aprire la pagina.' });
   await message.getByRole('button', { name: 'Riprova' }).click();
   await expect(page.getByRole('heading', { level: 1, name: 'Nina Ferri' })).toBeVisible();
@@ -40,6 +40,6 @@ test('a page whose scripts can’t come says so at the first tap, and answers af
   await context.setOffline(false);
   await message.getByRole('button', { name: 'Riprova' }).click();
   await expect(message).toHaveCount(0);
-  await tap(page, "Lista d'attesa");
+  await tap(page, 'Lista d’attesa');
   await expect(page.getByRole('dialog')).toBeVisible();
 });

@@ -14,8 +14,8 @@ export function layOut(
     return link.href;
   };
   const link = linkTo(action.path);
-  const small = end ? [`${end.label}:\n${linkTo(end.path)}`] : [];
-  const text = [...lines, `${action.label}:\n${link}`, ...small, `Vellora · ${webOrigin}`].join('\n\n');
+  const small = end ? [`${end.label}\n${linkTo(end.path)}`] : [];
+  const text = [...lines, `${action.label}\n${link}`, ...small, `Vellora · ${webOrigin}`].join('\n\n');
   const paragraphs = lines.map((line) => {
     const inner = escapeHtml(line).replaceAll('\n', '<br>');
     return `<p style="margin:0 0 14px;font-size:15px;line-height:1.55;color:#ded6c4">${inner}</p>`;

@@ -71,7 +71,7 @@ const PUBLIC_ROUTES: Routes = [
   {
     path: 'studi/:slug/richiesta',
     loadComponent: () => import('../pages/public-studio/intake.ts').then((m) => m.IntakePage),
-    data: publicRouteData('intake', 'Intake studio', {
+    data: publicRouteData('intake', 'Richiesta allo studio', {
       back: '/studi/:slug',
       narrow: true,
       leadsTo: ['brief'],

@@ -93,12 +93,12 @@ describe('the choices of the form', () => {
 describe('a clash', () => {
   it.each<[string, Partial<BookingDraft>, BusyInterval[], string | null]>([
     ['is none where times only touch', {}, [busy(600, 840), busy(1020, 1100)], null],
-    ['names who is there', {}, [busy(960, 1080)], "C'è già Leo dalle 16:00 alle 18:00."],
+    ['names who is there', {}, [busy(960, 1080)], 'C’è già Leo dalle 16:00 alle 18:00.'],
     [
       'minds the pause',
       {},
       [busy(600, 830, { padMin: 30 })],
-      "C'è già Leo dalle 10:00 alle 13:50 e tra due sedute tieni 30 minuti di pausa.",
+      'C’è già Leo dalle 10:00 alle 13:50 e tra due sedute tieni 30 minuti di pausa.',
     ],
     [
       'tells a real overlap before an earlier pause',
@@ -127,7 +127,7 @@ describe('a clash', () => {
     const now = { today: DAY, nowMin: 900 };
     expect(bookingClash(draft(), [], refused, now)?.title).toBe("Quest'ora è già passata");
     expect(bookingClash(draft(), [busy(840, 900)], refused)?.detail).toBe(
-      "C'è già Zoe dalle 10:00 alle 13:45 e tra due sedute tieni 1,5 ore di pausa.",
+      'C’è già Zoe dalle 10:00 alle 13:45 e tra due sedute tieni 1,5 ore di pausa.',
     );
     expect(bookingClash(draft({ startMin: 900 }), [], refused)).toBeNull();
     expect(canBookDraft(draft({ name: ' ' }), null)).toBe(false);
@@ -158,7 +158,7 @@ describe('a clash', () => {
     );
     expect(found?.detail).toBe(
       'Sedia 1 è già occupata dalle 10:00 alle 12:00 da Leo. Il guest lavora qui dal 5 maggio al 7 maggio. ' +
-        "Fuori dall'orario dello studio (10:00 – 19:00).",
+        'Fuori dall’orario dello studio (10:00 – 19:00).',
     );
     expect(studioConflictClash([], draft())).toBeNull();
   });

@@ -113,7 +113,7 @@ export function formatPrepositionDay(preposition: DayPreposition, day: number): 
   if (isItalianLocale()) {
     return day === 8 || day === 11 ? `${ELIDED[preposition]}${day}` : `${preposition} ${day}`;
   }
-  const number = currentLocale() === 'de' ? `${day}.` : day;
+  const number = currentLocale() === 'de' ? `${day}.` : currentLocale() === 'fr' && day === 1 ? '1er' : day;
   return translate(DAY_PHRASES[preposition], { day: number });
 }
 

@@ -1,5 +1,6 @@
 import type { FitCode, Match } from '../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../contract/requests.ts';
+import { formatPercent } from './platform-formats.ts';
 import { capitalizeFirst } from './short-texts.ts';
 import { msg, translate } from './translate.ts';
 
@@ -125,7 +126,7 @@ export function fitLevelLabel(level: FitLevel): FitVerdict {
 
 export function formatFitPercent(score: number): string {
   const known = Number.isFinite(score) ? score : 0;
-  return `${Math.round(Math.min(100, Math.max(0, known)))}%`;
+  return formatPercent(Math.min(100, Math.max(0, known)));
 }
 
 export function formatFitTag(score: number): string {

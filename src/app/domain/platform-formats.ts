@@ -1,4 +1,4 @@
-import { currentLocaleTag } from './translate.ts';
+import { currentLocale, currentLocaleTag } from './translate.ts';
 
 /**
  * The platform's formatters write dates and numbers in every language but Italian, which is written by hand.
@@ -35,7 +35,7 @@ export interface CalendarDay {
 }
 
 export function platformDate(day: CalendarDay, fields: Intl.DateTimeFormatOptions): string {
-  return dateFormat(fields).format(noonUtc(day));
+  return inFrench(dateFormat(fields).format(noonUtc(day)));
 }
 
 /** Both days in one text, which names once what they share. */
@@ -44,7 +44,15 @@ export function platformDateRange(
   end: CalendarDay,
   fields: Intl.DateTimeFormatOptions,
 ): string {
-  return dateFormat(fields).formatRange(noonUtc(start), noonUtc(end));
+  return inFrench(dateFormat(fields).formatRange(noonUtc(start), noonUtc(end)));
+}
+
+/** French counts only the first day of a month, and no platform does: "1er janvier". */
+const inFrench = (date: string) =>
+  currentLocale() === 'fr' ? date.replace(/(?<!\d)1(?=\s\p{L})/gu, '1er') : date;
+
+export function formatPercent(percent: number): string {
+  return numberFormat({ style: 'percent' }).format(Math.round(percent) / 100);
 }
 
 /** Noon in UTC, so that the day shown is the one meant on every device. */

@@ -58,7 +58,8 @@ export function translate(text: string, params?: MessageParams): string {
 }
 
 export function lookup(messages: Messages, text: string, params?: MessageParams): string {
-  const found = messages.get(text) ?? text;
+  // Some of the source texts were typed with the other apostrophe.
+  const found = messages.get(text) ?? text.replaceAll("'", '’');
   return params ? interpolate(found, params) : found;
 }
 

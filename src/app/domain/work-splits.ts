@@ -1,6 +1,7 @@
 /** How a studio and somebody who works there can share what a session brings. */
 import type { WorkSplit, WorkSplitKind } from '../../../contract/studio-team.ts';
 import { formatMoney } from './money.ts';
+import { formatPercent } from './platform-formats.ts';
 import { msg } from './translate.ts';
 
 interface SplitKindDef {
@@ -48,7 +49,7 @@ export function shownSplitValue({ kind, value }: SplitForm): number {
 }
 
 export function splitValueLabel(kind: WorkSplitKind, value: number): string {
-  return kind === 'PERCENT' ? `${value}%` : formatMoney(value * 100);
+  return kind === 'PERCENT' ? formatPercent(value) : formatMoney(value * 100);
 }
 
 export function splitBody(form: SplitForm): WorkSplit {

@@ -59,7 +59,7 @@ export class ImagePicker {
     () => `${this.caption()}, ${this.subLabel() ?? translate('oppure scegli un file')}`,
   );
   protected readonly replaceName = computed(
-    () => `${this.replaceLabel() ?? translate('Cambia foto')}: ${this.caption()}`,
+    () => `${this.replaceLabel() ?? translate('Cambia foto')}, ${this.caption()}`,
   );
 
   constructor() {
