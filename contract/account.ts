@@ -29,6 +29,10 @@ export type ChangeEmailBody = Static<typeof ChangeEmailBody>;
 export const PendingEmail = Type.Object({ pendingEmail: Type.String() });
 export type PendingEmail = Static<typeof PendingEmail>;
 
+/** Whether the account's address still has to be shown to be the person's: a link for that lies in its mailbox. */
+export const AddressProof = Type.Object({ waits: Type.Boolean() });
+export type AddressProof = Static<typeof AddressProof>;
+
 /** The current password only when the account has one. */
 export const ChangePasswordBody = Body({
   newPassword: Type.String({ maxLength: MAX_PASSWORD_LENGTH }),

@@ -350,5 +350,9 @@ export type CalendarLink = Static<typeof CalendarLink>;
 export const CalendarLinkPatch = Patch({ pullBusy: Type.Boolean(), pushEvents: Type.Boolean() });
 export type CalendarLinkPatch = Static<typeof CalendarLinkPatch>;
 
+/** The query with which Google's page leads back, as the phone's browser has handed it to the app. */
+export const GoogleAnswerBody = Body({ answer: Text(1, 5000) });
+export type GoogleAnswerBody = Static<typeof GoogleAnswerBody>;
+
 export const CalendarFeedParams = Type.Object({ key: Text(1, 200) });
 export type CalendarFeedParams = Static<typeof CalendarFeedParams>;

@@ -1,5 +1,4 @@
 import { Type, type Static } from 'typebox';
-import { AlertLinkQuery } from './discovery.ts';
 import {
   ANSWER_MAX_PHOTOS,
   BRIEF_TEXT_MAX,
@@ -22,7 +21,6 @@ import {
   DayPart,
   DeclineReason,
   DepositState,
-  DeviceTokensQuery,
   Instant,
   MissingItem,
   Named,
@@ -419,12 +417,6 @@ export const Appointment = Type.Object({
   project: Nullable(Type.Object({ token: Type.String() })),
 });
 export type Appointment = Static<typeof Appointment>;
-
-export const AppointmentsQuery = Type.Object({
-  ...DeviceTokensQuery.properties,
-  ...AlertLinkQuery.properties,
-});
-export type AppointmentsQuery = Static<typeof AppointmentsQuery>;
 
 export const AppointmentList = Type.Object({
   /** The first that hasn't ended. */

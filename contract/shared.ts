@@ -236,6 +236,7 @@ export const ERRORS = {
   RESET_INVALID: { status: 400, message: 'Link non valido' },
   /** 403 when the link of an alert is wrong. */
   LINK_INVALID: { status: 400, message: 'Link non valido.' },
+  LINK_OTHER: { status: 403, message: 'Questo link è per un altro account: accedi con quello.' },
   CONFIRM_MISSING: { status: 400, message: 'Scrivi ELIMINA per confermare.' },
   LAST_OWNER: {
     status: 409,

@@ -44,9 +44,8 @@ test('a client looks after the account', async ({ page, browser, mailedLinks, se
     await tap(sheet, 'Chiudi');
     await expect(row('Email')).toContainText(CLIENT.email);
     await expect.poll(() => mailedLinks(NEW_EMAIL).length, { timeout: 15_000 }).toBe(1);
-    const postbox = await (await browser.newContext()).newPage();
-    await postbox.goto(mailedLinks(NEW_EMAIL)[0]);
-    await expect(postbox.getByRole('heading', { name: 'Email cambiata' })).toBeVisible();
+    await elsewhere.goto(mailedLinks(NEW_EMAIL)[0]);
+    await expect(elsewhere.getByRole('heading', { name: 'Email cambiata' })).toBeVisible();
   });
 
   await test.step('the password, which signs the other browser out', async () => {

@@ -24,6 +24,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
     await fireAlerts(db);
   };
   await register(page.request, CLIENT);
+  const alerts = () => mailsTo(CLIENT.email).filter((mail) => mail.includes('/alerts/open'));
   const [{ id: userId }] = await (
     await page.request.get('/api/auth/session')
   )
@@ -46,7 +47,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
 
   await test.step('one mail comes, and one event', async () => {
     await publish('Corvo');
-    await expect.poll(() => mailsTo(CLIENT.email).length, { timeout: 15_000 }).toBe(1);
+    await expect.poll(() => alerts().length, { timeout: 15_000 }).toBe(1);
     await page.getByRole('tab', { name: 'È successo' }).click();
     const event = page.getByRole('link', { name: /^OGGI Nuovo flash blackwork a 15 km da te\.$/ });
     await expect(event).toHaveAttribute('href', /^\/app\/flash\?da=/);
@@ -54,7 +55,7 @@ test('a client hears of a new design, and stops hearing of it', async ({
   });
 
   await test.step('the mail’s way out works in any browser, but only as it was sent', async () => {
-    const link = mailsTo(CLIENT.email)[0].match(/^http\S+alerts\/open\S+/m)?.[0] ?? '';
+    const link = alerts()[0].match(/^http\S+alerts\/open\S+/m)?.[0] ?? '';
     const anywhere = await (await browser.newContext()).newPage();
     await anywhere.goto(link);
     await expect(anywhere.getByText(`Gli avvisi di ${CLIENT.email}.`)).toBeVisible();

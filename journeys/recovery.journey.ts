@@ -1,11 +1,12 @@
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
 import { expect, test } from './journey.ts';
-import { PASSWORD, register } from './steps.ts';
+import { PASSWORD, register, signIn } from './steps.ts';
 
 test('a forgotten password is replaced through a mailed link', async ({ page, request, mailedLinks }) => {
   const email = 'eva@example.org';
   await register(request, { name: 'Eva Rossi', email });
+  const links = () => mailedLinks(email).filter((link) => link.includes('/nuova-password'));
 
   await page.goto('/accedi');
   await page.getByPlaceholder('Email').fill(email);
@@ -15,7 +16,7 @@ test('a forgotten password is replaced through a mailed link', async ({ page, re
 
   const sent = page.getByRole('heading', { name: 'Controlla la posta', level: 1 });
   await expect(sent).toBeVisible();
-  await expect.poll(() => mailedLinks(email), { timeout: 15_000 }).toHaveLength(1);
+  await expect.poll(links, { timeout: 15_000 }).toHaveLength(1);
   await page.reload();
   await expect(sent).toBeVisible();
   await expect(page.getByText(email)).toBeVisible();
@@ -24,8 +25,8 @@ test('a forgotten password is replaced through a mailed link', async ({ page, re
 
   // Asked a second time, the first link no longer counts.
   await page.getByRole('button', { name: 'Mandami il link' }).click();
-  await expect.poll(() => mailedLinks(email), { timeout: 15_000 }).toHaveLength(2);
-  const [older, newer] = mailedLinks(email);
+  await expect.poll(links, { timeout: 15_000 }).toHaveLength(2);
+  const [older, newer] = links();
   await page.goto(older);
   await expect(page.getByRole('heading', { name: 'Link sostituito', level: 1 })).toBeVisible();
 
@@ -43,19 +44,24 @@ test('a forgotten password is replaced through a mailed link', async ({ page, re
   expect((await login('un altro tatuaggio')).status()).toBe(200);
 });
 
-test('a new address counts once its link is opened', async ({ page, server, mailedLinks }) => {
-  await register(page.request, { name: 'Eva Rossi', email: 'before@example.org' });
+test('a new address counts once its link is opened', async ({ page, request, server, mailedLinks }) => {
+  await register(request, { name: 'Eva Rossi', email: 'before@example.org' });
   const change = { newEmail: 'after@example.org', password: PASSWORD };
-  await page.request.post('/api/me/email', { data: change });
+  await request.post('/api/me/email', { data: change });
   await expect.poll(() => mailedLinks(change.newEmail), { timeout: 15_000 }).toHaveLength(1);
 
   const [link] = mailedLinks(change.newEmail);
   await page.goto(link);
+  // Whoever reads that mail may never have asked for anything.
+  await expect(page).toHaveURL(/\/accedi\?ritorno=/);
+  await signIn(page, 'before@example.org');
   await expect(page.getByRole('status')).toContainText('Da ora entri e ti scrivo a after@example.org.');
   expect(await server.db.$count(users, eq(users.email, 'after@example.org'))).toBe(1);
   await page.getByRole('link', { name: 'Torna al tuo account' }).click();
   await expect(page).toHaveURL('/app/account');
 
   await page.goto(link);
+  await expect(page.getByRole('heading', { name: 'Email confermata' })).toBeVisible();
+  await page.goto(`${link}x`);
   await expect(page.getByRole('heading', { name: 'Il link non funziona' })).toBeVisible();
 });

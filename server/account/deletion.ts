@@ -4,7 +4,7 @@ import { isLiveBooking } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
-import { users } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
@@ -41,6 +41,7 @@ async function forgetAddress(tx: Database, person: Person): Promise<void> {
   for (const table of [alertRules, waitlistEntries]) {
     await tx.delete(table).where(ownAddress(person, table.email));
   }
+  await tx.delete(outbox).where(ownAddress(person, outbox.toEmail));
   await tx.delete(preregistrations).where(ownAddress(person, sql`lower(${preregistrations.email})`));
   // A studio goes on planning with its guest's name.
   await tx.update(studioGuests).set({ email: null }).where(ownAddress(person, studioGuests.email));

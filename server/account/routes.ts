@@ -4,6 +4,7 @@ import { Type } from 'typebox';
 import {
   Account,
   AccountPatch,
+  AddressProof,
   ArtistProfileBody,
   ChangeEmailBody,
   ChangePasswordBody,
@@ -19,16 +20,18 @@ import { IdParams } from '../../contract/shared.ts';
 import { DELETE_CONFIRM_WORD } from '../../src/app/domain/delete-word.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { allow } from '../auth/access.ts';
-import { hashNewPassword, personName } from '../auth/accounts.ts';
+import { askForProof, hashNewPassword, personName } from '../auth/accounts.ts';
 import { clearSessionCookies } from '../auth/cookies.ts';
 import { maskedIp } from '../auth/device.ts';
 import { issueLink, killLinks, pendingEmail } from '../auth/links.ts';
 import { isPassword } from '../auth/passwords.ts';
 import { userRecord } from '../auth/person.ts';
 import { endSessions, liveSessions } from '../auth/sessions.ts';
+import { HOUR } from '../clock.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
+import { localeOf } from '../languages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { deleteAccount } from './deletion.ts';
@@ -57,7 +60,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     return {
       name: user.name,
       email: user.email,
-      pendingEmail: await pendingEmail(db, user.id),
+      pendingEmail: await pendingEmail(db, user),
       hasPassword: user.hasPassword,
       activeSessions: await db.$count(sessions, liveSessions(user.id)),
       locale: user.locale,
@@ -92,6 +95,13 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     },
   );
 
+  // For pages that show nothing of what others have left for the address before it has shown to be the person's.
+  app.post('/me/email/proof', { schema: { response: { 200: AddressProof } } }, async (request) => {
+    const { user } = request;
+    const locale = user.locale ?? localeOf(request);
+    return { waits: await db.transaction((tx) => askForProof(tx, user, locale, HOUR)) };
+  });
+
   app.post(
     '/me/password',
     { schema: { body: ChangePasswordBody, response: { 200: RevokedSessions } } },
@@ -100,6 +110,11 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       await confirmPassword(request, body.currentPassword);
       const passwordHash = await hashNewPassword(body.newPassword);
       return db.transaction(async (tx) => {
+        await tx.select({ id: users.id }).from(users).where(eq(users.id, user.id)).for('no key update');
+        // Meanwhile the account's owner may have shut this session out.
+        if (!(await tx.$count(sessions, eq(sessions.id, user.sessionId)))) {
+          throw new Refusal('SIGN_IN_REQUIRED');
+        }
         await tx.update(users).set({ passwordHash }).where(eq(users.id, user.id));
         // Also to a new address: it may have been asked for by whoever knew the old password.
         await killLinks(tx, user.id);

@@ -2,8 +2,8 @@
 import { and, asc, eq, isNotNull, or, sql } from 'drizzle-orm';
 import type { ClaimStatus, ProfileClaim } from '../../contract/admin.ts';
 import { createArtist } from '../artists/new-artist.ts';
-import { shutOutStrangers } from '../auth/accounts.ts';
 import { issueLink } from '../auth/links.ts';
+import { shutOutStrangers } from '../auth/strangers.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -108,7 +108,7 @@ async function accountAt(tx: Database, email: string, name: string): Promise<typ
     .returning();
   if (created) return created;
   const [owner] = await tx.select().from(users).where(eq(users.email, email)).for('update');
-  await shutOutStrangers(tx, owner);
+  await shutOutStrangers(tx, owner.id);
   return owner;
 }
 

@@ -134,14 +134,13 @@ describe('a rule', () => {
     expect((await guest.call('DELETE', `/alerts/${left.id}?${key}`)).statusCode).toBe(204);
     expect((await guest.get(`/alerts?${key}`)).json()).toEqual([]);
 
-    // What the account's own address left as a guest shows once the address is known to be theirs.
+    // What the account's own address left as a guest shows with the key, which doesn't tell whose the address is.
     await ask(guest, { ...books, email: user.email });
-    const list = async () => (await browser.get('/alerts')).json<AlertRule[]>().length;
-    expect(await list()).toBe(1);
+    const list = async (query = '') => (await browser.get(`/alerts${query}`)).json<AlertRule[]>().length;
     const t = alertKey(settings.sessionSecret, user.email);
     const opened = await browser.get(`/alerts/open?${new URLSearchParams({ email: user.email, t })}`);
-    expect(opened.headers.location).toContain('/app/avvisi?email=');
-    expect(await list()).toBe(2);
+    const { search } = new URL(opened.headers.location ?? '');
+    expect([await list(search), await list()]).toEqual([2, 1]);
   });
 });
 
@@ -189,7 +188,7 @@ describe('a radar', () => {
     expect(event.data).toEqual({ style: { slug: 'blackwork', name: 'Blackwork' }, km: expect.any(Number) });
 
     // The mail's way out needs no session, and what it switches off stays silent.
-    const [letter] = await letters();
+    const [letter] = (await letters()).slice(-1);
     expect(letter).toMatchObject({ to: user.email, subject: 'Nuovo flash blackwork di Nina Ferri' });
     const { location = '' } = (await guest.get(/\/api(\/alerts\/open\S+)/.exec(letter.text)?.[1] ?? ''))
       .headers;

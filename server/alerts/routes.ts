@@ -21,7 +21,7 @@ import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { listEvents } from './events.ts';
-import { isAlertKey, proveAddress } from './links.ts';
+import { isAlertKey } from './links.ts';
 import { makeRule, readRules, switchRule, type AlertOwner } from './rules.ts';
 
 const WITH_LINK = { querystring: AlertLinkQuery };
@@ -97,13 +97,9 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     },
   );
 
-  app.get('/alerts/open', { schema: WITH_LINK }, async (request, reply) => {
-    // A session that has run out is no reason to keep somebody from their alerts.
-    await allow.anyone(request).catch(() => undefined);
-    const { email = '', t = '' } = request.query;
-    await proveAddress(db, settings.sessionSecret, request.caller, { email, t });
-    return reply.redirect(`${settings.webOrigin}/app/avvisi?${new URLSearchParams({ email, t })}`);
-  });
+  app.get('/alerts/open', { schema: WITH_LINK }, async ({ query: { email = '', t = '' } }, reply) =>
+    reply.redirect(`${settings.webOrigin}/app/avvisi?${new URLSearchParams({ email, t })}`),
+  );
 
   app.get(
     '/me/alert-events',

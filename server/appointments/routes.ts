@@ -1,11 +1,5 @@
-import {
-  AppointmentList,
-  AppointmentsQuery,
-  IcsQuery,
-  RescheduleRequestBody,
-} from '../../contract/projects.ts';
-import { IdParams } from '../../contract/shared.ts';
-import { proveAddress } from '../alerts/links.ts';
+import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../contract/projects.ts';
+import { DeviceTokensQuery, IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { CALENDAR_TYPE } from '../calendar/calendar-file.ts';
 import { askToMove } from '../exchange/appointments.ts';
@@ -15,18 +9,14 @@ import { NOTHING, type Family } from '../services.ts';
 import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
 
 /** The appointments of a client. */
-export const appointmentRoutes: Family = async (app, { db, settings }) => {
+export const appointmentRoutes: Family = async (app, { db }) => {
   app.get(
     '/me/appointments',
     {
       onRequest: allow.anyone,
-      schema: { querystring: AppointmentsQuery, response: { 200: AppointmentList } },
+      schema: { querystring: DeviceTokensQuery, response: { 200: AppointmentList } },
     },
-    async (request) => {
-      const { query } = request;
-      const caller = await proveAddress(db, settings.sessionSecret, request.caller, query);
-      return listAppointments(db, caller, deviceTokens(query.tokens));
-    },
+    async ({ query, caller }) => listAppointments(db, caller, deviceTokens(query.tokens)),
   );
 
   // Calendars and phones fetch this without a session, or with one that has run out: the key is enough.

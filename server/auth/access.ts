@@ -40,6 +40,8 @@ type Permission = Exclude<keyof StudioPermissions, 'ownOnly'>;
 export const allow = {
   /** With or without a session. One that has run out is refused, so that the app renews it and asks again. */
   anyone: (request: FastifyRequest) => identify(request),
+  /** The same for an address that a browser comes back to: no app is there to renew a session first. */
+  anyoneInTab: (request: FastifyRequest) => identify(request, request.cookies[REFRESH_COOKIE]),
   user: checked((request) => request.user),
   artist: checked((request) => request.artist),
   admin: checked(({ user }) => {

@@ -1,17 +1,19 @@
-import { eq, sql } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { RegisterRequest } from '../../contract/auth.ts';
 import { MAX_NAME_LENGTH, MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../contract/limits.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { createArtist } from '../artists/new-artist.ts';
-import { fromNow } from '../clock.ts';
+import { DAY, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { issueLink, killLinks, linkStatus, PASSWORD_LINKS, useLink } from './links.ts';
+import { emailLink, findLink, issueLink, killLinks, linkStatus, PASSWORD_LINKS, useLink } from './links.ts';
 import { hashPassword, isPassword } from './passwords.ts';
+import { PERSON, type Person } from './person.ts';
 import { endSessions, type Device, type Sessions, type Tokens } from './sessions.ts';
+import { shutOutStrangers } from './strangers.ts';
 
 export function personName(typed: string): string {
   const name = typed.trim().replace(/\s+/g, ' ');
@@ -29,6 +31,7 @@ export async function signUp(
   sessions: Sessions,
   { name: typedName, email: typedEmail, password, intent, studioName, city }: RegisterRequest,
   device: Device,
+  locale: LocaleCode,
 ): Promise<Tokens> {
   const name = personName(typedName);
   const email = emailAddress(typedEmail);
@@ -41,6 +44,7 @@ export async function signUp(
       .returning({ id: users.id });
     if (!user) throw new Refusal('EMAIL_TAKEN');
     if (intent === 'ARTIST') await createArtist(tx, user.id, { displayName: name, studioName, city });
+    await askForProof(tx, { id: user.id, email, emailProven: false }, locale);
     return sessions.start(tx, user.id, device);
   });
 }
@@ -50,14 +54,53 @@ export async function signIn(
   sessions: Sessions,
   { email, password }: { email: string; password: string },
   device: Device,
+  locale: LocaleCode,
 ): Promise<Tokens> {
   const [user] = await db
-    .select({ id: users.id, passwordHash: users.passwordHash })
+    .select({
+      id: users.id,
+      email: users.email,
+      emailProven: PERSON.emailProven,
+      locale: users.locale,
+      passwordHash: users.passwordHash,
+    })
     .from(users)
     .where(eq(users.email, email.toLowerCase()));
   const isRight = await isPassword(password, user?.passwordHash ?? null);
   if (!isRight) throw new Refusal('LOGIN_FAILED');
-  return sessions.start(db, user.id, device);
+  return db.transaction(async (tx) => {
+    // Comparing takes its time, in which the owner may have chosen another one.
+    const isUnchanged = and(eq(users.id, user.id), eq(users.passwordHash, user.passwordHash ?? ''));
+    const found = await tx.select({ id: users.id }).from(users).where(isUnchanged).for('no key update');
+    if (!found.length) throw new Refusal('LOGIN_FAILED');
+    await askForProof(tx, user, user.locale ?? locale);
+    return sessions.start(tx, user.id, device);
+  });
+}
+
+/** Nothing waits for it, so it is often opened late. */
+const PROOF_LIFETIME = 7 * DAY;
+
+/**
+ * Mails the account's own address a link that shows whose it is, unless a good one has gone there within the given time.
+ * Answers whether the address waits for that.
+ */
+export async function askForProof(
+  tx: Database,
+  { id, email, emailProven }: Pick<Person, 'id' | 'email' | 'emailProven'>,
+  locale: LocaleCode,
+  within = PROOF_LIFETIME,
+): Promise<boolean> {
+  if (emailProven) return false;
+  // Two calls at once would kill each other's link.
+  await tx.select({ id: users.id }).from(users).where(eq(users.id, id)).for('no key update');
+  const waiting = await emailLink(tx, id);
+  // Whoever moves to another address shows whose that is, and its link must stay good.
+  if (waiting && waiting.newEmail !== email) return false;
+  if (waiting && !isPast(waiting.createdAt, within)) return true;
+  const token = await issueLink(tx, { kind: 'EMAIL', userId: id, newEmail: email }, PROOF_LIFETIME);
+  await enqueueMail(tx, { template: 'email-proof', to: { email, locale }, data: { token } });
+  return true;
 }
 
 /** Mails a link for a new password. An address without an account hears nothing. */
@@ -82,10 +125,8 @@ export async function resetPassword(
   const tokens = await db.transaction(async (tx) => {
     const link = await useLink(tx, token, PASSWORD_LINKS);
     if (!link) return null;
-    await tx
-      .update(users)
-      .set({ passwordHash, ...provenNow })
-      .where(eq(users.id, link.userId));
+    await shutOutStrangers(tx, link.userId);
+    await tx.update(users).set({ passwordHash }).where(eq(users.id, link.userId));
     // Whoever else had a way into the account loses it, also over an address that they had asked for.
     await endSessions(tx, link.userId);
     await killLinks(tx, link.userId);
@@ -101,35 +142,26 @@ async function refuseDeadLink(db: Database, token: string): Promise<void> {
   if (status !== 'VALID') throw new Refusal(`RESET_${status}`);
 }
 
-/** Moves the account to the address that the link was mailed to. Answers whose it is. */
-export async function confirmEmail(db: Database, token: string): Promise<string> {
+/**
+ * Shows that the address to which the link was mailed is the caller's, and moves the account there if it bears another
+ * one. For anybody but the account that asked, the link stays as it is: its mail may have gone to a stranger.
+ */
+export async function confirmEmail(db: Database, caller: Person, token: string): Promise<void> {
   try {
-    return await db.transaction(async (tx) => {
-      const link = await useLink(tx, token, ['EMAIL']);
-      if (!link?.newEmail) throw new Refusal('LINK_INVALID');
+    await db.transaction(async (tx) => {
+      const { userId, newEmail } = (await findLink(tx, token, ['EMAIL'])) ?? {};
+      if (userId && userId !== caller.id) throw new Refusal('LINK_OTHER');
+      // Opened once more, or by somebody who has just come in with Google.
+      if (caller.emailProven && newEmail === caller.email) return;
+      if (!newEmail || !(await useLink(tx, token, ['EMAIL']))) throw new Refusal('LINK_INVALID');
       await tx
         .update(users)
-        .set({ email: link.newEmail, emailProvenAt: fromNow() })
-        .where(eq(users.id, link.userId));
+        .set({ email: newEmail, emailProvenAt: fromNow() })
+        .where(eq(users.id, caller.id));
       // A password link that still lies in the old mailbox must not open the account.
-      await killLinks(tx, link.userId, PASSWORD_LINKS);
-      return link.userId;
+      if (newEmail !== caller.email) await killLinks(tx, caller.id, PASSWORD_LINKS);
     });
   } catch (error) {
     throw brokenConstraint(error) === 'users_email_key' ? new Refusal('EMAIL_TAKEN') : error;
   }
 }
-
-/** Anybody may have signed up with an address that was never proven. Whoever did keeps no way into the account. */
-export async function shutOutStrangers(
-  tx: Database,
-  { id, emailProvenAt }: Pick<typeof users.$inferSelect, 'id' | 'emailProvenAt'>,
-): Promise<void> {
-  if (emailProvenAt) return;
-  await endSessions(tx, id);
-  await killLinks(tx, id);
-  await tx.update(users).set({ passwordHash: null }).where(eq(users.id, id));
-}
-
-/** The address has shown to be the person's: what names only that address is theirs from now on. */
-export const provenNow = { emailProvenAt: sql`coalesce(${users.emailProvenAt}, now())` };

@@ -18,7 +18,7 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import type { GoogleSettings } from '../settings.ts';
-import { provenNow, shutOutStrangers } from './accounts.ts';
+import { shutOutStrangers } from './strangers.ts';
 
 /** What ties the answer of Google to the browser that asked. It stays in that browser. */
 export interface Attempt {
@@ -111,11 +111,8 @@ export async function googleAccount(
     return created.id;
   }
 
-  const [owner] = await tx.select().from(users).where(eq(users.email, email)).for('update');
-  await shutOutStrangers(tx, owner);
-  await tx
-    .update(users)
-    .set({ googleSubject: subject, ...provenNow })
-    .where(eq(users.id, owner.id));
+  const [owner] = await tx.select({ id: users.id }).from(users).where(eq(users.email, email)).for('update');
+  await shutOutStrangers(tx, owner.id);
+  await tx.update(users).set({ googleSubject: subject }).where(eq(users.id, owner.id));
   return owner.id;
 }

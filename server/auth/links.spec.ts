@@ -1,5 +1,6 @@
 import { desc, eq, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
+import { fromNow, HOUR } from '../clock.ts';
 import { mailLinks, outbox, users } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
@@ -80,28 +81,68 @@ describe('a link for a new address', () => {
     expect(answer.json()).toEqual({ pendingEmail: newEmail });
     return { browser, user, token: (await mailed(newEmail)) ?? '' };
   };
-  const confirm = (token: string) => guest.post('/auth/email/confirm', { token });
+  const confirm = (browser: Browser, token: string) => browser.post('/auth/email/confirm', { token });
 
-  it('moves the account only when it is opened, and kills what lies in the old mailbox', async () => {
+  it('moves the account only when it is opened there, and kills what lies in the old mailbox', async () => {
     const { browser, user, token } = await move('new@example.org');
     const old = await askForLink(user.email);
     expect((await browser.get('/me/account')).json()).toMatchObject({
       email: user.email,
       pendingEmail: 'new@example.org',
     });
-    expect((await confirm(token)).json()).toEqual({ ...user, email: 'new@example.org' });
+    // Whoever has the new address may never have asked for anything.
+    const owner = await signUp(app);
+    expect((await confirm(guest, token)).statusCode).toBe(401);
+    expect((await confirm(owner.browser, token)).json()).toMatchObject({ code: 'LINK_OTHER' });
+
+    expect((await confirm(browser, token)).json()).toEqual({ ...user, email: 'new@example.org' });
     expect((await browser.get('/me/account')).json()).toMatchObject({
       email: 'new@example.org',
       pendingEmail: null,
     });
-    expect((await confirm(token)).json()).toMatchObject({ code: 'LINK_INVALID', statusCode: 400 });
     expect(await statusOf(old)).toBe('REPLACED');
+
+    // Opened again it says the same, as long as the account is there.
+    expect((await confirm(browser, token)).json().email).toBe('new@example.org');
+    await browser.post('/me/email', { newEmail: 'newer@example.org', password: PASSWORD });
+    await confirm(browser, (await mailed('newer@example.org')) ?? '');
+    expect((await confirm(browser, token)).json()).toMatchObject({ code: 'LINK_INVALID', statusCode: 400 });
   });
 
   it('does not take an address that somebody else has by now', async () => {
     const { browser, user, token } = await move('wanted@example.org');
     await signUp(app, { email: 'wanted@example.org' });
-    expect((await confirm(token)).json()).toMatchObject({ code: 'EMAIL_TAKEN', statusCode: 409 });
+    expect((await confirm(browser, token)).json()).toMatchObject({ code: 'EMAIL_TAKEN', statusCode: 409 });
     expect((await browser.get('/me/account')).json().email).toBe(user.email);
+  });
+});
+
+describe('a link that shows whose address it is', () => {
+  const isProven = async ({ id }: { id: string }) =>
+    (await db.select().from(users).where(eq(users.id, id)))[0].emailProvenAt !== null;
+  const mailsTo = (email: string) => db.$count(outbox, eq(outbox.toEmail, email));
+  const proof = async (browser: Browser) => (await browser.post('/me/email/proof')).json();
+
+  it('is mailed to whoever signs up, waits for a while, and can be asked for again', async () => {
+    const { browser, user } = await signUp(app);
+    const first = (await mailed(user.email)) ?? '';
+    expect((await browser.get('/me/account')).json().pendingEmail).toBeNull();
+    await new Browser(app).post('/auth/login', { email: user.email, password: PASSWORD, native: false });
+    expect([await proof(browser), await mailsTo(user.email)]).toEqual([{ waits: true }, 1]);
+
+    await db.update(mailLinks).set({ createdAt: fromNow(-2 * HOUR) });
+    expect([await proof(browser), await mailsTo(user.email)]).toEqual([{ waits: true }, 2]);
+    const confirm = async (token = '') =>
+      (await browser.post('/auth/email/confirm', { token })).json().code ?? 'confirmed';
+    expect([await confirm(first), await isProven(user)]).toEqual(['LINK_INVALID', false]);
+    expect([await confirm(await mailed(user.email)), await isProven(user)]).toEqual(['confirmed', true]);
+    expect([await proof(browser), await mailsTo(user.email)]).toEqual([{ waits: false }, 2]);
+  });
+
+  it('leaves the one to a new address alone', async () => {
+    const { browser } = await signUp(app);
+    await browser.post('/me/email', { newEmail: 'typo@example.org', password: PASSWORD });
+    expect(await proof(browser)).toEqual({ waits: false });
+    expect((await browser.get('/me/account')).json().pendingEmail).toBe('typo@example.org');
   });
 });

@@ -3,6 +3,7 @@ import type { ResetLinkStatus } from '../../contract/auth.ts';
 import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { mailLinks } from '../database/schema/accounts.ts';
+import type { Person } from './person.ts';
 import { linkHash, linkToken } from './tokens.ts';
 
 type Link = typeof mailLinks.$inferSelect;
@@ -18,12 +19,13 @@ const ALL_LINKS: readonly LinkKind[] = [...PASSWORD_LINKS, 'EMAIL'];
 export async function issueLink(
   tx: Database,
   { kind, userId, newEmail }: Pick<Link, 'kind' | 'userId'> & { newEmail?: string },
+  lifetime = LIFETIME[kind],
 ): Promise<string> {
   await killLinks(tx, userId, kind === 'EMAIL' ? ['EMAIL'] : PASSWORD_LINKS);
   const { token, hash } = linkToken();
   await tx
     .insert(mailLinks)
-    .values({ tokenHash: hash, kind, userId, newEmail, expiresAt: fromNow(LIFETIME[kind]) });
+    .values({ tokenHash: hash, kind, userId, newEmail, expiresAt: fromNow(lifetime) });
   return token;
 }
 
@@ -35,12 +37,21 @@ export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS)
 }
 
 /** The address that the account will move to once its link is opened. */
-export async function pendingEmail(db: Database, userId: string): Promise<string | null> {
+export async function pendingEmail(
+  db: Database,
+  { id, email }: Pick<Person, 'id' | 'email'>,
+): Promise<string | null> {
+  const link = await emailLink(db, id);
+  return link && link.newEmail !== email ? link.newEmail : null;
+}
+
+/** The good link that waits in a mailbox: in a new one, or in the account's own to show whose that is. */
+export async function emailLink(db: Database, userId: string): Promise<Link | undefined> {
   const [link] = await db
-    .select({ newEmail: mailLinks.newEmail })
+    .select()
     .from(mailLinks)
     .where(and(eq(mailLinks.userId, userId), eq(mailLinks.kind, 'EMAIL'), isGood));
-  return link?.newEmail ?? null;
+  return link;
 }
 
 export async function linkStatus(
@@ -48,11 +59,21 @@ export async function linkStatus(
   token: string,
   kinds: readonly LinkKind[],
 ): Promise<ResetLinkStatus['status']> {
-  const [link] = await db.select().from(mailLinks).where(ofKind(token, kinds));
+  const link = await findLink(db, token, kinds);
   if (!link) return 'INVALID';
   if (link.usedAt) return 'USED';
   if (link.replacedAt) return 'REPLACED';
   return isPast(link.expiresAt) ? 'EXPIRED' : 'VALID';
+}
+
+/** The link of a token, good or not. */
+export async function findLink(
+  db: Database,
+  token: string,
+  kinds: readonly LinkKind[],
+): Promise<Link | undefined> {
+  const [link] = await db.select().from(mailLinks).where(ofKind(token, kinds));
+  return link;
 }
 
 /** Uses the link up. Null when it no longer was good: of two uses at once only one succeeds. */

@@ -20,6 +20,7 @@ import { TokenParams } from '../../contract/shared.ts';
 import { pushDevices, users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
+import { localeOf } from '../languages.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { allow } from './access.ts';
 import { confirmEmail, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
@@ -59,7 +60,7 @@ export const authRoutes: Family = async (app, services) => {
     async (request, reply) => {
       const { body } = request;
       await countCall('signIn', request, body.email.slice(0, MAX_EMAIL_LENGTH));
-      const tokens = await signIn(db, sessions, body, deviceOf(request, body.native));
+      const tokens = await signIn(db, sessions, body, deviceOf(request, body.native), localeOf(request));
       return answer(reply, tokens, body.native);
     },
   );
@@ -70,7 +71,7 @@ export const authRoutes: Family = async (app, services) => {
     async (request, reply) => {
       const { body } = request;
       await countCall('signUp', request);
-      const tokens = await signUp(db, sessions, body, deviceOf(request, body.native));
+      const tokens = await signUp(db, sessions, body, deviceOf(request, body.native), localeOf(request));
       return answer(reply, tokens, body.native);
     },
   );
@@ -139,8 +140,11 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/email/confirm',
-    { schema: { body: ConfirmEmailBody, response: { 200: User } } },
-    async ({ body }) => recordOf(await confirmEmail(db, body.token)),
+    { onRequest: allow.user, schema: { body: ConfirmEmailBody, response: { 200: User } } },
+    async ({ body, user }) => {
+      await confirmEmail(db, user, body.token);
+      return recordOf(user.id);
+    },
   );
 
   app.post(

@@ -1,10 +1,18 @@
-import { CalendarFeedParams, CalendarLink, CalendarLinkPatch } from '../../contract/calendar.ts';
+import type { FastifyRequest } from 'fastify';
+import {
+  CalendarFeedParams,
+  CalendarLink,
+  CalendarLinkPatch,
+  GoogleAnswerBody,
+} from '../../contract/calendar.ts';
 import { UrlAnswer } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import { NATIVE_CALLBACK } from '../auth/return-to.ts';
 import { describeError, Refusal } from '../errors.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { CALENDAR_TYPE } from './calendar-file.ts';
-import { LinkedCalendars } from './linked-calendar.ts';
+import { isForApp, LinkedCalendars } from './linked-calendar.ts';
 
 /** The signed-in artist's calendars outside. */
 export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
@@ -19,23 +27,41 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
   app.post(
     '/studio/calendar/link/google',
     { onRequest, schema: { response: { 200: UrlAnswer } } },
-    async ({ artist }) => {
-      const url = await calendars.begin(artist.id);
+    async ({ artist, headers }) => {
+      // Only the phone's app brings its session in a header.
+      const url = await calendars.begin(artist.id, headers.authorization !== undefined);
       if (!url) throw new Refusal('UNAVAILABLE');
       return { url };
     },
   );
 
-  // The phone's app opens Google in a browser where nobody is signed in, or whose session has run out.
-  app.get('/studio/calendar/link/google/callback', async (request, reply) => {
+  /** Whether or not the calendar gets linked, the artist reads it in the settings. */
+  async function finish({ log }: FastifyRequest, artist: ArtistRef, answer: string): Promise<void> {
     try {
-      await allow.anyone(request).catch(() => undefined);
-      await calendars.finish(new URL(request.url, settings.apiOrigin).search, request.caller);
+      await calendars.finish(answer, artist.id);
     } catch (error) {
-      request.log.warn({ error: describeError(error) }, 'A calendar was not linked');
+      log.warn({ error: describeError(error) }, 'A calendar was not linked');
     }
+  }
+
+  app.get('/studio/calendar/link/google/callback', async (request, reply) => {
+    const { search } = new URL(request.url, settings.webOrigin);
+    // The browser of a phone doesn't know who is signed in to the app.
+    if (isForApp(search)) return reply.redirect(NATIVE_CALLBACK + search);
+    await allow.anyoneInTab(request).catch(() => undefined);
+    const artist = request.caller?.artist;
+    if (artist) await finish(request, artist, search);
     return reply.redirect(`${settings.webOrigin}/artista/impostazioni/disponibilita`);
   });
+
+  app.post(
+    '/studio/calendar/link/google/answer',
+    { onRequest, schema: { body: GoogleAnswerBody, response } },
+    async (request) => {
+      await finish(request, request.artist, request.body.answer);
+      return calendars.read(request.artist.id);
+    },
+  );
 
   app.patch(
     '/studio/calendar/link',

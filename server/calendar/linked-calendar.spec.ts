@@ -1,13 +1,15 @@
 import { eq } from 'drizzle-orm';
 import ICAL from 'ical.js';
 import { afterAll, expect, it } from 'vitest';
+import type { AuthResponse } from '../../contract/auth.ts';
 import type { CalendarLink, FreeWindow } from '../../contract/calendar.ts';
 import { toDateKey, zoneOffsetMinutes } from '../../src/app/domain/day-keys.ts';
 import { calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
+import { writeToken } from '../auth/tokens.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, workEveryDay } from '../testing/exchange.ts';
 import { GOOGLE_CLIENT, startGoogle } from '../testing/google.ts';
-import { Browser, signUp } from '../testing/people.ts';
+import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 
 const google = await startGoogle();
 afterAll(() => google.close());
@@ -19,6 +21,12 @@ async function signUpArtist() {
   return { browser, userId: user.id };
 }
 const linkOf = async (browser: Browser) => (await browser.get('/studio/calendar/link')).json<CalendarLink>();
+/** The artist allows the link on Google's page. Answers where that leads back to. */
+async function consent(browser: Browser): Promise<string> {
+  const { url } = (await browser.post('/studio/calendar/link/google')).json<{ url: string }>();
+  const back = (await fetch(url, { redirect: 'manual' })).headers.get('location') ?? '';
+  return back.replace(/^.*?\/api/, '');
+}
 const enter = (browser: Browser, clientName: string, startsAt: string) =>
   browser.post('/studio/calendar/bookings', {
     ...{ clientName, startsAt, durationMin: 120, status: 'CONFIRMED' },
@@ -76,13 +84,11 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   await enter(browser, 'Marta Rossi', inDays(9, 10));
   // Later than any free time that is offered.
   await enter(browser, 'Lia Verdi', inDays(300, 10));
-  const { url } = (await browser.post('/studio/calendar/link/google')).json<{ url: string }>();
-  const back = (await fetch(url, { redirect: 'manual' })).headers.get('location') ?? '';
-  const answer = back.replace(`${settings.apiOrigin}/api`, '');
-  const stranger = new Browser(app);
-  await (await signUpArtist()).browser.get(answer);
+  const answer = await consent(browser);
+  // An artist may have sent others the address of the page on which they have just agreed.
+  for (const stranger of [new Browser(app), (await signUpArtist()).browser]) await stranger.get(answer);
   expect((await linkOf(browser)).connected).toBe(false);
-  expect((await stranger.get(answer)).headers.location).toMatch(/\/artista\/impostazioni\/disponibilita$/);
+  expect((await browser.get(answer)).headers.location).toMatch(/\/artista\/impostazioni\/disponibilita$/);
   expect(await linkOf(browser)).toMatchObject({
     connected: true,
     accountEmail: 'nina@gmail.com',
@@ -95,15 +101,15 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
     .where(eq(calendarLinks.accountEmail, 'nina@gmail.com'));
   expect(sealed).toEqual(expect.any(String));
   await browser.call('DELETE', '/studio/calendar/link');
-  await stranger.get(answer);
+  await browser.get(answer);
   expect(await linkOf(browser)).toMatchObject({ connected: false, accountEmail: null });
 
-  await stranger.get(
-    await browser.post('/studio/calendar/link/google').then(async (begun) => {
-      const again = await fetch(begun.json<{ url: string }>().url, { redirect: 'manual' });
-      return (again.headers.get('location') ?? '').replace(`${settings.apiOrigin}/api`, '');
-    }),
-  );
+  // The session may run out while the artist is on Google’s page.
+  const again = await consent(browser);
+  const [id] = browser.cookies.get('vellora_access')?.split('.') ?? [];
+  browser.cookies.set('vellora_access', writeToken(settings.sessionSecret, 'access', id, Date.now() - 1));
+  await browser.get(again);
+  await browser.post('/auth/refresh');
   expect(await freeDays()).toEqual(dayKeys(2, 4, 5));
   const copies = () =>
     [...google.events.values()].filter(({ id }) => id.startsWith('vellora')).map(({ summary }) => summary);
@@ -121,4 +127,22 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   google.user = null;
   expect((await browser.post('/studio/calendar/sync')).json()).toMatchObject({ message: '' });
   expect((await linkOf(browser)).lastError).toContain('scollega il calendario');
+});
+
+it('links a calendar from the phone’s app, which alone knows who has asked there', async () => {
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  const phoneOf = async () => {
+    const { user } = await signUp(app, { intent: 'ARTIST' });
+    const login = { email: user.email, password: PASSWORD, native: true };
+    const { accessToken } = (await new Browser(app).post('/auth/login', login)).json<AuthResponse>();
+    return new Browser(app, { authorization: `Bearer ${accessToken}` });
+  };
+  const [phone, other] = [await phoneOf(), await phoneOf()];
+  const { location = '' } = (await new Browser(app).get(await consent(phone))).headers;
+  expect(location).toMatch(/^app\.vellora:\/\/auth\?/);
+  const answer = location.slice(location.indexOf('?'));
+  const hand = async (to: Browser) =>
+    (await to.post('/studio/calendar/link/google/answer', { answer })).json<CalendarLink>().connected;
+  expect([await hand(other), await hand(phone)]).toEqual([false, true]);
+  expect((await linkOf(other)).connected).toBe(false);
 });

@@ -1,11 +1,10 @@
 /** The artist's calendars outside: the one that is linked, and all that follow the feed. */
-import { randomBytes } from 'node:crypto';
-import { and, eq, gt, isNotNull, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
 import { ResponseBodyError } from 'openid-client';
 import type { CalendarLink, CalendarLinkPatch } from '../../contract/calendar.ts';
 import { dateKeyToInstant } from '../../src/app/domain/day-keys.ts';
 import { msg } from '../../src/app/domain/translate.ts';
-import type { ArtistRef, Person } from '../auth/person.ts';
+import type { ArtistRef } from '../auth/person.ts';
 import { seal, unseal } from '../auth/sealing.ts';
 import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -14,6 +13,7 @@ import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
 import type { Settings } from '../settings.ts';
 import { calendarFile, type CalendarEvent } from './calendar-file.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
+import { endCalendarLink, newCalendarKey } from './outside-calendars.ts';
 import { ownEvents } from './own-events.ts';
 import { lockCalendar, settleCalendar } from './taking-time.ts';
 
@@ -26,7 +26,11 @@ const AT_ONCE = 5;
 
 type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
 
-const newKey = () => randomBytes(32).toString('base64url');
+/** Begins the state of a link that was begun in the phone's app: there it has to be finished. */
+const FOR_APP = 'app.';
+export const isForApp = (query: string) =>
+  new URLSearchParams(query).get('state')?.startsWith(FOR_APP) ?? false;
+
 const ofArtist = (artistId: string) => eq(calendarLinks.artistId, artistId);
 
 export class LinkedCalendars {
@@ -41,7 +45,10 @@ export class LinkedCalendars {
   }
 
   async read(artistId: string): Promise<CalendarLink> {
-    await this.#db.insert(calendarLinks).values({ artistId, feedKey: newKey() }).onConflictDoNothing();
+    await this.#db
+      .insert(calendarLinks)
+      .values({ artistId, feedKey: newCalendarKey() })
+      .onConflictDoNothing();
     const [row] = await this.#db.select().from(calendarLinks).where(ofArtist(artistId));
     return {
       connected: row.refreshTokenSealed !== null,
@@ -58,7 +65,7 @@ export class LinkedCalendars {
   // The feed
 
   async renewFeed(artistId: string): Promise<void> {
-    await this.#db.update(calendarLinks).set({ feedKey: newKey() }).where(ofArtist(artistId));
+    await this.#db.update(calendarLinks).set({ feedKey: newCalendarKey() }).where(ofArtist(artistId));
   }
 
   /** The appointments of whoever gave the key away, or null when nobody did. */
@@ -75,47 +82,51 @@ export class LinkedCalendars {
   // The link
 
   /** The page on which the artist allows the link, or null when this server has none to offer. */
-  async begin(artistId: string): Promise<string | null> {
+  async begin(artistId: string, forApp = false): Promise<string | null> {
     if (!this.#google) return null;
-    const linkState = newKey();
+    const linkState = (forApp ? FOR_APP : '') + newCalendarKey();
     const attempt = { linkState, linkStartedAt: fromNow() };
     await this.#db
       .insert(calendarLinks)
-      .values({ artistId, feedKey: newKey(), ...attempt })
+      .values({ artistId, feedKey: newCalendarKey(), ...attempt })
       .onConflictDoUpdate({ target: calendarLinks.artistId, set: attempt });
-    return this.#google.consentPage(this.#callback(), linkState);
+    return this.#google.consentPage(this.#callback(linkState), linkState);
   }
 
   /**
    * Takes what Google's page brings back. Each attempt is good for one answer, and not for somebody else's: an artist
    * could have sent them the address of that page.
    */
-  async finish(query: string, caller: Pick<Person, 'artist'> | null): Promise<void> {
-    const answer = new URL(this.#callback() + query);
-    const state = answer.searchParams.get('state') ?? '';
-    const { linkState, linkStartedAt, artistId } = calendarLinks;
-    const isTheirs = caller ? (caller.artist ? ofArtist(caller.artist.id) : sql`false`) : undefined;
-    const [attempt] = await this.#db
+  async finish(query: string, artistId: string): Promise<void> {
+    const state = new URLSearchParams(query).get('state') ?? '';
+    const answer = new URL(this.#callback(state) + query);
+    const { linkState, linkStartedAt } = calendarLinks;
+    const taken = newCalendarKey();
+    const attempts = await this.#db
       .update(calendarLinks)
-      .set({ linkState: null })
-      .where(and(eq(linkState, state), gt(linkStartedAt, fromNow(-CONSENT)), isTheirs))
-      .returning({ artistId });
-    if (!this.#google || !attempt) return;
+      .set({ linkState: taken })
+      .where(and(eq(linkState, state), gt(linkStartedAt, fromNow(-CONSENT)), ofArtist(artistId)))
+      .returning({ artistId: calendarLinks.artistId });
+    if (!this.#google || !attempts.length) return;
     const { refreshToken, email } = await this.#google.accept(answer, state);
     await this.#db
       .update(calendarLinks)
       .set({
         accountEmail: email,
         refreshTokenSealed: seal(this.#settings.sessionSecret, refreshToken),
+        linkState: null,
         lastSyncAt: null,
         lastError: null,
       })
-      .where(ofArtist(attempt.artistId));
-    await this.sync(attempt.artistId);
+      // Google takes its time, in which the artist may have ended the link, or lost the account to its owner.
+      .where(and(ofArtist(artistId), eq(linkState, taken)));
+    await this.sync(artistId);
   }
 
-  #callback(): string {
-    return `${this.#settings.apiOrigin}/api/studio/calendar/link/google/callback`;
+  /** On the host where the session's cookies lie. */
+  #callback(state: string): string {
+    const { apiOrigin, webOrigin } = this.#settings;
+    return `${state.startsWith(FOR_APP) ? apiOrigin : webOrigin}/api/studio/calendar/link/google/callback`;
   }
 
   async change({ id, userId }: Owner, patch: CalendarLinkPatch): Promise<void> {
@@ -130,11 +141,7 @@ export class LinkedCalendars {
   async unlink({ id, userId }: Owner): Promise<void> {
     await this.#db.transaction(async (tx) => {
       await lockCalendar(tx, userId);
-      await tx
-        .update(calendarLinks)
-        .set({ accountEmail: null, refreshTokenSealed: null, lastSyncAt: null, lastError: null })
-        .where(ofArtist(id));
-      await tx.delete(busyTimes).where(eq(busyTimes.personId, userId));
+      await endCalendarLink(tx, { id, userId });
     });
   }
 

@@ -1,4 +1,4 @@
-import { eq, like } from 'drizzle-orm';
+import { and, eq, like } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { OpenSlot } from '../../contract/calendar.ts';
 import type { AppointmentList } from '../../contract/projects.ts';
@@ -6,13 +6,11 @@ import { DAY, fromNow } from '../clock.ts';
 import { outbox, rateCounters } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { sendDue } from '../outbox/send-due.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
-import type { Letter } from '../outbox/transport.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, signUp } from '../testing/people.ts';
 
-const { app, db, settings } = await openTestApp({ rateLimits: true });
+const { app, db } = await openTestApp({ rateLimits: true });
 
 it('mails about appointments go to typed addresses only so often, without the writer’s words in the subject', async () => {
   const { browser } = await signUp(app, { name: 'Vinci un premio', intent: 'ARTIST' });
@@ -38,30 +36,24 @@ it('mails about appointments go to typed addresses only so often, without the wr
   expect([await enter(9, 'mia@example.org'), await enter(9, null)]).toEqual([429, 204]);
 });
 
-it('leads to the appointment in the account with the typed address, which only that mailbox can prove', async () => {
+it('leads to the appointment in the account with the typed address, once that has shown to be its owner’s', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST' });
   const { browser: client, user } = await signUp(app);
   const time = { startsAt: fromNow(3 * DAY), durationMin: 60, status: 'CONFIRMED' };
   await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Leo', clientEmail: user.email });
-  const mails = await db.select().from(outbox).where(eq(outbox.toEmail, user.email));
-  expect(mails).toMatchObject([{ template: 'booked', data: { path: '/app/appuntamenti' } }]);
+  const mailed = async (template: string) =>
+    (
+      await db
+        .select()
+        .from(outbox)
+        .where(and(eq(outbox.toEmail, user.email), eq(outbox.template, template)))
+    )[0].data;
+  expect(await mailed('booked')).toMatchObject({ path: '/app/appuntamenti?verifica=1' });
 
-  const letters: Letter[] = [];
-  const sendLetter = async (letter: Letter) => void letters.push(letter);
-  const { webOrigin, sessionSecret: secret } = settings;
-  await sendDue({ db, sendLetter, webOrigin, secret, log: app.log });
-  const text = letters.find(({ to }) => to === user.email)?.text ?? '';
-  const { search } = new URL(text.match(/http\S+\/app\/appuntamenti\S*/)?.[0] ?? '');
-  const next = async (who: Browser, query = '') =>
-    (await who.get(`/me/appointments${query}`)).json<AppointmentList>().next;
-  const { browser: stranger } = await signUp(app);
-  expect([await next(client), await next(client, `${search}x`), await next(stranger, search)]).toEqual([
-    null,
-    null,
-    null,
-  ]);
-  expect(await next(client, search)).toMatchObject({ startsAt: time.startsAt });
-  expect(await next(client)).toMatchObject({ startsAt: time.startsAt });
+  const next = async () => (await client.get('/me/appointments')).json<AppointmentList>().next;
+  expect(await next()).toBeNull();
+  await client.post('/auth/email/confirm', await mailed('email-proof'));
+  expect(await next()).toMatchObject({ startsAt: time.startsAt });
 });
 
 it('writes to a guest in the language in which they asked for the place', async () => {

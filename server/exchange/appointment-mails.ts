@@ -33,8 +33,9 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   // The token opens the project: an address that the artist typed doesn't get it.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
+  const agendaPath = clientUserId ? '/app/appuntamenti' : '/app/appuntamenti?verifica=1';
   const isKnown = clientUserId !== null || (!projectPath && (await hasAccount(tx, clientEmail)));
-  const path = isKnown ? '/app/appuntamenti' : (projectPath ?? '/app/cerca');
+  const path = isKnown ? agendaPath : (projectPath ?? '/app/cerca');
   const place = placeLine((await placesOf(tx, [id])).get(id));
   const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, stranger: !mayOpen };
   return { to, projectPath, data };
@@ -54,7 +55,10 @@ const languageAt = (email: string | null) => sql<LocaleCode>`coalesce(
     WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}),
   'it')`;
 
-/** Whoever opens the mail finds the appointment in the account with its address. */
+/**
+ * The account with this address shows the appointment, but only once the address has shown to be its owner's:
+ * `verifica` in the path of the mail makes the page see to that.
+ */
 async function hasAccount(tx: Database, email: string | null): Promise<boolean> {
   return email !== null && (await tx.$count(users, eq(users.email, email))) > 0;
 }

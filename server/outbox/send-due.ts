@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, lt, lte, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
-import { agendaPath, alertsPath } from '../alerts/links.ts';
+import { alertsPath } from '../alerts/links.ts';
 import { CALENDAR_TYPE, calendarFile } from '../calendar/calendar-file.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -102,21 +102,19 @@ function write({ template, data, locale }: Row): MailContent {
 }
 
 function letterOf(
-  { id, userId, replyTo, locale }: Row,
+  { id, replyTo, locale }: Row,
   to: string,
   content: MailContent,
   { webOrigin, secret }: Outgoing,
 ): Letter {
   const { endLabel } = content;
-  const isTyped = !userId && content.action.path === '/app/appuntamenti';
-  const action = isTyped ? { ...content.action, path: agendaPath(secret, to) } : content.action;
   const end = endLabel ? { label: endLabel, path: alertsPath(secret, to) } : undefined;
   return {
     messageId: `<${id}@${new URL(webOrigin).hostname}>`,
     to,
     replyTo: replyTo ?? undefined,
     subject: content.subject,
-    ...layOut({ ...content, action }, { webOrigin, locale, end }),
+    ...layOut(content, { webOrigin, locale, end }),
     attachments: content.event && [
       { filename: 'vellora.ics', content: calendarFile([content.event]), contentType: CALENDAR_TYPE },
     ],

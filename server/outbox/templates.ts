@@ -25,6 +25,18 @@ type Invitation = {
   readonly stay: { readonly startsAt: Instant; readonly endsAt: Instant; readonly zone: string } | null;
 };
 
+/** What went when an account came to the owner of its address, and who stays in the studio that it founded. */
+type ShutOut = {
+  readonly calendars: boolean;
+  readonly payment: boolean;
+  /** Where clients write to, unless it is the account's own address. */
+  readonly contact: string | null;
+  readonly team: readonly string[];
+  readonly studioId: string | null;
+};
+
+const NOT_YOU = () => translate('Se non sei stato tu, non fare niente e non inoltrare questa email.');
+
 /** Every mail. A new one is one more entry, and its texts in the catalogues. */
 export const TEMPLATES = {
   reset: template(({ token }: { token: string }) => ({
@@ -38,11 +50,67 @@ export const TEMPLATES = {
     action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
   })),
 
+  'email-proof': template(({ token }: { token: string }) => ({
+    subject: translate('Conferma il tuo indirizzo email'),
+    lines: [
+      translate('Con questo indirizzo è stato aperto un account Vellora.'),
+      translate(
+        'Se è il tuo, conferma: così nessun altro può farsi passare per te. Non c’è fretta, il link vale 7 giorni.',
+      ),
+      NOT_YOU(),
+    ],
+    action: { label: translate('Conferma l’indirizzo'), path: `/accedi/conferma-email?token=${token}` },
+  })),
+
+  'strangers-out': template(({ calendars, payment, contact, team, studioId }: ShutOut) => ({
+    subject: translate('Adesso nel tuo account entri solo tu'),
+    lines: [
+      translate(
+        'Finora nessuno aveva confermato questo indirizzo, e l’account poteva averlo aperto anche qualcun altro. Controlla che tutto sia come lo vuoi tu.',
+      ),
+      ...(calendars
+        ? [
+            translate(
+              'Google Calendar non è più collegato, e chi seguiva la tua agenda da un altro calendario non la vede più. Se eri tu, collegali di nuovo.',
+            ),
+          ]
+        : []),
+      ...(payment
+        ? [
+            translate(
+              'Il link e le istruzioni per la caparra non ci sono più, nemmeno nelle proposte già mandate. Scrivili di nuovo, e di’ come pagare a chi deve ancora farlo.',
+            ),
+          ]
+        : []),
+      ...(contact
+        ? [
+            translate('Sulla tua pagina i clienti possono trovare {email}: se non è tuo, cambialo.', {
+              email: contact,
+            }),
+          ]
+        : []),
+      ...(team.length
+        ? [
+            translate(
+              'Queste persone sono nel team del tuo studio e leggono i nomi dei tuoi clienti: {people}. Se non conosci qualcuno, toglilo.',
+              { people: team.join(', ') },
+            ),
+          ]
+        : []),
+    ],
+    action: studioId
+      ? { label: translate('Apri il team'), path: `/studio/${studioId}/team` }
+      : { label: translate('Apri le impostazioni'), path: '/artista/impostazioni' },
+  })),
+
   'email-change': template(({ token, email }: { token: string; email: string }) => ({
     subject: translate('Conferma il tuo nuovo indirizzo email'),
     lines: [
-      translate('Hai chiesto di usare {email} per il tuo account Vellora.', { email }),
-      translate('Il link vale 24 ore. Finché non confermi, resta valido l’indirizzo di prima.'),
+      translate('Qualcuno ha chiesto di usare {email} per il suo account Vellora.', { email }),
+      translate(
+        'Se sei stato tu, apri il link e accedi con quell’account. Vale 24 ore: finché non confermi, resta valido l’indirizzo di prima.',
+      ),
+      NOT_YOU(),
     ],
     action: { label: translate('Conferma l’indirizzo'), path: `/accedi/conferma-email?token=${token}` },
   })),

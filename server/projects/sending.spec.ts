@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project, SendResult } from '../../contract/projects.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -149,7 +149,8 @@ describe('sending', () => {
     const token = await draft({}, browser);
     const answer = await browser.post(`/projects/${token}/send`, { artistIds: [artist.id] });
     expect(answer.json().project.contact).toEqual({ name: 'Luca Ferri', email: user.email, phone: null });
-    expect(await db.select().from(outbox).where(eq(outbox.toEmail, user.email))).toEqual([]);
+    const told = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'project-sent'));
+    expect(await db.$count(outbox, told)).toBe(0);
     const [stored] = await db.select().from(projects).where(eq(projects.publicToken, token));
     expect(stored.ownerId).toBe(user.id);
   });

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, ne } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { Project, ProjectDetail } from '../../contract/projects.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -62,7 +62,11 @@ it('a project for a studio waits at its desk, or goes to the member whom the cli
     source: 'STUDIO',
     submissionId: null,
   });
-  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.template);
+  const mails = await db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.channel, 'MAIL'), ne(outbox.template, 'email-proof')))
+    .orderBy(outbox.template);
   expect(mails.map(({ template, toEmail }) => [template, toEmail])).toEqual([
     ['project-sent', 'marta@example.org'],
     ['studio-request', desk.user.email],

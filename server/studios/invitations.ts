@@ -2,7 +2,6 @@ import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
 import type { GuestBody, InviteBody } from '../../contract/studio-team.ts';
 import { isInCharge } from '../../src/app/domain/team-rules.ts';
 import type { Member } from '../auth/access.ts';
-import { provenNow } from '../auth/accounts.ts';
 import type { Person } from '../auth/person.ts';
 import { linkHash, linkToken } from '../auth/tokens.ts';
 import { DAY, fromNow } from '../clock.ts';
@@ -109,7 +108,6 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
       .update(studioMembers)
       .set({ userId: user.id, name: user.name, status: 'ACTIVE', joinedAt: fromNow() })
       .where(eq(studioMembers.id, member.id));
-    await tx.update(users).set(provenNow).where(eq(users.id, user.id));
     return studioId;
   });
 }

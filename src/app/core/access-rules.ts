@@ -32,7 +32,9 @@ export function deviceHasProjects(storage: StorageService): boolean {
 
 /** Addresses that only a signed-in user can open. */
 export function isProtectedPath(url: string): boolean {
-  return /^\/(app\/(appuntamenti|avvisi|account)|artista|studio)(\/|$)/.test(pathOf(url));
+  return /^\/(accedi\/conferma-email|app\/(appuntamenti|avvisi|account)|artista|studio)(\/|$)/.test(
+    pathOf(url),
+  );
 }
 
 export function isProjectsListPath(url: string): boolean {

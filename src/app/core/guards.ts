@@ -39,6 +39,14 @@ export const loginPageGuard: CanActivateFn = async (route) => {
   return router.parseUrl(await auth.landingUrl({ ritorno: returnParamOf(route.queryParams), newArtist }));
 };
 
+/** For a page outside the areas that needs an account all the same. */
+export const accountGuard: CanActivateFn = async (_route, state) => {
+  const router = inject(Router);
+  const auth = inject(AuthService);
+  if (inject(PlatformService).isServer) return true;
+  return (await auth.findAccount()) !== null || loginRedirect(router, state);
+};
+
 /** Where a sign-in that happened elsewhere comes back to: it only sends on. */
 export const signInDispatchGuard: CanActivateFn = async (route) => {
   const router = inject(Router);

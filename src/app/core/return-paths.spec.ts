@@ -10,6 +10,7 @@ describe('a return path', () => {
     ['/app/./progetti/../cerca', '/app/cerca'],
     ['/artisti/noà?q=a b', '/artisti/no%C3%A0?q=a%20b'],
     ['/accedimi', '/accedimi'],
+    ['/accedi/conferma-email?token=t', '/accedi/conferma-email?token=t'],
     [longest, longest],
   ])('%s is followed', (value, path) => expect(safeReturnPath(value)).toBe(path));
 

@@ -6,6 +6,9 @@ export const RETURN_PARAM = 'ritorno';
 
 const MAX_PATH_LENGTH = 2000;
 
+/** Opens only in a session, and so has to be led back to, although it lies among the sign-in pages. */
+const CONFIRM_PATH = '/accedi/conferma-email';
+
 /** An origin that no link can carry: paths are resolved against it only to check and normalise them. */
 const NOWHERE = 'https://vellora.invalid';
 
@@ -23,7 +26,7 @@ export function safeReturnPath(value: unknown, { allowAuth = false }: SafePathOp
   const url = parseUrl(text, NOWHERE);
   // A dot segment can hide the second slash of a foreign address: "/.//host" becomes "//host".
   if (url?.origin !== NOWHERE || url.pathname.startsWith('//')) return null;
-  if (!allowAuth && isAuthPath(url.pathname)) return null;
+  if (!allowAuth && isAuthPath(url.pathname) && url.pathname !== CONFIRM_PATH) return null;
   return withinSite(url);
 }
 

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { type ActivatedRouteSnapshot, type RedirectFunction, Router, type Routes } from '@angular/router';
 import {
+  accountGuard,
   artistAreaGuard,
   clientAreaGuard,
   loginPageGuard,
@@ -95,6 +96,7 @@ const PUBLIC_ROUTES: Routes = [
   },
   {
     path: 'accedi/conferma-email',
+    canActivate: [accountGuard],
     loadComponent: () => import('../pages/auth/mail-pages.ts').then((m) => m.ConfirmEmailPage),
     data: publicRouteData('conferma-email', 'Conferma email'),
   },

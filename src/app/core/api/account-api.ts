@@ -3,6 +3,7 @@ import { map, type Observable } from 'rxjs';
 import type {
   Account,
   AccountPatch,
+  AddressProof,
   ArtistProfileBody,
   ChangeEmailBody,
   ChangePasswordBody,
@@ -35,6 +36,11 @@ export class AccountApi extends ApiClient {
 
   changeEmail(body: ChangeEmailBody): Observable<PendingEmail> {
     return this.post('/me/email', body);
+  }
+
+  /** Mails the account's own address a link that shows whose it is, unless that is known. */
+  proveAddress(): Observable<AddressProof> {
+    return this.post('/me/email/proof');
   }
 
   changePassword(body: ChangePasswordBody): Observable<RevokedSessions> {

@@ -1,7 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
-import type { AlertLinkQuery } from '../../../../contract/discovery.ts';
 import type { AppointmentList, RescheduleRequestBody } from '../../../../contract/projects.ts';
 import { encodeSegment, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
@@ -9,9 +8,8 @@ import { ApiClient } from './api-client.ts';
 /** A client's appointments. */
 @Injectable({ providedIn: 'root' })
 export class AppointmentsApi extends ApiClient {
-  /** With the pair of a mailed link, also those that an artist wrote down with the account's address. */
-  appointments(deviceTokens: readonly string[] = [], link: AlertLinkQuery = {}): Observable<AppointmentList> {
-    return this.get('/me/appointments', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS), ...link });
+  appointments(deviceTokens: readonly string[] = []): Observable<AppointmentList> {
+    return this.get('/me/appointments', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
   }
 
   /** The address of an appointment's calendar file; with the key it opens without a session. */

@@ -26,6 +26,7 @@ import type {
   CloseOpenSlotBody,
   FreeTimesQuery,
   FreeWindow,
+  GoogleAnswerBody,
   GapsQuery,
   KnownClient,
   OfferedCount,
@@ -221,6 +222,11 @@ export class ArtistApi extends ApiClient {
 
   connectGoogleCalendar(): Observable<UrlAnswer> {
     return this.post('/studio/calendar/link/google');
+  }
+
+  /** Brings what Google has answered to the phone's browser. */
+  finishGoogleCalendar(body: GoogleAnswerBody): Observable<CalendarLink> {
+    return this.post('/studio/calendar/link/google/answer', body);
   }
 
   updateCalendarLink(body: CalendarLinkPatch): Observable<CalendarLink> {

@@ -1,5 +1,8 @@
 import { inject, Injectable, Injector } from '@angular/core';
 import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import { ArtistApi } from '../api/artist-api.ts';
+import { Outdated } from '../outdated.ts';
 import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
 import { inAppPath, RETURN_PARAM } from '../return-paths.ts';
 import { AuthService } from '../session/auth.ts';
@@ -7,7 +10,7 @@ import { type GoogleIntent, googleSignInUrl } from '../session/google-sign-in.ts
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
-/** Where the server sends the phone after a Google sign-in. */
+/** Where the server sends the phone when it comes back from Google. */
 export const NATIVE_AUTH_CALLBACK = 'app.vellora://auth';
 
 /** As long as the server, too, holds a sign-in that has begun. */
@@ -28,6 +31,7 @@ export class NativeAuth {
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
   private readonly storage = inject(StorageService);
+  private readonly outdated = inject(Outdated);
   private started = false;
 
   start(): void {
@@ -58,11 +62,13 @@ export class NativeAuth {
   }
 
   async handleCallback(url: string): Promise<void> {
-    const query = new URLSearchParams(url.slice(NATIVE_AUTH_CALLBACK.length).replace(/^[^?]*|#.*$/g, ''));
+    const answer = url.slice(NATIVE_AUTH_CALLBACK.length).replace(/^[^?]*|#.*$/g, '');
+    const query = new URLSearchParams(answer);
     await attempt(async () => {
       const { Browser } = await this.plugins.browser();
       await Browser.close();
     });
+    if (query.has('state')) return this.linkCalendar(answer);
     if (query.has('error')) {
       await this.leaveFor('/accedi', { errore: 'google' });
       return;
@@ -76,6 +82,13 @@ export class NativeAuth {
     const user = await this.injector.get(AuthService).acceptTokens(access, refresh);
     if (user) await this.leaveFor('/accedi/smista');
     else this.storage.remove(STORAGE_KEYS.googleSignIn);
+  }
+
+  /** Google's answer to an artist who links a calendar. The server takes it only from the account that has asked. */
+  private async linkCalendar(answer: string): Promise<void> {
+    await attempt(() => firstValueFrom(this.injector.get(ArtistApi).finishGoogleCalendar({ answer })));
+    this.outdated.next();
+    await this.router.navigateByUrl('/artista/impostazioni/disponibilita');
   }
 
   /** Goes on to a page of the sign-in flow, which gets the return path that the sign-in began with. */

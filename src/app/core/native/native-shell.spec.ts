@@ -155,6 +155,18 @@ describe('the Google sign-in of the phone', () => {
     );
   });
 
+  it('hands the answer for a linked calendar to the server, which knows who has asked', async () => {
+    const { server, app, visited } = start();
+    await settled();
+    server.on('POST /studio/calendar/link/google/answer', { connected: true });
+    for (const answer of ['?state=app.s&code=c%2F1', '?error=access_denied&state=app.s']) {
+      app.emit('appUrlOpen', { url: `app.vellora://auth${answer}` });
+      await settled();
+      expect(server.bodies.at(-1)).toEqual({ answer });
+      expect(visited.at(-1)).toBe('/artista/impostazioni/disponibilita');
+    }
+  });
+
   it('ignores tokens that nobody here has asked for', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const { server, nativeAuth, visited } = start();

@@ -154,6 +154,12 @@ export class AuthService {
     return Promise.resolve(answer.user);
   }
 
+  /** Whether the session that has just begun will last: a browser that blocks cookies has lost it already. */
+  async isKept(): Promise<boolean> {
+    if (this.platform.isNative() || this.document.cookie.includes(SESSION_MARK)) return true;
+    return (await this.refreshSession()) !== null;
+  }
+
   /** Takes over the tokens that the native Google sign-in brings back. */
   async acceptTokens(access: string, refresh: string): Promise<User | null> {
     if (!this.platform.isNative()) return null;

@@ -18,10 +18,29 @@ it('uses a link once, however often its page is opened', async () => {
   for (const visit of [1, 2]) {
     TestBed.resetTestingModule();
     const page = await openPage(ConfirmEmailPage, server, { token: 'once' });
-    expect([visit, page.textOf('p')]).toEqual([visit, 'Da ora entri e ti scrivo a eva@example.org.']);
+    expect([visit, page.textOf('h2')]).toEqual([visit, 'Email confermata']);
     expect(page.textOf('a')).toBe('Torna alle impostazioni');
   }
   expect(server.calls.filter((call) => call === CONFIRM)).toHaveLength(1);
+});
+
+it('leaves the link to its own account, and offers the way there', async () => {
+  const other = { code: 'LINK_OTHER', statusCode: 403, message: 'Questo link è per un altro account.' };
+  const server = new FakeServer()
+    .on('GET /auth/session', { user: eva, refreshable: true })
+    .on('POST /auth/logout', null)
+    .on(CONFIRM, other, { ...eva, email: 'new@example.org' });
+  const page = await openPage(ConfirmEmailPage, server, { token: 'foreign' });
+  expect(page.textOf('h2')).toBe('Questo link è per un altro account');
+  await page.press('Esci e cambia account');
+  expect(server.calls.at(-1)).toBe('POST /auth/logout');
+
+  // The same app, with the account that had asked.
+  TestBed.resetTestingModule();
+  localStorage.clear();
+  localStorage.setItem('vellora.greeted', '1');
+  const again = await openPage(ConfirmEmailPage, server, { token: 'foreign' });
+  expect(again.textOf('h2')).toBe('Email cambiata');
 });
 
 it('tries again only while the link may still be good', async () => {

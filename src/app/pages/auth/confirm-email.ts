@@ -1,10 +1,11 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { RouterLink } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { defer, firstValueFrom } from 'rxjs';
 import { AuthApi } from '../../core/api/auth-api.ts';
-import { errorText, httpStatus } from '../../core/http.ts';
+import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { Reading } from '../../core/reading.ts';
+import { RETURN_PARAM } from '../../core/return-paths.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -13,14 +14,24 @@ import { IconDisc } from '../../ui/icon-disc.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { Sentence } from '../../ui/sentence.ts';
 import { Tr } from '../../ui/tr.ts';
-import { confirmOnce, forgetOutcome, isRetryableConfirmFailure } from './confirm-once.ts';
+import {
+  type Confirmed,
+  confirmOnce,
+  forgetOutcome,
+  isRetryableConfirmFailure,
+  mayStillConfirm,
+} from './confirm-once.ts';
 
 /** A body is written where it is shown: the account's language may arrive after the answer. */
 type ConfirmState =
-  | { readonly kind: 'done'; readonly email: string }
+  | ({ readonly kind: 'done' } & Confirmed)
+  | { readonly kind: 'other'; readonly email: string }
   | { readonly kind: 'retry' | 'dead'; readonly body: () => string };
 
-/** Where the link leads that was mailed to a new address: opening it moves the account there. */
+/**
+ * Where the link leads that was mailed to an address: opening it shows that this is the address of the signed-in
+ * account, which moves there if it had another one.
+ */
 @Component({
   selector: 'vl-page-confirm-email',
   imports: [Button, IconDisc, LoadingRow, RouterLink, Sentence, Tr],
@@ -32,6 +43,7 @@ export class ConfirmEmailPage {
 
   private readonly api = inject(AuthApi);
   private readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
   private readonly key = computed(() => this.token()?.trim() ?? '');
@@ -57,19 +69,28 @@ export class ConfirmEmailPage {
     });
   }
 
+  protected async changeAccount(): Promise<void> {
+    const { url } = this.router;
+    await this.auth.logout();
+    await this.router.navigate(['/accedi'], { queryParams: { [RETURN_PARAM]: url }, replaceUrl: true });
+  }
+
   private async confirm(token: string): Promise<ConfirmState> {
     if (!token) {
       const body = () => translate('Link non valido. Chiedi di nuovo il cambio email dal tuo account.');
       return { kind: 'dead', body };
     }
-    const before = await this.auth.restore();
+    const before = (await this.auth.restore())?.email ?? '';
     try {
-      const user = await confirmOnce(token, () => firstValueFrom(this.api.confirmEmailChange({ token })));
-      if (user.id === before?.id) void this.auth.refreshSession();
-      return { kind: 'done', email: user.email };
+      const confirmed = await confirmOnce(token, async () => {
+        const { email } = await firstValueFrom(this.api.confirmEmailChange({ token }));
+        return { email, isNew: email !== before };
+      });
+      if (confirmed.email !== before) void this.auth.refreshSession();
+      return { kind: 'done', ...confirmed };
     } catch (error) {
-      if (isRetryableConfirmFailure(error)) forgetOutcome(token);
-      return failureOf(error);
+      if (mayStillConfirm(error)) forgetOutcome(token);
+      return errorCode(error) === 'LINK_OTHER' ? { kind: 'other', email: before } : failureOf(error);
     }
   }
 }

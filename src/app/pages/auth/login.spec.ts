@@ -6,6 +6,14 @@ import { AUTH_MESSAGES } from './sign-in-rules.ts';
 
 const refusal = (code: string, statusCode = 400, message = '') => ({ code, statusCode, message });
 
+it('says what is missing in a browser that keeps no session', async () => {
+  const user = { id: 'u1', email: 'a@b.it', studios: [] };
+  const server = new FakeServer().on('POST /auth/login', { user });
+  const page = await openPage(LoginPage, server.on('GET /auth/session', { refreshable: false }));
+  await page.submit({ email: 'a@b.it', password: 'tatuaggio1' });
+  expect(page.problem().text).toBe(AUTH_MESSAGES.cookies);
+});
+
 it.each<[string, unknown, string | null, keyof typeof AUTH_MESSAGES]>([
   ['signup', refusal('EMAIL_INVALID', 400, 'Il nome non va'), 'email', 'email'],
   ['signup', refusal('NAME_INVALID'), 'name', 'name'],

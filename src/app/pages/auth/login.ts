@@ -44,6 +44,7 @@ import {
   authProblemForStatus,
   googleProblem,
   legalLineParts,
+  problemAt,
   registerBody,
   signInEntry,
   validateAuthForm,
@@ -187,6 +188,10 @@ export class LoginPage {
     const isNew = draft.mode === 'signup';
     const body = registerBody(draft);
     await (isNew ? this.auth.register(body) : this.auth.login(body.email, body.password));
+    if (!(await this.auth.isKept())) {
+      this.show(problemAt(null, 'cookies'));
+      return;
+    }
 
     // Without a choice on this page, the root component settles the language with the account.
     if (this.langPicked) this.language.setLocale(this.language.locale());

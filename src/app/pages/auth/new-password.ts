@@ -25,7 +25,13 @@ import {
   resetLinkState,
   resetLinkStateForCode,
 } from './recovery-rules.ts';
-import { AUTH_MESSAGES, type AuthField, type AuthProblem, validateNewPassword } from './sign-in-rules.ts';
+import {
+  AUTH_MESSAGES,
+  type AuthField,
+  type AuthProblem,
+  problemAt,
+  validateNewPassword,
+} from './sign-in-rules.ts';
 
 /** Where the mailed link leads: a new password, which signs in at once, or why the link is no longer good. */
 @Component({
@@ -114,6 +120,10 @@ export class NewPasswordPage {
   private async save(): Promise<void> {
     const body = { token: this.key(), password: this.password(), native: this.platform.isNative() };
     await this.auth.adoptSession(await firstValueFrom(this.api.resetPassword(body)));
+    if (!(await this.auth.isKept())) {
+      this.show(problemAt(null, 'cookies'));
+      return;
+    }
     await this.back.jump(await this.auth.landingUrl(), { replaceUrl: true });
   }
 

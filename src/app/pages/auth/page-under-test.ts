@@ -5,7 +5,9 @@ import type { FakeServer } from '../../core/fake-server.ts';
 
 /** A page on the server that is given, and what a person can do with it. */
 export async function openPage<T>(page: Type<T>, server: FakeServer, inputs: Record<string, string> = {}) {
-  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
+  });
   const fixture = TestBed.createComponent(page);
   for (const [name, value] of Object.entries(inputs)) fixture.componentRef.setInput(name, value);
   await fixture.whenStable();

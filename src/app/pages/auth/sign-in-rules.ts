@@ -16,6 +16,9 @@ export const AUTH_MESSAGES = {
   tooMany: msg('Troppi tentativi di fila. Aspetta qualche minuto e riprova.'),
   network: msg('Non riesco a raggiungere Vellora. Controlla la connessione e riprova.'),
   generic: msg('Qualcosa non ha funzionato. Riprova fra poco.'),
+  cookies: msg(
+    'Il browser blocca i cookie, e senza non resti dentro. Permettili per questo sito e accedi di nuovo.',
+  ),
   google: msg('Non siamo riusciti a farti entrare con Google. Riprova, o entra con email e password.'),
 } as const;
 

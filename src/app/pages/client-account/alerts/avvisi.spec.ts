@@ -66,18 +66,21 @@ describe('a deleted rule', () => {
     expect(deletions()).toEqual(['DELETE /alerts/r1', 'DELETE /alerts/r2']);
   });
 
-  it('is gone when the page is closed, also by the link of a mail', async () => {
-    const fetch = vi.fn(() => Promise.resolve(new Response()));
-    vi.stubGlobal('fetch', fetch);
-    const page = await open(LINK, '');
-    await remove(page, 'Blackwork');
-    window.dispatchEvent(new Event('pagehide'));
-    expect(fetch).toHaveBeenCalledWith(
-      '/api/alerts/r1?email=marta@example.org&t=key',
-      expect.objectContaining({ method: 'DELETE', keepalive: true }),
-    );
-    expect(deletions()).toEqual([]);
-  });
+  it.each(['', LINK.email])(
+    'is gone when the page is closed, by the link of a mail too (%s)',
+    async (user) => {
+      const fetch = vi.fn(() => Promise.resolve(new Response()));
+      vi.stubGlobal('fetch', fetch);
+      const page = await open(LINK, user);
+      await remove(page, 'Blackwork');
+      window.dispatchEvent(new Event('pagehide'));
+      expect(fetch).toHaveBeenCalledWith(
+        '/api/alerts/r1?email=marta@example.org&t=key',
+        expect.objectContaining({ method: 'DELETE', keepalive: true }),
+      );
+      expect(deletions()).toEqual([]);
+    },
+  );
 
   it('comes back when the server keeps it', async () => {
     vi.useFakeTimers();

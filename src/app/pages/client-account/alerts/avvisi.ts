@@ -59,12 +59,17 @@ export class AvvisiPage {
   private readonly push = inject(PushService);
   private readonly router = inject(Router);
 
-  /** Null for somebody who is signed in with that very address. */
-  protected readonly link = computed<AlertLink | null>(() => {
+  /** What the address of a mail's link carries. It opens also the rules that its reader made without the account. */
+  protected readonly key = computed<AlertLink | null>(() => {
     const email = this.email()?.trim();
     const t = this.t()?.trim();
+    return email && t ? { email, t } : null;
+  });
+  /** Null for somebody who is signed in with that very address. */
+  protected readonly link = computed(() => {
+    const key = this.key();
     const own = this.auth.user()?.email.trim().toLowerCase();
-    return email && t && email.toLowerCase() !== own ? { email, t } : null;
+    return key?.email.toLowerCase() === own ? null : key;
   });
   protected readonly linkNote = computed(() => {
     const me = this.auth.user()?.email;
@@ -85,7 +90,7 @@ export class AvvisiPage {
     computation: (isShown, previous) => isShown || (previous?.value ?? false),
   });
 
-  protected readonly rules = new AlertRules(this.link);
+  protected readonly rules = new AlertRules(this.key);
   protected readonly ruleRows = computed(() =>
     this.rules.shown().map((rule) => ({ rule, title: ruleTitle(rule), sub: ruleStatusLine(rule) })),
   );

@@ -36,6 +36,13 @@ it('counts a date that was chosen on this device before there was an account', a
   expect(server.calls.slice(-2)).toEqual(['POST /me/projects/claim', 'GET /me/appointments']);
 });
 
+it('says what is missing to whoever comes from the mail about an appointment that doesn’t show', async () => {
+  const server = new FakeServer().on('POST /me/email/proof', { waits: true });
+  const user = { id: 'u1', email: 'leo@example.org' };
+  const page = await open(listOf({}), server, { user, inputs: { verifica: '1' } });
+  expect(page.textsOf('vl-callout')).toEqual([expect.stringContaining('mandato a leo@example.org')]);
+});
+
 it('asks once to move the next date, and keeps the words until they have arrived', async () => {
   const server = new FakeServer().on(MOVE, 500, null);
   const page = await open(listOf({ next: fakeAppointment() }), server);

@@ -3,6 +3,7 @@ import { Component, DestroyRef, computed, inject, input, signal } from '@angular
 import { RouterLink } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import type { Appointment, AppointmentList } from '../../../../../contract/projects.ts';
+import { AccountApi } from '../../../core/api/account-api.ts';
 import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
@@ -11,6 +12,7 @@ import { keepListPlace } from '../../../core/list-place.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
@@ -20,6 +22,7 @@ import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
+import { Sentence } from '../../../ui/sentence.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ProjectClaim } from '../../client-brief/project-claim.ts';
 import { AppointmentHero } from './appointment-hero.ts';
@@ -43,6 +46,7 @@ const MINUTE_MS = 60_000;
     NgTemplateOutlet,
     RouterLink,
     SectionTitle,
+    Sentence,
     SpostaSheet,
     Tr,
   ],
@@ -50,11 +54,12 @@ const MINUTE_MS = 60_000;
   styleUrl: './appuntamenti.css',
 })
 export class AppuntamentiPage {
-  /** The pair of a mailed link: the address, and what only its mailbox has. */
-  readonly email = input<string>();
-  readonly t = input<string>();
+  /** Came from the mail about an appointment that an artist has written down with the reader's address. */
+  readonly verifica = input<string>();
 
+  private readonly account = inject(AccountApi);
   private readonly api = inject(AppointmentsApi);
+  private readonly auth = inject(AuthService);
   private readonly claim = inject(ProjectClaim);
   private readonly platform = inject(PlatformService);
   private readonly plugins = inject(NATIVE_PLUGINS);
@@ -63,6 +68,14 @@ export class AppuntamentiPage {
   protected readonly list = new Reading<AppointmentList>(
     () => this.read(),
     msg('Non siamo riusciti a caricare i tuoi appuntamenti. Controlla la connessione e riprova.'),
+  );
+  /** Such an appointment shows only once the address has shown to be the account's own. */
+  private readonly proof = new Reading(
+    () => (this.verifica() ? this.account.proveAddress() : null),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly linkSentTo = computed(() =>
+    this.proof.value()?.waits ? (this.auth.user()?.email ?? null) : null,
   );
   protected readonly now = signal(Date.now());
   protected readonly next = computed(() => this.list.value()?.next ?? null);
@@ -129,7 +142,7 @@ export class AppuntamentiPage {
   /** A date that was chosen without an account is among them once its project has been handed over. */
   private async read(): Promise<AppointmentList> {
     await this.claim.forAccount();
-    return firstValueFrom(this.api.appointments([], { email: this.email(), t: this.t() }));
+    return firstValueFrom(this.api.appointments());
   }
 }
 
