@@ -4,6 +4,12 @@ import { AxeBuilder } from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { expect, test } from './journey.ts';
 
+/** Each opens another of the sheets that several pages share. */
+const SHEET_BUTTONS = [
+  ...['Bologna', 'Tutti gli stili', 'Guarda le foto', 'Vedi brief completo'],
+  ...['+ Aggiungi a mano', 'Proponi questo slot'],
+];
+
 const focused = (page: Page) => page.locator(':focus');
 
 /** Presses Tab from the top until the button has the focus: whoever has no mouse gets there like this. */
@@ -121,12 +127,23 @@ test('no widget is missing', async ({ page }) => {
     ),
   );
   expect(selectors.length).toBeGreaterThan(90);
-  // The title of a sheet is there while the sheet is open.
   await page.goto('/_ui#sheet-lista');
-  await expect(page.getByRole('dialog')).toBeVisible();
-  const missing = await page.evaluate(
-    (all) => all.filter((selector) => !document.querySelector(selector)),
-    selectors,
-  );
+  let missing = selectors;
+  const look = async () => {
+    await expect(page.getByRole('dialog')).toBeVisible();
+    missing = await page.evaluate(
+      (all) => all.filter((selector) => !document.querySelector(selector)),
+      missing,
+    );
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('dialog')).toBeHidden();
+  };
+  await look();
+  const samples = page.locator('ui-sheet-samples, vl-booking-gallery, vl-brief-gallery');
+  // A sheet is there while it is open.
+  for (const name of SHEET_BUTTONS) {
+    await samples.getByRole('button', { name }).click();
+    await look();
+  }
   expect(missing).toEqual([]);
 });

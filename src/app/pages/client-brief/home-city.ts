@@ -25,11 +25,12 @@ import { BriefStore } from './brief-store.ts';
     @if (store.lacksCity()) {
       <p class="vl-warn-line">{{ 'Finché non la scegli, ti mostro artisti di tutta Italia.' | tr }}</p>
     }
-    <vl-account-city-sheet
-      [open]="isOpen()"
-      [reason]="'Da qui misuro quanto sono lontani gli artisti.' | tr"
-      (closed)="isOpen.set(false)"
-    />
+    @if (isOpen()) {
+      <vl-account-city-sheet
+        [reason]="'Da qui misuro quanto sono lontani gli artisti.' | tr"
+        (closed)="isOpen.set(false)"
+      />
+    }
   `,
   styles: `
     :host {

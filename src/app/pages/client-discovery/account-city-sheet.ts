@@ -1,10 +1,10 @@
-import { booleanAttribute, Component, computed, inject, input, output, signal } from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { PlatformService } from '../../core/platform.ts';
 import type { CityChoice } from '../../domain/city-choice.ts';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { ListPick } from '../../ui/list-pick.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
 import {
@@ -19,12 +19,11 @@ import { OriginService } from './origin.ts';
 /** Where the client says which city is theirs, or lets the device find it. */
 @Component({
   selector: 'vl-account-city-sheet',
-  imports: [Button, EmptyState, ListPick, Sheet, SheetContent, SheetTitle, TextInput, Tr],
+  imports: [Button, EmptyState, ListPick, Sheet, SheetTitle, TextInput, Tr],
   templateUrl: './account-city-sheet.html',
   styleUrl: './account-city-sheet.css',
 })
 export class AccountCitySheet {
-  readonly open = input(false, { transform: booleanAttribute });
   /** What the city is for, where that isn't the boards. */
   readonly reason = input('');
   readonly closed = output();
@@ -47,7 +46,7 @@ export class AccountCitySheet {
 
   protected pick({ name }: CityChoice): void {
     this.origin.setCity(name);
-    this.close();
+    this.closed.emit();
   }
 
   protected takeFirst(event: Event): void {
@@ -60,14 +59,7 @@ export class AccountCitySheet {
     if (this.locating()) return;
     this.note.set('');
     const result = await this.origin.useDevice();
-    if (!this.open()) return;
-    if (result === 'found') this.close();
+    if (result === 'found') this.closed.emit();
     else this.note.set(locateFailureText(result, this.isNative()));
-  }
-
-  protected close(): void {
-    this.query.set('');
-    this.note.set('');
-    this.closed.emit();
   }
 }

@@ -28,7 +28,7 @@ import { Failure } from '../../ui/failure.ts';
 import { IconButton } from '../../ui/icon-button.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { OptionRow } from '../../ui/option-list.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 import { StickyBar } from '../../ui/sticky-bar.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -62,7 +62,6 @@ const REVEAL_MARGIN_PX = 24;
     OptionRow,
     RouterLink,
     Sheet,
-    SheetContent,
     SheetTitle,
     StickyBar,
     TextInput,
@@ -113,7 +112,7 @@ export class ConversationView {
 
   constructor() {
     new UndoHistory();
-    const isReady = computed(() => this.conversation().page.reading.state() === 'ready');
+    const isReady = computed(() => this.conversation().reading.state() === 'ready');
     // The name of the other side is the page's main heading.
     effect(() => this.header.setHeadingLevel(isReady() ? 'div' : null));
     afterRenderEffect((onCleanup) => {

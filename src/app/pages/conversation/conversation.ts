@@ -1,14 +1,26 @@
-import { type ErrorHandler, type WritableSignal, computed, signal } from '@angular/core';
+import {
+  DOCUMENT,
+  DestroyRef,
+  ErrorHandler,
+  type WritableSignal,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+} from '@angular/core';
 import { type Observable, firstValueFrom, tap } from 'rxjs';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
-import type { MediaApi } from '../../core/api/media-api.ts';
+import { MediaApi } from '../../core/api/media-api.ts';
 import { errorCode, httpStatus, wordedFailure } from '../../core/http.ts';
-import type { Reading } from '../../core/reading.ts';
-import type { Sending } from '../../core/sending.ts';
+import { PlatformService } from '../../core/platform.ts';
+import { Reading } from '../../core/reading.ts';
+import { Sending } from '../../core/sending.ts';
 import { msg } from '../../domain/translate.ts';
 import { makeClientMessageId } from './client-message-id.ts';
-import type { ConversationScroll } from './conversation-scroll.ts';
+import { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';
+import { MessageDrafts } from './message-drafts.ts';
 import { type TimelineContext, type TimelineEntry, pendingMessageEntry } from './timeline.ts';
 
 /** An own message from the moment it is sent until the server has stored it. */
@@ -33,32 +45,35 @@ export interface ConversationSource {
   sizeCm(): Observable<number | null>;
 }
 
-/** What a conversation needs of the page that shows it. */
-export interface ConversationPage {
-  readonly draft: WritableSignal<string>;
-  readonly media: MediaApi;
-  readonly scroll: ConversationScroll;
-  readonly faults: ErrorHandler;
-  readonly reading: Reading<Thread>;
-  readonly older: Sending;
-}
-
 export const CLOSED_TEXT = msg('Questa conversazione è chiusa.');
-export const LOAD_FAILED_TEXT = msg(
+const POLL_MS = 15_000;
+const LOAD_FAILED_TEXT = msg(
   'Non siamo riusciti a caricare la conversazione. Controlla la connessione e riprova.',
 );
 
-/**
- * What is read and written in one conversation. It belongs to that conversation alone: a page that goes on to
- * another one makes another of these, so that nothing typed, sent or answered here can turn up there.
- */
+/** What is read and written in one conversation, kept up to date. Created while its page is being created. */
 export class Conversation {
+  private readonly source: () => ConversationSource;
+  private readonly drafts = inject(MessageDrafts);
+  private readonly faults = inject(ErrorHandler);
+  private readonly life = inject(DestroyRef);
+  private readonly media = inject(MediaApi);
+  private readonly scroll = inject(ConversationScroll);
+
+  private readonly kept = computed(() => this.drafts.of(this.source().key));
   readonly thread = signal<Thread | null>(null);
   readonly items = signal<readonly ThreadItem[]>([]);
   readonly sizeCm = signal<number | null>(null);
   readonly hasMore = signal(false);
-  readonly page: ConversationPage;
-  readonly draft: WritableSignal<string>;
+  /** The newest messages, which join those that are held. */
+  readonly reading = new Reading(
+    () =>
+      this.source()
+        .thread({})
+        .pipe(tap((thread) => this.take(thread))),
+    LOAD_FAILED_TEXT,
+  );
+  readonly older = new Sending();
   readonly outgoing = signal<readonly OutgoingMessage[]>([]);
   /** The message whose sending failed last. */
   readonly failed = signal<OutgoingMessage | null>(null);
@@ -68,13 +83,20 @@ export class Conversation {
   readonly closed = computed(() => this.closedNote() !== null || !!this.thread()?.closed);
   readonly canSend = computed(() => this.draft().trim() !== '');
 
-  private readonly source: ConversationSource;
-  private left = false;
-
-  constructor(source: ConversationSource, page: ConversationPage) {
+  constructor(source: () => ConversationSource) {
     this.source = source;
-    this.page = page;
-    this.draft = page.draft;
+    effect(() => {
+      const size = source().sizeCm();
+      untracked(() => void this.readSize(size));
+    });
+    askWhileVisible(() => this.refresh());
+    this.life.onDestroy(() => {
+      for (const message of [...this.outgoing(), this.failed()]) release(message);
+    });
+  }
+
+  get draft(): WritableSignal<string> {
+    return this.kept().text;
   }
 
   /** The rows in the words of the side that reads them, with the own messages that are still on their way. */
@@ -92,28 +114,23 @@ export class Conversation {
     ];
   }
 
-  /** The newest messages, which join those that are held. */
-  ask(): Observable<Thread> {
-    return this.source.thread({}).pipe(tap((thread) => this.take(thread)));
-  }
-
   /** Asks for what is new; never twice at once, and not while an own message is on its way. */
   refresh(): void {
-    const { reading } = this.page;
+    const { reading } = this;
     if (reading.state() === 'ready' && !reading.busy() && !this.outgoing().length) reading.refresh();
   }
 
   loadMore(): void {
     const oldest = this.items().at(0);
     if (!oldest) return;
-    this.page.older.send(this.source.thread({ before: oldest.id }), {
+    this.older.send(this.source().thread({ before: oldest.id }), {
       fallback: LOAD_FAILED_TEXT,
       done: (page) => {
         // Newer ones have taken the place of all that was held: these would leave a hole.
         if (this.items().at(0)?.id !== oldest.id) return;
         const known = new Set(this.items().map(({ id }) => id));
         const older = page.items.filter(({ id }) => !known.has(id));
-        this.page.scroll.keepPlace(() => {
+        this.scroll.keepPlace(() => {
           this.items.update((items) => [...older, ...items]);
           this.hasMore.set(page.hasMore);
         });
@@ -151,14 +168,8 @@ export class Conversation {
     void this.deliver(message);
   }
 
-  leave(): void {
-    this.left = true;
-    this.page.older.reset();
-    for (const message of [...this.outgoing(), this.failed()]) release(message);
-  }
-
-  async loadSize(): Promise<void> {
-    this.sizeCm.set(await firstValueFrom(this.source.sizeCm()).catch(() => null));
+  private async readSize(size: Observable<number | null>): Promise<void> {
+    this.sizeCm.set(await firstValueFrom(size).catch(() => null));
   }
 
   private replaceWith(thread: Thread): void {
@@ -174,7 +185,7 @@ export class Conversation {
     }
     const held = this.items();
     const [first] = thread.items;
-    const wasNearEnd = this.page.scroll.nearEnd();
+    const wasNearEnd = this.scroll.nearEnd();
     if (first && !held.some(({ id }) => id === first.id)) {
       // More has come than one page holds: what lies between would never be seen.
       this.replaceWith(thread);
@@ -198,17 +209,17 @@ export class Conversation {
     let sent = message;
     try {
       if (message.file && !message.attachments.length) {
-        const { url } = await firstValueFrom(this.page.media.upload(message.file, 'attachment'));
+        const { url } = await firstValueFrom(this.media.upload(message.file, 'attachment'));
         sent = { ...message, attachments: [url] };
       }
       this.store(message, await this.post(sent));
-      if (!this.left) this.refresh();
+      this.refresh();
     } catch (error) {
       if (errorCode(error) === 'CONVERSATION_CLOSED') {
         this.dropOutgoing(message);
-        this.refusal.set(wordedFailure(error, CLOSED_TEXT, this.page.faults));
+        this.refusal.set(wordedFailure(error, CLOSED_TEXT, this.faults));
       } else {
-        if (httpStatus(error) === null) this.page.faults.handleError(error);
+        if (httpStatus(error) === null) this.faults.handleError(error);
         this.fail(sent);
       }
     }
@@ -216,7 +227,7 @@ export class Conversation {
 
   private post({ id, text, attachments }: OutgoingMessage): Promise<ThreadItem> {
     const attachmentUrls = attachments.length ? { attachmentUrls: [...attachments] } : {};
-    return firstValueFrom(this.source.post({ text, clientMessageId: id, ...attachmentUrls }));
+    return firstValueFrom(this.source().post({ text, clientMessageId: id, ...attachmentUrls }));
   }
 
   private store(message: OutgoingMessage, item: ThreadItem): void {
@@ -243,10 +254,28 @@ export class Conversation {
   }
 
   private scrollToEnd(): void {
-    if (!this.left) this.page.scroll.toEnd();
+    if (!this.life.destroyed) this.scroll.toEnd();
   }
 }
 
 function release(message: OutgoingMessage | null): void {
   if (message?.preview) URL.revokeObjectURL(message.preview);
+}
+
+/** A page that nobody looks at asks for nothing. */
+function askWhileVisible(ask: () => void): void {
+  if (!inject(PlatformService).isBrowser) return;
+  const document = inject(DOCUMENT);
+  const window = document.defaultView;
+  const askIfVisible = () => {
+    if (document.visibilityState === 'visible') ask();
+  };
+  const timer = setInterval(askIfVisible, POLL_MS);
+  document.addEventListener('visibilitychange', askIfVisible);
+  window?.addEventListener('focus', askIfVisible);
+  inject(DestroyRef).onDestroy(() => {
+    clearInterval(timer);
+    document.removeEventListener('visibilitychange', askIfVisible);
+    window?.removeEventListener('focus', askIfVisible);
+  });
 }

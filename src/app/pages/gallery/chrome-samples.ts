@@ -10,7 +10,7 @@ import { Button } from '../../ui/button.ts';
 import { DateOption } from '../../ui/date-option.ts';
 import { IconButton } from '../../ui/icon-button.ts';
 import { SectionTitle } from '../../ui/section-title.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 import { StickyBar } from '../../ui/sticky-bar.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { ARTIST, STUDIO } from './sample-names.ts';
@@ -29,7 +29,6 @@ export type SampleSheet = 'lista' | 'proposta';
     Rail,
     SectionTitle,
     Sheet,
-    SheetContent,
     SheetTitle,
     SiteFooter,
     SiteHeader,

@@ -46,6 +46,7 @@ import type { BriefFit } from './brief-fit.ts';
 import { ListaSheet } from './lista-sheet.ts';
 import { RivendicaSheet } from './rivendica-sheet.ts';
 import { shareLink } from './share-link.ts';
+import { TypedForm } from './typed-form.ts';
 
 type ArtistPageSheet = 'lista' | 'avvisami' | 'rivendica';
 
@@ -153,6 +154,9 @@ export class ArtistProfile {
   protected readonly source = computed(() => this.unclaimed()?.sourceText?.trim() ?? '');
 
   protected readonly sheet = signal<ArtistPageSheet | null>(null);
+  protected readonly waiting = new TypedForm({ name: '', email: '', hours: '', days: '' });
+  protected readonly alerting = new TypedForm({ email: '' });
+  protected readonly claiming = new TypedForm({ instagram: '', email: '' });
   protected readonly visitor = computed(() => this.auth.user());
   protected readonly signedIn = this.auth.isAuthenticated;
   protected readonly copied = signal(false);
@@ -169,11 +173,6 @@ export class ArtistProfile {
     // A quick tap comes before it is known whose it is.
     await this.auth.restore();
     this.alerts.notify({ id: this.slug(), name: this.claimed()?.displayName ?? '' });
-  }
-
-  /** Somebody may have signed in while the sheet was open. */
-  protected onBooksAlertCreated(): void {
-    if (this.signedIn()) this.alerts.mark(this.slug());
   }
 
   protected onFlash({ id: flashId, action }: { id: string; action: FlashAction }): void {

@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, computed, input, linkedSignal, output } from '@angular/core';
+import { Component, booleanAttribute, computed, input, output, signal } from '@angular/core';
 import type { PublicArtistProfile } from '../../../../contract/directory.ts';
 import { ContactList } from '../../core/contact-list.ts';
 import type { FlashAction } from '../../domain/flash-status.ts';
@@ -44,7 +44,7 @@ export class ArtistSections {
     const artist = this.artist();
     return artist.claimed ? artist : null;
   });
-  protected readonly healed = linkedSignal({ source: () => this.artist().slug, computation: () => false });
+  protected readonly healed = signal(false);
   protected readonly ages = computed(() => [
     { value: false, label: translate('Fresco') },
     { value: true, label: translate('Guarito') },

@@ -100,6 +100,30 @@ it('asks somebody without an account for an address first', async () => {
   expect([server.calls.includes('GET /alerts'), sent()]).toEqual([false, []]);
 });
 
+it('keeps what was typed for the waiting list until it has arrived', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  server.on('POST /waitlist/nina', answer.promise);
+  const page = await openPage(ArtistPage, server, { inputs: { slug: 'nina' } });
+  const open = () => page.press("Lista d'attesa");
+  const typed = () => page.all('vl-sheet input').map((field) => (field as HTMLInputElement).value);
+  await open();
+  await page.fill('Nome', 'Anna');
+  await page.tap('Mettimi in lista');
+  await page.press('Chiudi');
+  await open();
+  expect([typed()[0], page.textsOf('[role=alert]')]).toEqual(['Anna', ['Serve un indirizzo email valido.']]);
+  await page.fill('Email', 'anna@example.org');
+  await page.press('Mettimi in lista');
+  await page.press('Chiudi');
+  answer.resolve(null);
+  await page.settle();
+  await open();
+  expect(page.textsOf('vl-sheet [role=status]')[0]).toContain('Sei in lista.');
+  await page.press('Chiudi');
+  await open();
+  expect(typed()).toEqual(['', '', '', '']);
+});
+
 it('offers no alert to artists', async () => {
   const page = await open({ id: 'u', email: 'irene@example.org', artistSlug: 'irene' });
   expect(page.find(SET)).toBeUndefined();

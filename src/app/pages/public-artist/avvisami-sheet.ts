@@ -1,24 +1,13 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
-import type { AlertRule } from '../../../../contract/discovery.ts';
+import { Component, computed, effect, inject, input, output, untracked } from '@angular/core';
 import { DiscoverApi } from '../../core/api/discover-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { PushService } from '../../core/native/push.ts';
-import { Sending } from '../../core/sending.ts';
+import { NotifyAlerts } from '../../core/notify-alerts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
 import { Field } from '../../ui/field.ts';
 import { Tr } from '../../ui/tr.ts';
-import { TypedForm } from './typed-form.ts';
+import { type TypedForm } from './typed-form.ts';
 import {
   FORM_ERRORS,
   booksAlertDoneText,
@@ -36,12 +25,11 @@ export type NotifySheetMode = 'claim' | 'books';
   imports: [Field, Tr, VisitorSheet],
   template: `
     <vl-visitor-sheet
-      [open]="open()"
       [heading]="title()"
       [lead]="lead()"
       [action]="'Avvisami' | tr"
-      [problem]="form.problem() || sending.error()"
-      [busy]="sending.busy()"
+      [problem]="form().problem()"
+      [busy]="form().sending.busy()"
       [done]="doneText()"
       (send)="submit()"
       (closed)="close()"
@@ -50,32 +38,28 @@ export type NotifySheetMode = 'claim' | 'books';
         <vl-field
           autocomplete="email"
           [label]="'Email' | tr"
-          [invalid]="!!form.errors().email"
-          [value]="form.values().email"
-          (valueChange)="form.write('email', $event)"
+          [invalid]="!!form().errors().email"
+          [value]="form().values().email"
+          (valueChange)="form().write('email', $event)"
         />
       </ng-template>
     </vl-visitor-sheet>
   `,
 })
 export class AvvisamiSheet {
-  readonly open = input(false, { transform: booleanAttribute });
+  readonly form = input.required<TypedForm<{ readonly email: string }>>();
   readonly slug = input.required<string>();
   /** The artist's. */
   readonly name = input.required<string>();
   readonly mode = input<NotifySheetMode>('claim');
   /** The visitor's, when signed in: the alert can then do without another one. */
   readonly accountEmail = input<string | null>(null);
-  readonly created = output<AlertRule>();
   readonly closed = output();
 
+  private readonly alerts = inject(NotifyAlerts);
   private readonly discover = inject(DiscoverApi);
   private readonly site = inject(PublicApi);
   private readonly push = inject(PushService);
-
-  protected readonly sending = new Sending();
-  protected readonly form = new TypedForm({ email: '' });
-  private readonly sent = signal<{ readonly to: string | null } | null>(null);
 
   protected readonly title = computed(() =>
     this.mode() === 'books'
@@ -86,41 +70,40 @@ export class AvvisamiSheet {
     this.mode() === 'books' ? booksAlertLead(this.name()) : claimedAlertLead(this.name()),
   );
   protected readonly doneText = computed(() => {
-    const sent = this.sent();
+    const sent = this.form().sent();
     const text = this.mode() === 'books' ? booksAlertDoneText : claimedAlertDoneText;
-    return sent && `${translate('Fatto.')} ${text(this.name(), sent.to)}`;
+    return sent === null ? null : `${translate('Fatto.')} ${text(this.name(), sent || null)}`;
   });
 
   constructor() {
     effect(() => {
       const email = this.accountEmail() ?? '';
-      if (this.open()) untracked(() => this.form.fillIn({ email }));
+      untracked(() => this.form().fillIn({ email }));
     });
   }
 
   protected submit(): void {
-    const email = this.form.values().email.trim();
+    const email = this.form().values().email.trim();
     if ((email || !this.accountEmail()) && !isValidEmail(email)) {
-      this.sending.forgive();
-      this.form.refuse({ email: FORM_ERRORS.email });
+      this.form().refuse({ email: FORM_ERRORS.email });
       return;
     }
     const request =
       this.mode() === 'books'
         ? this.discover.notifyWhenBooksOpen(this.slug(), email)
         : this.site.notifyWhenClaimed(this.slug(), email);
-    this.sending.send(request, {
+    this.form().sending.send(request, {
       fallback: msg('Non sono riuscito a salvare l’avviso. Controlla la connessione e riprova.'),
-      done: (rule) => {
-        this.sent.set({ to: email || this.accountEmail() });
-        this.created.emit(rule);
+      done: () => {
+        this.form().sent.set(email || (this.accountEmail() ?? ''));
+        if (this.accountEmail()) this.alerts.mark(this.slug());
         void this.push.enable();
       },
     });
   }
 
   protected close(): void {
-    this.sent.set(null);
+    this.form().sent.set(null);
     this.closed.emit();
   }
 }

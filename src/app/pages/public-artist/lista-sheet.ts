@@ -1,25 +1,12 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, computed, effect, inject, input, output, untracked } from '@angular/core';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { Sending } from '../../core/sending.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Field } from '../../ui/field.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
-import { TypedForm } from './typed-form.ts';
+import { type TypedForm } from './typed-form.ts';
 import { type WaitlistFormValues, waitlistDoneText, waitlistForm } from './visitor-forms.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
-
-const EMPTY: WaitlistFormValues = { name: '', email: '', hours: '', days: '' };
 
 /** Puts a visitor on an artist's waiting list. */
 @Component({
@@ -27,12 +14,11 @@ const EMPTY: WaitlistFormValues = { name: '', email: '', hours: '', days: '' };
   imports: [Field, TextInput, Tr, VisitorSheet],
   template: `
     <vl-visitor-sheet
-      [open]="open()"
       [heading]="heading | tr: { name: name() }"
       [lead]="'Ti scrivo appena si libera qualcosa che ti sta.' | tr"
       [action]="'Mettimi in lista' | tr"
-      [problem]="form.problem() || sending.error()"
-      [busy]="sending.busy()"
+      [problem]="form().problem()"
+      [busy]="form().sending.busy()"
       [done]="doneText()"
       (send)="submit()"
       (closed)="close()"
@@ -41,16 +27,16 @@ const EMPTY: WaitlistFormValues = { name: '', email: '', hours: '', days: '' };
         <vl-field
           autocomplete="name"
           [label]="'Nome' | tr"
-          [invalid]="!!form.errors().name"
-          [value]="form.values().name"
-          (valueChange)="form.write('name', $event)"
+          [invalid]="!!form().errors().name"
+          [value]="form().values().name"
+          (valueChange)="form().write('name', $event)"
         />
         <vl-field
           autocomplete="email"
           [label]="'Email' | tr"
-          [invalid]="!!form.errors().email"
-          [value]="form.values().email"
-          (valueChange)="form.write('email', $event)"
+          [invalid]="!!form().errors().email"
+          [value]="form().values().email"
+          (valueChange)="form().write('email', $event)"
         />
         <input
           #hours
@@ -58,9 +44,9 @@ const EMPTY: WaitlistFormValues = { name: '', email: '', hours: '', days: '' };
           inputmode="numeric"
           [placeholder]="'Mi servono N ore' | tr"
           [attr.aria-label]="'Mi servono N ore' | tr"
-          [invalid]="!!form.errors().hours"
-          [value]="form.values().hours"
-          (input)="form.write('hours', hours.value)"
+          [invalid]="!!form().errors().hours"
+          [value]="form().values().hours"
+          (input)="form().write('hours', hours.value)"
         />
         <input
           #days
@@ -68,16 +54,16 @@ const EMPTY: WaitlistFormValues = { name: '', email: '', hours: '', days: '' };
           inputmode="numeric"
           [placeholder]="'Mi serve N giorni di preavviso' | tr"
           [attr.aria-label]="'Mi serve N giorni di preavviso' | tr"
-          [invalid]="!!form.errors().days"
-          [value]="form.values().days"
-          (input)="form.write('days', days.value)"
+          [invalid]="!!form().errors().days"
+          [value]="form().values().days"
+          (input)="form().write('days', days.value)"
         />
       </ng-template>
     </vl-visitor-sheet>
   `,
 })
 export class ListaSheet {
-  readonly open = input(false, { transform: booleanAttribute });
+  readonly form = input.required<TypedForm<WaitlistFormValues>>();
   readonly slug = input.required<string>();
   /** The artist's. */
   readonly name = input.required<string>();
@@ -87,37 +73,32 @@ export class ListaSheet {
 
   private readonly api = inject(PublicApi);
   protected readonly heading = msg("Lista d'attesa di {name}");
-  protected readonly sending = new Sending();
-  protected readonly form = new TypedForm(EMPTY);
-  private readonly done = signal<string | null>(null);
   protected readonly doneText = computed(() => {
-    const email = this.done();
+    const email = this.form().sent();
     return email && `${translate('Sei in lista.')} ${waitlistDoneText(email)}`;
   });
 
   constructor() {
     effect(() => {
       const known = this.prefill();
-      if (this.open() && known) untracked(() => this.form.fillIn({ name: known.name, email: known.email }));
+      if (known) untracked(() => this.form().fillIn({ name: known.name, email: known.email }));
     });
   }
 
   protected submit(): void {
-    const result = waitlistForm(this.form.values());
+    const result = waitlistForm(this.form().values());
     if (!result.ok) {
-      this.sending.forgive();
-      this.form.refuse(result.errors);
+      this.form().refuse(result.errors);
       return;
     }
-    this.sending.send(this.api.joinWaitlist(this.slug(), result.value), {
+    this.form().sending.send(this.api.joinWaitlist(this.slug(), result.value), {
       fallback: msg('Non sono riuscito a metterti in lista. Controlla la connessione e riprova.'),
-      done: () => this.done.set(result.value.email),
+      done: () => this.form().sent.set(result.value.email),
     });
   }
 
   protected close(): void {
-    if (this.done()) this.form.clear();
-    this.done.set(null);
+    this.form().close();
     this.closed.emit();
   }
 }

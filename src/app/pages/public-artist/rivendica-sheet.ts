@@ -1,25 +1,12 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, computed, effect, inject, input, output, untracked } from '@angular/core';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { Sending } from '../../core/sending.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Field } from '../../ui/field.ts';
 import { TextInput } from '../../ui/text-input.ts';
 import { Tr } from '../../ui/tr.ts';
-import { TypedForm } from './typed-form.ts';
+import { type TypedForm } from './typed-form.ts';
 import { type ClaimFormValues, claimDoneText, claimForm, claimLead } from './visitor-forms.ts';
 import { VisitorSheet } from './visitor-sheet.ts';
-
-const EMPTY: ClaimFormValues = { instagram: '', email: '' };
 
 /** Lets an artist say that a page made for them is theirs. Somebody then writes to them on Instagram. */
 @Component({
@@ -27,12 +14,11 @@ const EMPTY: ClaimFormValues = { instagram: '', email: '' };
   imports: [Field, TextInput, Tr, VisitorSheet],
   template: `
     <vl-visitor-sheet
-      [open]="open()"
       [heading]="'Rivendica il profilo' | tr"
       [lead]="lead()"
       [action]="'Chiedi la verifica' | tr"
-      [problem]="form.problem() || sending.error()"
-      [busy]="sending.busy()"
+      [problem]="form().problem()"
+      [busy]="form().sending.busy()"
       [done]="doneText()"
       [footnote]="footnote | tr"
       (send)="submit()"
@@ -47,23 +33,23 @@ const EMPTY: ClaimFormValues = { instagram: '', email: '' };
           spellcheck="false"
           [placeholder]="'Il tuo Instagram' | tr"
           [attr.aria-label]="'Il tuo Instagram' | tr"
-          [invalid]="!!form.errors().instagram"
-          [value]="form.values().instagram"
-          (input)="form.write('instagram', instagram.value)"
+          [invalid]="!!form().errors().instagram"
+          [value]="form().values().instagram"
+          (input)="form().write('instagram', instagram.value)"
         />
         <vl-field
           autocomplete="email"
           [label]="'Email' | tr"
-          [invalid]="!!form.errors().email"
-          [value]="form.values().email"
-          (valueChange)="form.write('email', $event)"
+          [invalid]="!!form().errors().email"
+          [value]="form().values().email"
+          (valueChange)="form().write('email', $event)"
         />
       </ng-template>
     </vl-visitor-sheet>
   `,
 })
 export class RivendicaSheet {
-  readonly open = input(false, { transform: booleanAttribute });
+  readonly form = input.required<TypedForm<ClaimFormValues>>();
   readonly slug = input.required<string>();
   /** The artist's. */
   readonly name = input.required<string>();
@@ -74,41 +60,36 @@ export class RivendicaSheet {
   readonly closed = output();
 
   private readonly api = inject(PublicApi);
-  protected readonly sending = new Sending();
-  protected readonly form = new TypedForm(EMPTY);
-  private readonly done = signal<string | null>(null);
   protected readonly footnote = msg(
     "Finché non è verificato, il profilo resta com'è: nessuno può parlare al posto tuo.",
   );
   protected readonly lead = computed(() => claimLead(this.name(), this.handle()));
   protected readonly doneText = computed(() => {
-    const typed = this.done();
+    const typed = this.form().sent();
     return typed && `${translate('Richiesta inviata.')} ${claimDoneText(typed, this.handle())}`;
   });
 
   constructor() {
     effect(() => {
       const email = this.accountEmail() ?? '';
-      if (this.open()) untracked(() => this.form.fillIn({ email }));
+      untracked(() => this.form().fillIn({ email }));
     });
   }
 
   protected submit(): void {
-    const result = claimForm(this.form.values());
+    const result = claimForm(this.form().values());
     if (!result.ok) {
-      this.sending.forgive();
-      this.form.refuse(result.errors);
+      this.form().refuse(result.errors);
       return;
     }
-    this.sending.send(this.api.claimProfile(this.slug(), result.value), {
+    this.form().sending.send(this.api.claimProfile(this.slug(), result.value), {
       fallback: msg('Non sono riuscito a mandare la richiesta. Controlla la connessione e riprova.'),
-      done: () => this.done.set(result.value.instagram),
+      done: () => this.form().sent.set(result.value.instagram),
     });
   }
 
   protected close(): void {
-    if (this.done()) this.form.clear();
-    this.done.set(null);
+    this.form().close();
     this.closed.emit();
   }
 }

@@ -1,13 +1,20 @@
 import { computed, signal } from '@angular/core';
+import { Sending } from '../../core/sending.ts';
 import { type FormErrors, joinErrors } from './visitor-forms.ts';
 
-/** What is typed into a form, and what is wrong with it until that field is typed into again. */
+/**
+ * What is typed into a form, what is wrong with it until that field is typed into again, and what became of it. Held
+ * by the page, it is still there when the sheet of the form is opened again. Created while the page is being created.
+ */
 export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, string>>>> {
   private readonly empty: Values;
   private readonly typed;
   private readonly wrong = signal<FormErrors>({});
   readonly errors = this.wrong.asReadonly();
-  readonly problem = computed(() => joinErrors(this.wrong()));
+  readonly sending = new Sending();
+  /** What was sent, in so far as the confirmation names it. */
+  readonly sent = signal<string | null>(null);
+  readonly problem = computed(() => joinErrors(this.wrong()) || this.sending.error());
 
   constructor(empty: Values) {
     this.empty = empty;
@@ -33,10 +40,14 @@ export class TypedForm<Values extends Readonly<Partial<Record<keyof FormErrors, 
   }
 
   refuse(errors: FormErrors): void {
+    this.sending.forgive();
     this.wrong.set(errors);
   }
 
-  clear(): void {
+  /** What has been sent needn't be there the next time. */
+  close(): void {
+    if (this.sent() === null) return;
+    this.sent.set(null);
     this.typed.set(this.empty);
     this.wrong.set({});
   }

@@ -2,34 +2,32 @@ import { NgTemplateOutlet } from '@angular/common';
 import { Component, TemplateRef, booleanAttribute, contentChild, input, output } from '@angular/core';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 
 /** A sheet in which a visitor leaves something; the template in it holds the fields. */
 @Component({
   selector: 'vl-visitor-sheet',
-  imports: [Button, Callout, NgTemplateOutlet, Sheet, SheetContent, SheetTitle],
+  imports: [Button, Callout, NgTemplateOutlet, Sheet, SheetTitle],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ heading() }}</vl-sheet-title>
-        @if (done(); as text) {
-          <p class="vl-p" role="status">{{ text }}</p>
-        } @else {
-          <p class="vl-p-help">{{ lead() }}</p>
-          <form class="vl-fields" novalidate (submit)="submit($event)">
-            <ng-container [ngTemplateOutlet]="fields()" />
-            @if (problem(); as text) {
-              <vl-callout alert>{{ text }}</vl-callout>
-            }
-            <button type="submit" vl-button block [disabled]="busy()" [attr.aria-busy]="busy() || null">
-              {{ action() }}
-            </button>
-          </form>
-          @if (footnote(); as text) {
-            <p class="vl-footnote">{{ text }}</p>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ heading() }}</vl-sheet-title>
+      @if (done(); as text) {
+        <p class="vl-p" role="status">{{ text }}</p>
+      } @else {
+        <p class="vl-p-help">{{ lead() }}</p>
+        <form class="vl-fields" novalidate (submit)="submit($event)">
+          <ng-container [ngTemplateOutlet]="fields()" />
+          @if (problem(); as text) {
+            <vl-callout alert>{{ text }}</vl-callout>
           }
+          <button type="submit" vl-button block [disabled]="busy()" [attr.aria-busy]="busy() || null">
+            {{ action() }}
+          </button>
+        </form>
+        @if (footnote(); as text) {
+          <p class="vl-footnote">{{ text }}</p>
         }
-      </ng-template>
+      }
     </vl-sheet>
   `,
   styles: `
@@ -45,7 +43,6 @@ import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
   `,
 })
 export class VisitorSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly heading = input.required<string>();
   readonly lead = input.required<string>();
   readonly action = input.required<string>();

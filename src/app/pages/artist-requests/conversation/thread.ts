@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { map } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { ThreadsApi } from '../../../core/api/threads-api.ts';
@@ -6,8 +6,7 @@ import { msg } from '../../../domain/translate.ts';
 import { PhotoViewerSheet } from '../../../ui/photo-viewer-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
-import type { Conversation, ConversationSource } from '../../conversation/conversation.ts';
-import { openConversation } from '../../conversation/open-conversation.ts';
+import { Conversation, type ConversationSource } from '../../conversation/conversation.ts';
 import type { OpenedAttachment } from '../../conversation/thread-message.ts';
 import { artistClosedText, artistThreadHeader, buildArtistTimeline } from '../artist-conversation.ts';
 
@@ -23,7 +22,7 @@ const ARTIST_ATTACH_OPTIONS: readonly AttachOption[] = [
   imports: [ConversationView, PhotoViewerSheet, Tr],
   template: `
     <vl-conversation
-      [conversation]="conversation()"
+      [conversation]="conversation"
       [entries]="entries()"
       [name]="header().name"
       [project]="header().project"
@@ -53,8 +52,8 @@ export class ArtistThreadPage {
   private readonly artist = inject(ArtistApi);
   private readonly threads = inject(ThreadsApi);
 
-  protected readonly conversation = openConversation(() => this.source(this.id()));
-  private readonly thread = computed(() => this.conversation().thread());
+  protected readonly conversation = new Conversation(() => this.source(this.id()));
+  private readonly thread = computed(() => this.conversation.thread());
 
   protected readonly header = computed(() => {
     const thread = this.thread();
@@ -62,15 +61,11 @@ export class ArtistThreadPage {
   });
   protected readonly closedText = computed(() => {
     const thread = this.thread();
-    return this.conversation().closedNote() ?? (thread && artistClosedText(thread));
+    return this.conversation.closedNote() ?? (thread && artistClosedText(thread));
   });
-  protected readonly entries = computed(() => this.conversation().entries(buildArtistTimeline));
+  protected readonly entries = computed(() => this.conversation.entries(buildArtistTimeline));
 
-  /** Closes with the conversation that it belongs to. */
-  protected readonly viewer = linkedSignal<Conversation, OpenedAttachment | null>({
-    source: this.conversation,
-    computation: () => null,
-  });
+  protected readonly viewer = signal<OpenedAttachment | null>(null);
   protected readonly attachOptions = ARTIST_ATTACH_OPTIONS;
 
   protected setViewerIndex(index: number): void {

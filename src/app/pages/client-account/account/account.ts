@@ -1,6 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import type { Account } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { LocaleService } from '../../../core/locale.ts';
@@ -69,6 +68,13 @@ export class AccountPage {
   );
   protected readonly studioMember = computed(() => this.auth.role() === 'studio');
 
+  /** Nothing leads back into the account from there. */
+  protected readonly leave = async (): Promise<void> => {
+    this.close();
+    await this.auth.logout();
+    await this.back.jump('/', { replaceUrl: true });
+  };
+
   constructor() {
     new UndoHistory();
   }
@@ -81,45 +87,15 @@ export class AccountPage {
     this.sheet.set(null);
   }
 
-  protected patch(change: Partial<Account>): void {
-    this.account.update((account) => ({ ...account, ...change }));
-  }
-
-  protected nameSaved(name: string): void {
-    this.patch({ name });
-    this.close();
-    void this.auth.refreshSession();
-  }
-
-  protected passwordChanged(revoked: number): void {
-    const { activeSessions = 1 } = this.account.value() ?? {};
-    this.patch({
-      hasPassword: true,
-      pendingEmail: null,
-      activeSessions: Math.max(1, activeSessions - revoked),
-    });
-  }
-
   protected pickLanguage(locale: LocaleCode): void {
     this.language.setLocale(locale);
-    this.patch({ locale });
+    this.account.update((account) => ({ ...account, locale }));
     this.close();
-  }
-
-  protected async deleted(): Promise<void> {
-    this.close();
-    await this.leave();
   }
 
   protected async logout(): Promise<void> {
     if (this.leaving()) return;
     this.leaving.set(true);
     await this.leave().finally(() => this.leaving.set(false));
-  }
-
-  /** Nothing leads back into the account from there. */
-  private async leave(): Promise<void> {
-    await this.auth.logout();
-    await this.back.jump('/', { replaceUrl: true });
   }
 }

@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, effect, inject, input, output, signal, untracked } from '@angular/core';
+import { Component, inject, output, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { FileSaver } from '../../../core/save-file.ts';
@@ -6,49 +6,46 @@ import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Sentence } from '../../../ui/sentence.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
 /** Hands over all that is kept about the client, as a file. */
 @Component({
   selector: 'vl-account-export-sheet',
-  imports: [Button, Sentence, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, Sentence, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Esporta i miei dati' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{
-            'Un file con il tuo account, i progetti con i messaggi e le proposte, gli avvisi e le liste d’attesa. Niente password.'
-              | tr
-          }}
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Esporta i miei dati' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{
+          'Un file con il tuo account, i progetti con i messaggi e le proposte, gli avvisi e le liste d’attesa. Niente password.'
+            | tr
+        }}
+      </p>
+      @if (done(); as file) {
+        <p class="done" role="status">
+          <vl-sentence [text]="'Fatto: il file {file} è pronto.' | tr" [value]="file" />
         </p>
-        @if (done(); as file) {
-          <p class="done" role="status">
-            <vl-sentence [text]="'Fatto: il file {file} è pronto.' | tr" [value]="file" />
-          </p>
+      }
+      <div class="fields">
+        @if (sending.error(); as failure) {
+          <p class="error" role="alert">{{ failure }}</p>
         }
-        <div class="fields">
-          @if (sending.error(); as failure) {
-            <p class="error" role="alert">{{ failure }}</p>
-          }
-          <button type="button" vl-button="primary-md" block [disabled]="sending.busy()" (click)="download()">
-            {{
-              sending.busy()
-                ? ('Preparo il file…' | tr)
-                : done()
-                  ? ('Scaricalo di nuovo' | tr)
-                  : ('Scarica il file' | tr)
-            }}
-          </button>
-        </div>
-      </ng-template>
+        <button type="button" vl-button="primary-md" block [disabled]="sending.busy()" (click)="download()">
+          {{
+            sending.busy()
+              ? ('Preparo il file…' | tr)
+              : done()
+                ? ('Scaricalo di nuovo' | tr)
+                : ('Scarica il file' | tr)
+          }}
+        </button>
+      </div>
     </vl-sheet>
   `,
   styleUrl: './sheets.css',
 })
 export class AccountExportSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
@@ -56,12 +53,6 @@ export class AccountExportSheet {
   protected readonly sending = new Sending();
   /** The file that was saved last. */
   protected readonly done = signal<string | null>(null);
-
-  constructor() {
-    effect(() => {
-      if (this.open()) untracked(() => this.startAfresh());
-    });
-  }
 
   protected download(): void {
     const saved = async () => {
@@ -80,10 +71,5 @@ export class AccountExportSheet {
         else this.sending.refuse(msg('Il file è pronto ma non si è salvato. Riprova.'));
       },
     });
-  }
-
-  private startAfresh(): void {
-    this.done.set(null);
-    this.sending.forgive();
   }
 }

@@ -1,39 +1,31 @@
-import { Component, booleanAttribute, input, output } from '@angular/core';
+import { Component, input, output } from '@angular/core';
 import { LOCALE_NAMES, LOCALES, type LocaleCode } from '../../../domain/locales.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
 @Component({
   selector: 'vl-account-language-sheet',
-  imports: [OptionList, OptionRow, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [OptionList, OptionRow, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Lingua' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{ 'Cambia subito la lingua dell’app e quella delle email che ti scrivo.' | tr }}
-        </p>
-        <vl-option-list class="fields" [label]="'Lingua' | tr">
-          @for (locale of locales; track locale) {
-            <button
-              vl-option-row
-              [lang]="locale"
-              [selected]="locale === value()"
-              (click)="picked.emit(locale)"
-            >
-              {{ names[locale] }}
-            </button>
-          }
-        </vl-option-list>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Lingua' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{ 'Cambia subito la lingua dell’app e quella delle email che ti scrivo.' | tr }}
+      </p>
+      <vl-option-list class="fields" [label]="'Lingua' | tr">
+        @for (locale of locales; track locale) {
+          <button vl-option-row [lang]="locale" [selected]="locale === value()" (click)="picked.emit(locale)">
+            {{ names[locale] }}
+          </button>
+        }
+      </vl-option-list>
     </vl-sheet>
   `,
   styleUrl: './sheets.css',
 })
 export class AccountLanguageSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly value = input<LocaleCode>('it');
+  readonly value = input.required<LocaleCode>();
   readonly picked = output<LocaleCode>();
   readonly closed = output();
 

@@ -1,18 +1,8 @@
-import {
-  Component,
-  ErrorHandler,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, ErrorHandler, computed, inject, input, output, signal } from '@angular/core';
+import { tap } from 'rxjs';
 import type {
+  Account,
   ClientNotificationKind,
-  NotificationCounts,
   NotificationSettings,
 } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
@@ -23,67 +13,62 @@ import { msg } from '../../../domain/translate.ts';
 import { Failure } from '../../../ui/failure.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type NotificationItem, countNotifications, notificationItems } from './notification-choices.ts';
-import { openings } from './openings.ts';
 
 /** All choices are saved together, so each change takes the place of the one before. */
 const CHOICES = 'choices';
 
 @Component({
   selector: 'vl-account-notifications-sheet',
-  imports: [Failure, ListGroup, ListRow, LoadingRow, Sheet, SheetContent, SheetTitle, Toggle, ToggleRow, Tr],
+  imports: [Failure, ListGroup, ListRow, LoadingRow, Sheet, SheetTitle, Toggle, ToggleRow, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Cosa mi avvisa' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{ 'Scegli cosa ti scrivo. Password, account e appuntamenti confermati arrivano comunque.' | tr }}
-        </p>
-        @if (settings.value()) {
-          <div class="fields">
-            <vl-list-group>
-              @for (item of items(); track item.key) {
-                <div vl-list-row pad="13x14" [noBorder]="$last">
-                  <vl-toggle-row font="sheet" [label]="item.label | tr" [sub]="item.sub | tr">
-                    <button vl-toggle [checked]="item.on" (checkedChange)="set(item.key, $event)"></button>
-                  </vl-toggle-row>
-                </div>
-              }
-            </vl-list-group>
-            @if (error(); as failure) {
-              <p class="error" role="alert">{{ failure() }}</p>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Cosa mi avvisa' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{ 'Scegli cosa ti scrivo. Password, account e appuntamenti confermati arrivano comunque.' | tr }}
+      </p>
+      @if (settings.value()) {
+        <div class="fields">
+          <vl-list-group>
+            @for (item of items(); track item.key) {
+              <div vl-list-row pad="13x14" [noBorder]="$last">
+                <vl-toggle-row font="sheet" [label]="item.label | tr" [sub]="item.sub | tr">
+                  <button vl-toggle [checked]="item.on" (checkedChange)="set(item.key, $event)"></button>
+                </vl-toggle-row>
+              </div>
             }
-          </div>
-        } @else if (settings.busy()) {
-          <vl-loading-row [label]="'Carico le notifiche' | tr" />
-        } @else {
-          <vl-failure
-            class="fields"
-            [heading]="'Le notifiche non si sono caricate' | tr"
-            (retry)="settings.load()"
-          >
-            {{ 'Controlla la connessione e riprova.' | tr }}
-          </vl-failure>
-        }
-      </ng-template>
+          </vl-list-group>
+          @if (error(); as failure) {
+            <p class="error" role="alert">{{ failure() }}</p>
+          }
+        </div>
+      } @else if (settings.busy()) {
+        <vl-loading-row [label]="'Carico le notifiche' | tr" />
+      } @else {
+        <vl-failure
+          class="fields"
+          [heading]="'Le notifiche non si sono caricate' | tr"
+          (retry)="settings.load()"
+        >
+          {{ 'Controlla la connessione e riprova.' | tr }}
+        </vl-failure>
+      }
     </vl-sheet>
   `,
   styleUrl: './sheets.css',
   styles: 'vl-toggle-row { flex: 1; }',
 })
 export class AccountNotificationsSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly counts = output<NotificationCounts>();
+  readonly account = input.required<Reading<Account>>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
   private readonly faults = inject(ErrorHandler);
-  private readonly opened = openings(this.open);
   protected readonly settings = new Reading<NotificationSettings>(
-    () => (this.opened() ? this.api.notificationSettings() : null),
+    () => this.api.notificationSettings().pipe(tap((settings) => this.count(notificationItems(settings)))),
     msg('Controlla la connessione e riprova.'),
   );
   private readonly wishes = new Wishes<NotificationItem[]>();
@@ -92,27 +77,23 @@ export class AccountNotificationsSheet {
   );
   protected readonly error = signal<(() => string) | null>(null);
 
-  constructor() {
-    effect(() => {
-      if (!this.settings.value()) return;
-      const counts = countNotifications(this.items());
-      untracked(() => this.counts.emit(counts));
-    });
-    effect(() => {
-      if (this.opened()) this.error.set(null);
-    });
-  }
-
   protected set(key: ClientNotificationKind, on: boolean): void {
     const items = this.items().map((item) => (item.key === key ? { ...item, on } : item));
     const off = items.filter((item) => !item.on).map((item) => item.key);
+    this.count(items);
     this.error.set(null);
     this.wishes.send(CHOICES, items, this.api.saveNotificationSettings({ off }), {
       stored: (settings) => this.settings.set(settings),
       failed: (error) => {
+        this.count(this.items());
         const fallback = msg('La scelta non si è salvata. Controlla la connessione e riprova.');
         this.error.set(wordedFailure(error, fallback, this.faults));
       },
     });
+  }
+
+  /** The row behind the sheet says it too. */
+  private count(items: readonly NotificationItem[]): void {
+    this.account().update((account) => ({ ...account, notifications: countNotifications(items) }));
   }
 }

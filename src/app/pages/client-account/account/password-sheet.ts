@@ -1,78 +1,66 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
+import type { Account } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
+import type { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PasswordField } from '../../../ui/password-field.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { accountPasswordError } from '../account-rules.ts';
 
 /** Changes the password, or sets the first one of somebody who signs in with Google. */
 @Component({
   selector: 'vl-account-password-sheet',
-  imports: [Button, PasswordField, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, PasswordField, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>
-          {{ hasPassword() ? ('Cambia password' | tr) : ('Imposta una password' | tr) }}
-        </vl-sheet-title>
-        @if (done(); as text) {
-          <p class="done" role="status">{{ text }}</p>
-        } @else {
-          <p class="vl-p-help">
-            {{
-              hasPassword()
-                ? ('Dopo il cambio esci da tutti gli altri dispositivi: lì serve la nuova password.' | tr)
-                : ('Entri con Google. Con una password puoi entrare anche con la tua email.' | tr)
-            }}
-          </p>
-          <form class="fields" novalidate (submit)="save($event)">
-            @if (hasPassword()) {
-              <vl-password-field
-                name="current-password"
-                [placeholder]="'Password attuale' | tr"
-                [(value)]="current"
-                [(visible)]="visible"
-              />
-            }
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>
+        {{ hasPassword() ? ('Cambia password' | tr) : ('Imposta una password' | tr) }}
+      </vl-sheet-title>
+      @if (done(); as text) {
+        <p class="done" role="status">{{ text }}</p>
+      } @else {
+        <p class="vl-p-help">
+          {{
+            hasPassword()
+              ? ('Dopo il cambio esci da tutti gli altri dispositivi: lì serve la nuova password.' | tr)
+              : ('Entri con Google. Con una password puoi entrare anche con la tua email.' | tr)
+          }}
+        </p>
+        <form class="fields" novalidate (submit)="save($event)">
+          @if (hasPassword()) {
             <vl-password-field
-              name="new-password"
-              autocomplete="new-password"
-              [placeholder]="'Nuova password' | tr"
-              [(value)]="next"
+              name="current-password"
+              [placeholder]="'Password attuale' | tr"
+              [(value)]="current"
               [(visible)]="visible"
             />
-            <p class="hint">{{ 'Almeno 8 caratteri.' | tr }}</p>
-            @if (sending.error(); as failure) {
-              <p class="error" role="alert">{{ failure }}</p>
-            }
-            <button type="submit" vl-button="primary-md" block [disabled]="sending.busy()">
-              {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva la password' | tr) }}
-            </button>
-          </form>
-        }
-      </ng-template>
+          }
+          <vl-password-field
+            name="new-password"
+            autocomplete="new-password"
+            [placeholder]="'Nuova password' | tr"
+            [(value)]="next"
+            [(visible)]="visible"
+          />
+          <p class="hint">{{ 'Almeno 8 caratteri.' | tr }}</p>
+          @if (sending.error(); as failure) {
+            <p class="error" role="alert">{{ failure }}</p>
+          }
+          <button type="submit" vl-button="primary-md" block [disabled]="sending.busy()">
+            {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva la password' | tr) }}
+          </button>
+        </form>
+      }
     </vl-sheet>
   `,
   styleUrl: './sheets.css',
 })
 export class AccountPasswordSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly hasPassword = input(true);
-  /** How many other devices were signed out. */
-  readonly changed = output<{ revoked: number }>();
+  readonly account = input.required<Reading<Account>>();
+  readonly hasPassword = input.required<boolean>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
@@ -90,12 +78,6 @@ export class AccountPasswordSheet {
       : translate('Fatto. Sei uscito da altri {n} dispositivi: lì serve la nuova password.', { n });
   });
 
-  constructor() {
-    effect(() => {
-      if (this.open()) untracked(() => this.startAfresh());
-    });
-  }
-
   protected save(event: Event): void {
     event.preventDefault();
     if (this.sending.busy()) return;
@@ -109,19 +91,15 @@ export class AccountPasswordSheet {
     const body = { newPassword, ...(currentPassword && { currentPassword }) };
     this.sending.send(this.api.changePassword(body), {
       fallback: msg('La password non si è salvata. Controlla la connessione e riprova.'),
-      done: ({ revokedSessions: revoked }) => {
-        this.revoked.set(revoked);
-        this.changed.emit({ revoked });
-      },
+      stored: ({ revokedSessions }) =>
+        this.account().update((account) => ({
+          ...account,
+          hasPassword: true,
+          pendingEmail: null,
+          activeSessions: Math.max(1, account.activeSessions - revokedSessions),
+        })),
+      done: ({ revokedSessions }) => this.revoked.set(revokedSessions),
     });
-  }
-
-  private startAfresh(): void {
-    this.current.set('');
-    this.next.set('');
-    this.visible.set(false);
-    this.revoked.set(null);
-    this.sending.forgive();
   }
 }
 

@@ -1,15 +1,6 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  untracked,
-} from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { tap } from 'rxjs';
-import type { DeviceSession } from '../../../../../contract/account.ts';
+import type { Account, DeviceSession } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -18,88 +9,82 @@ import { Button } from '../../../ui/button.ts';
 import { Failure } from '../../../ui/failure.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { deviceName, sessionSubLine, sortSessions } from './devices.ts';
-import { openings } from './openings.ts';
 
 const ALL_OTHERS = 'all';
 
 /** Where the account is signed in, and the way to end that. */
 @Component({
   selector: 'vl-account-sessions-sheet',
-  imports: [Button, Failure, ListGroup, ListRow, LoadingRow, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, Failure, ListGroup, ListRow, LoadingRow, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Dispositivi' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{ 'Dove sei entrato con questo account. Se qualcosa non ti torna, fallo uscire.' | tr }}
-        </p>
-        @if (sessions.value()) {
-          <div class="fields">
-            <vl-list-group>
-              @for (row of rows(); track row.id) {
-                <div vl-list-row minH="64" [noBorder]="$last">
-                  <p class="device" [class.is-current]="row.current">
-                    <b>{{ row.name }}</b> <span>{{ row.sub }}</span>
-                  </p>
-                  @if (!row.current) {
-                    <button
-                      row-trail
-                      type="button"
-                      vl-button="secondary-xs"
-                      [attr.aria-label]="'Fai uscire {device}' | tr: { device: row.name }"
-                      [disabled]="ending.busy()"
-                      (click)="revoke(row.id)"
-                    >
-                      {{ ending.what() === row.id ? '…' : ('Esci' | tr) }}
-                    </button>
-                  }
-                </div>
-              }
-            </vl-list-group>
-            @if (ending.error(); as failure) {
-              <p class="error" role="alert">{{ failure }}</p>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Dispositivi' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{ 'Dove sei entrato con questo account. Se qualcosa non ti torna, fallo uscire.' | tr }}
+      </p>
+      @if (sessions.value()) {
+        <div class="fields">
+          <vl-list-group>
+            @for (row of rows(); track row.id) {
+              <div vl-list-row minH="64" [noBorder]="$last">
+                <p class="device" [class.is-current]="row.current">
+                  <b>{{ row.name }}</b> <span>{{ row.sub }}</span>
+                </p>
+                @if (!row.current) {
+                  <button
+                    row-trail
+                    type="button"
+                    vl-button="secondary-xs"
+                    [attr.aria-label]="'Fai uscire {device}' | tr: { device: row.name }"
+                    [disabled]="ending.busy()"
+                    (click)="revoke(row.id)"
+                  >
+                    {{ ending.what() === row.id ? '…' : ('Esci' | tr) }}
+                  </button>
+                }
+              </div>
             }
-            @if (rows().length > 1) {
-              <button
-                type="button"
-                vl-button="secondary"
-                block
-                [disabled]="ending.busy()"
-                (click)="revokeOthers()"
-              >
-                {{ ending.what() === 'all' ? ('Un attimo…' | tr) : ('Esci dagli altri dispositivi' | tr) }}
-              </button>
-            }
-          </div>
-        } @else if (sessions.busy()) {
-          <vl-loading-row [label]="'Carico i dispositivi' | tr" />
-        } @else {
-          <vl-failure
-            class="fields"
-            [heading]="'I dispositivi non si sono caricati' | tr"
-            (retry)="sessions.load()"
-          >
-            {{ 'Controlla la connessione e riprova.' | tr }}
-          </vl-failure>
-        }
-      </ng-template>
+          </vl-list-group>
+          @if (ending.error(); as failure) {
+            <p class="error" role="alert">{{ failure }}</p>
+          }
+          @if (rows().length > 1) {
+            <button
+              type="button"
+              vl-button="secondary"
+              block
+              [disabled]="ending.busy()"
+              (click)="revokeOthers()"
+            >
+              {{ ending.what() === 'all' ? ('Un attimo…' | tr) : ('Esci dagli altri dispositivi' | tr) }}
+            </button>
+          }
+        </div>
+      } @else if (sessions.busy()) {
+        <vl-loading-row [label]="'Carico i dispositivi' | tr" />
+      } @else {
+        <vl-failure
+          class="fields"
+          [heading]="'I dispositivi non si sono caricati' | tr"
+          (retry)="sessions.load()"
+        >
+          {{ 'Controlla la connessione e riprova.' | tr }}
+        </vl-failure>
+      }
     </vl-sheet>
   `,
   styleUrls: ['./sheets.css', './sessions-sheet.css'],
 })
 export class AccountSessionsSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  /** How many devices are signed in, this one included. */
-  readonly count = output<number>();
+  readonly account = input.required<Reading<Account>>();
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  private readonly opened = openings(this.open);
   protected readonly sessions = new Reading<DeviceSession[]>(
-    () => (this.opened() ? this.api.sessions().pipe(tap(({ length }) => this.count.emit(length))) : null),
+    () => this.api.sessions().pipe(tap((sessions) => this.count(sessions))),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly ending = new Sending<string>();
@@ -113,17 +98,11 @@ export class AccountSessionsSheet {
     }));
   });
 
-  constructor() {
-    effect(() => {
-      if (this.opened()) untracked(() => this.ending.forgive());
-    });
-  }
-
   protected revoke(id: string): void {
     this.ending.send(this.api.revokeSession(id), {
       what: id,
       fallback: msg('Il dispositivo è ancora dentro. Controlla la connessione e riprova.'),
-      done: () => this.keep((session) => session.id !== id),
+      stored: () => this.keep((session) => session.id !== id),
     });
   }
 
@@ -131,13 +110,17 @@ export class AccountSessionsSheet {
     this.ending.send(this.api.revokeOtherSessions(), {
       what: ALL_OTHERS,
       fallback: msg('Gli altri dispositivi sono ancora dentro. Controlla la connessione e riprova.'),
-      done: () => this.keep(({ current }) => current),
+      stored: () => this.keep(({ current }) => current),
     });
   }
 
   private keep(isLeft: (session: DeviceSession) => boolean): void {
     const left = (this.sessions.value() ?? []).filter(isLeft);
     this.sessions.set(left);
-    this.count.emit(left.length);
+    this.count(left);
+  }
+
+  private count({ length }: readonly DeviceSession[]): void {
+    this.account().update((account) => ({ ...account, activeSessions: length }));
   }
 }

@@ -124,15 +124,9 @@ export class AvvisiPage {
     this.openRule.set(rule?.id ?? null);
   }
 
-  protected sheetActive(active: boolean): void {
-    const rule = this.sheetRule();
-    if (rule) this.rules.setActive(rule, active);
-  }
-
-  protected sheetRemove(): void {
-    const rule = this.sheetRule();
+  protected remove(rule: AlertRule): void {
     this.open(null);
-    if (rule) this.rules.remove(rule);
+    this.rules.remove(rule);
   }
 
   protected openArtist(slug: string): void {

@@ -1,14 +1,4 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { debounceTime, distinctUntilChanged, map } from 'rxjs';
 import type { DirectoryArtist } from '../../../../../contract/directory.ts';
@@ -26,9 +16,10 @@ import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
 import { Sentence } from '../../../ui/sentence.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { OriginService } from '../../client-discovery/origin.ts';
 import {
@@ -70,7 +61,6 @@ const CITY_FIELDS = {
     OptionRow,
     Sentence,
     Sheet,
-    SheetContent,
     SheetTitle,
     TextInput,
     Tr,
@@ -79,9 +69,8 @@ const CITY_FIELDS = {
   styleUrl: './new-sheet.css',
 })
 export class AvvisiNewSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  /** Stands in the field for the city when the sheet opens. */
-  readonly city = input('');
+  /** Stands in the field for the city at first. */
+  readonly city = input.required<string>();
   readonly created = output<AlertRule>();
   readonly closed = output();
 
@@ -93,7 +82,7 @@ export class AvvisiNewSheet {
 
   protected readonly kinds = ALERT_KINDS;
   protected readonly radii = ALERT_RADII;
-  protected readonly draft = signal<AlertForm>(emptyAlertForm(''));
+  protected readonly draft = typed<AlertForm>(() => emptyAlertForm(this.city()));
   protected readonly request = computed(() => alertRequestFromForm(this.draft()));
   protected readonly sending = new Sending();
 
@@ -130,12 +119,6 @@ export class AvvisiNewSheet {
       .pipe(map(({ items }) => items.filter(({ claimed }) => claimed)));
   }, msg('La ricerca non è partita. Controlla la connessione e riprova.'));
 
-  constructor() {
-    effect(() => {
-      if (this.open()) untracked(() => this.startAfresh());
-    });
-  }
-
   protected set(change: Partial<AlertForm>): void {
     this.draft.update((draft) => ({ ...draft, ...change }));
     this.sending.forgive();
@@ -165,14 +148,5 @@ export class AvvisiNewSheet {
       fallback: msg('L’avviso non è stato creato. Controlla la connessione e riprova.'),
       done: (rule) => this.created.emit(rule),
     });
-  }
-
-  private startAfresh(): void {
-    this.draft.set(emptyAlertForm(this.city()));
-    this.styleQ.set('');
-    this.allStyles.set(false);
-    this.artistQ.set('');
-    this.artistPicked.set(null);
-    this.sending.reset();
   }
 }

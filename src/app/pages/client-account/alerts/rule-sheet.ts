@@ -1,34 +1,31 @@
 import { Component, computed, input, output } from '@angular/core';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { Menu, MenuItem } from '../../../ui/menu.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ruleDescription, ruleStatusLine, ruleTitle } from './rule-texts.ts';
 
 /** One rule: when it writes, and what can be done with it. */
 @Component({
   selector: 'vl-avvisi-rule-sheet',
-  imports: [Menu, MenuItem, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Menu, MenuItem, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="rule() !== null" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        @if (rule(); as shown) {
-          <vl-sheet-title>{{ title(shown) }}</vl-sheet-title>
-          <p class="vl-p">{{ description(shown) }}</p>
-          <p class="vl-data-lime" [class.is-paused]="!shown.active">{{ status(shown) }}</p>
-          <vl-menu>
-            <button vl-menu-item (click)="activeChange.emit(!shown.active)">
-              {{ shown.active ? ('Metti in pausa' | tr) : ('Riattiva' | tr) }}
-            </button>
-            @if (page(); as target) {
-              <button vl-menu-item (click)="artist.emit(target.slug)">
-                {{ 'Vai alla pagina di {name}' | tr: { name: target.displayName } }}
-              </button>
-            }
-            <button vl-menu-item danger (click)="remove.emit()">{{ 'Elimina avviso' | tr }}</button>
-          </vl-menu>
+    <vl-sheet (closed)="closed.emit()">
+      @let shown = rule();
+      <vl-sheet-title>{{ title(shown) }}</vl-sheet-title>
+      <p class="vl-p">{{ description(shown) }}</p>
+      <p class="vl-data-lime" [class.is-paused]="!shown.active">{{ status(shown) }}</p>
+      <vl-menu>
+        <button vl-menu-item (click)="activeChange.emit(!shown.active)">
+          {{ shown.active ? ('Metti in pausa' | tr) : ('Riattiva' | tr) }}
+        </button>
+        @if (page(); as target) {
+          <button vl-menu-item (click)="artist.emit(target.slug)">
+            {{ 'Vai alla pagina di {name}' | tr: { name: target.displayName } }}
+          </button>
         }
-      </ng-template>
+        <button vl-menu-item danger (click)="remove.emit()">{{ 'Elimina avviso' | tr }}</button>
+      </vl-menu>
     </vl-sheet>
   `,
   styles: `
@@ -41,7 +38,7 @@ import { ruleDescription, ruleStatusLine, ruleTitle } from './rule-texts.ts';
   `,
 })
 export class AvvisiRuleSheet {
-  readonly rule = input<AlertRule | null>(null);
+  readonly rule = input.required<AlertRule>();
   readonly activeChange = output<boolean>();
   /** The slug of the page to open. */
   readonly artist = output<string>();
@@ -53,7 +50,7 @@ export class AvvisiRuleSheet {
   protected readonly status = ruleStatusLine;
   /** Radars follow a place, not a person. */
   protected readonly page = computed(() => {
-    const { kind, artist, unclaimed } = this.rule() ?? {};
+    const { kind, artist, unclaimed } = this.rule();
     return kind === 'STYLE_RADAR' || kind === 'GUEST_SPOT_CITY' ? null : (artist ?? unclaimed);
   });
 }

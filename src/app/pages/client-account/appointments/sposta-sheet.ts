@@ -5,7 +5,7 @@ import { formatHoursOrDays } from '../../../domain/measures.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { isPastFreeCancellation } from './appointment-texts.ts';
@@ -13,41 +13,37 @@ import { isPastFreeCancellation } from './appointment-texts.ts';
 /** Asks the artist for another date. What was written stays until it has been sent. */
 @Component({
   selector: 'vl-sposta-sheet',
-  imports: [Button, Callout, Sheet, SheetContent, SheetTitle, TextArea, Tr],
+  imports: [Button, Callout, Sheet, SheetTitle, TextArea, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        @if (appt(); as appointment) {
-          <vl-sheet-title>{{ 'Sposta l’appuntamento' | tr }}</vl-sheet-title>
-          <div class="body">
-            <p class="vl-p">
-              {{
-                'Scrivi a {name} quando ti andrebbe meglio: ti propone una nuova data e la conferma.'
-                  | tr: { name: appointment.artist.displayName }
-              }}
-            </p>
-            @if (lateWarning()) {
-              <vl-callout tone="warn">{{ lateWarning() }}</vl-callout>
-            }
-            <textarea
-              #field
-              vl-textarea
-              h="90"
-              [attr.maxlength]="longest"
-              [placeholder]="'Es. un sabato mattina di dicembre' | tr"
-              [attr.aria-label]="'Messaggio per lo spostamento' | tr"
-              [value]="text()"
-              (input)="text.set(field.value)"
-            ></textarea>
-            @if (error(); as failure) {
-              <vl-callout alert>{{ failure }}</vl-callout>
-            }
-            <button type="button" vl-button block [attr.aria-busy]="busy() || null" (click)="submit()">
-              {{ busy() ? ('Invio…' | tr) : ('Chiedi di spostarlo' | tr) }}
-            </button>
-          </div>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Sposta l’appuntamento' | tr }}</vl-sheet-title>
+      <div class="body">
+        <p class="vl-p">
+          {{
+            'Scrivi a {name} quando ti andrebbe meglio: ti propone una nuova data e la conferma.'
+              | tr: { name: appt().artist.displayName }
+          }}
+        </p>
+        @if (lateWarning()) {
+          <vl-callout tone="warn">{{ lateWarning() }}</vl-callout>
         }
-      </ng-template>
+        <textarea
+          #field
+          vl-textarea
+          h="90"
+          [attr.maxlength]="longest"
+          [placeholder]="'Es. un sabato mattina di dicembre' | tr"
+          [attr.aria-label]="'Messaggio per lo spostamento' | tr"
+          [value]="text()"
+          (input)="text.set(field.value)"
+        ></textarea>
+        @if (error(); as failure) {
+          <vl-callout alert>{{ failure }}</vl-callout>
+        }
+        <button type="button" vl-button block [attr.aria-busy]="busy() || null" (click)="submit()">
+          {{ busy() ? ('Invio…' | tr) : ('Chiedi di spostarlo' | tr) }}
+        </button>
+      </div>
     </vl-sheet>
   `,
   styles: `
@@ -59,19 +55,18 @@ import { isPastFreeCancellation } from './appointment-texts.ts';
   `,
 })
 export class SpostaSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly appt = input<Appointment | null>(null);
-  readonly text = model('');
+  readonly appt = input.required<Appointment>();
+  readonly text = model.required<string>();
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
-  readonly now = input(Date.now());
+  readonly now = input.required<number>();
   readonly send = output<string>();
   readonly closed = output();
 
   protected readonly longest = RESCHEDULE_TEXT_MAX;
   protected readonly lateWarning = computed(() => {
     const appointment = this.appt();
-    if (!appointment || !isPastFreeCancellation(appointment, this.now())) return '';
+    if (!isPastFreeCancellation(appointment, this.now())) return '';
     return translate('Mancano meno di {window}: la disdetta gratuita è passata, decide {name}.', {
       window: formatHoursOrDays(appointment.cancellationHours ?? 0),
       name: appointment.artist.displayName,

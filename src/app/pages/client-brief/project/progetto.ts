@@ -225,8 +225,8 @@ export class ProgettoPage {
     });
   }
 
-  protected withdraw(reply: Reply | null, label?: string): void {
-    if (!reply || this.answer.busy()) return;
+  protected withdraw(reply: Reply, label?: string): void {
+    if (this.answer.busy()) return;
     const { submissionId, artist } = reply;
     this.choosing.set(false);
     this.refusal.set(null);

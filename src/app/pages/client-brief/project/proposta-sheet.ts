@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
+import { Component, computed, input, model, output } from '@angular/core';
 import type { Reply } from '../../../../../contract/projects.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -7,7 +7,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { DateOption } from '../../../ui/date-option.ts';
 import { KeyValue } from '../../../ui/key-values.ts';
 import { OptionList } from '../../../ui/option-list.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { Well } from '../../../ui/well.ts';
 import {
@@ -25,18 +25,17 @@ export type ProposalStep = 'date' | 'confirm';
 /** Takes up a proposal: first the date, then a look at price, deposit and terms. */
 @Component({
   selector: 'vl-proposta-sheet',
-  imports: [Button, Callout, DateOption, KeyValue, OptionList, Sheet, SheetContent, SheetTitle, Tr, Well],
+  imports: [Button, Callout, DateOption, KeyValue, OptionList, Sheet, SheetTitle, Tr, Well],
   templateUrl: './proposta-sheet.html',
   styleUrl: './proposta-sheet.css',
 })
 export class PropostaSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly reply = input<Reply | null>(null);
-  readonly step = model<ProposalStep>('date');
+  readonly reply = input.required<Reply>();
+  readonly step = model.required<ProposalStep>();
   /** The id of the chosen date. */
-  readonly choice = model<string | null>(null);
-  readonly busy = input<'accept' | 'change' | true | null>(null);
-  readonly error = input<string | null>(null);
+  readonly choice = model.required<string | null>();
+  readonly busy = input.required<'accept' | 'change' | true | null>();
+  readonly error = input.required<string | null>();
 
   readonly closed = output();
   /** The id of the date to confirm. */
@@ -44,7 +43,7 @@ export class PropostaSheet {
   readonly change = output();
   readonly withdraw = output();
 
-  private readonly proposal = computed(() => this.reply()?.proposal ?? null);
+  private readonly proposal = computed(() => this.reply().proposal);
   private readonly terms = computed(() => this.proposal()?.deposit ?? null);
 
   protected readonly slots = computed(() =>
@@ -58,10 +57,7 @@ export class PropostaSheet {
   /** The one date that the Tab key reaches. */
   protected readonly tabStop = computed(() => (this.chosen() ?? this.slots().at(0))?.id);
 
-  protected readonly who = computed(() => {
-    const reply = this.reply();
-    return reply ? artistWhoLine(reply.artist) : '';
-  });
+  protected readonly who = computed(() => artistWhoLine(this.reply().artist));
   protected readonly quote = computed(() => {
     const cents = this.proposal()?.quoteCents ?? null;
     return cents === null ? '' : formatMoney(cents);

@@ -5,8 +5,7 @@ import { ThreadsApi } from '../../../core/api/threads-api.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
-import { CLOSED_TEXT, type ConversationSource } from '../../conversation/conversation.ts';
-import { openConversation } from '../../conversation/open-conversation.ts';
+import { CLOSED_TEXT, Conversation, type ConversationSource } from '../../conversation/conversation.ts';
 import { projectTitle } from '../../../domain/project-texts.ts';
 import { ProjectClaim } from '../project-claim.ts';
 import { buildTimeline } from './client-timeline.ts';
@@ -29,7 +28,7 @@ const CLIENT_ATTACH_OPTIONS: readonly AttachOption[] = [
   imports: [ConversationView, Tr],
   template: `
     <vl-conversation
-      [conversation]="conversation()"
+      [conversation]="conversation"
       [entries]="entries()"
       [name]="artistName()"
       [project]="projectLine()"
@@ -55,8 +54,8 @@ export class ThreadPage {
   private readonly threads = inject(ThreadsApi);
   private readonly claim = inject(ProjectClaim);
 
-  protected readonly conversation = openConversation(() => this.source(this.token(), this.artista()));
-  private readonly thread = computed(() => this.conversation().thread());
+  protected readonly conversation = new Conversation(() => this.source(this.token(), this.artista()));
+  private readonly thread = computed(() => this.conversation.thread());
 
   protected readonly artistName = computed(() => this.thread()?.artist?.displayName ?? '');
   protected readonly projectLine = computed(() => {
@@ -64,14 +63,14 @@ export class ThreadPage {
     return thread ? projectTitle(thread.project) : '';
   });
   protected readonly closedText = computed(() => {
-    const { closed, closedNote } = this.conversation();
+    const { closed, closedNote } = this.conversation;
     return closed() ? (closedNote() ?? translate(CLOSED_TEXT)) : null;
   });
   protected readonly isChange = computed(() => !!this.modifica());
   protected readonly placeholder = computed(() =>
     this.isChange() ? translate('Scrivi cosa vorresti cambiare…') : translate('Scrivi un messaggio…'),
   );
-  protected readonly entries = computed(() => this.conversation().entries(buildTimeline));
+  protected readonly entries = computed(() => this.conversation.entries(buildTimeline));
 
   protected readonly quickReplies = THREAD_QUICK_REPLIES;
   protected readonly attachOptions = CLIENT_ATTACH_OPTIONS;

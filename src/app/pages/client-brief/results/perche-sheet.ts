@@ -1,21 +1,19 @@
-import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 import type { Match } from '../../../../../contract/projects.ts';
 import { clientFitReasons, compatibilityLabel, fitReasonsFromScore } from '../../../domain/fit.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
 /** Why an artist fits the brief, or where not. */
 @Component({
   selector: 'vl-perche-sheet',
-  imports: [FitReasons, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [FitReasons, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open() && match() !== null" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ match()?.artist?.displayName }}</vl-sheet-title>
-        <p class="vl-p-help">{{ '{fit} · stima sul brief che hai scritto.' | tr: { fit: fit() } }}</p>
-        <vl-fit-reasons variant="why-stacked" [items]="reasons()" />
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ match().artist.displayName }}</vl-sheet-title>
+      <p class="vl-p-help">{{ '{fit} · stima sul brief che hai scritto.' | tr: { fit: fit() } }}</p>
+      <vl-fit-reasons variant="why-stacked" [items]="reasons()" />
     </vl-sheet>
   `,
   styles: `
@@ -26,14 +24,12 @@ import { Tr } from '../../../ui/tr.ts';
   `,
 })
 export class PercheSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly match = input<Match | null>(null);
+  readonly match = input.required<Match>();
   readonly closed = output();
 
-  protected readonly fit = computed(() => compatibilityLabel(this.match()?.fitLabel ?? null));
+  protected readonly fit = computed(() => compatibilityLabel(this.match().fitLabel));
   protected readonly reasons = computed(() => {
-    const match = this.match();
-    if (!match) return [];
-    return match.checks.length ? clientFitReasons(match.checks) : fitReasonsFromScore(match.score);
+    const { checks, score } = this.match();
+    return checks.length ? clientFitReasons(checks) : fitReasonsFromScore(score);
   });
 }

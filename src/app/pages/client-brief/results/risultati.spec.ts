@@ -78,6 +78,8 @@ describe('choosing and sending', () => {
     expect(server.calls).not.toContain('POST /projects/t1/send');
 
     await page.type('name', ' Giulia ');
+    await page.tap('Chiudi');
+    await page.tap('Invia questo progetto a 3 artisti');
     await page.type('email', 'g@example.org');
     await page.tap('Invia a 3 artisti');
     expect(server.bodies[server.calls.indexOf('POST /projects/t1/send')]).toEqual({

@@ -9,7 +9,7 @@ import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
-import { NotifyAlerts } from '../../../core/notify-alerts.ts';
+import { NotifyAlerts, type NotifyTarget } from '../../../core/notify-alerts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
@@ -88,6 +88,11 @@ export class RisultatiPage {
   protected readonly why = signal<Match | null>(null);
 
   protected readonly invioOpen = signal(false);
+  // What was typed is there again when a sheet is opened the next time.
+  protected readonly alertEmail = signal('');
+  protected readonly contact = signal<BriefContact | null>(null);
+  protected readonly contactOpen = signal<boolean | null>(null);
+  protected readonly contactTried = signal(false);
   private readonly sending = new Sending();
   private readonly refusal = signal<unknown>(null);
   protected readonly sendError = computed(() => (this.refusal() ? sendErrorOf(this.refusal()) : null));
@@ -149,6 +154,11 @@ export class RisultatiPage {
     this.why.set(this.matches().find(({ artist }) => artist.id === artistId) ?? null);
   }
 
+  protected notify(artist: NotifyTarget): void {
+    this.alertEmail.update((typed) => typed || (this.identity()?.email ?? ''));
+    this.alerts.notify(artist);
+  }
+
   protected goToSend(): void {
     this.sendButton()?.nativeElement.focus();
   }
@@ -171,7 +181,10 @@ export class RisultatiPage {
         const token = encodeURIComponent(project.publicToken);
         void this.back.jump(`/app/progetti/inviato?progetto=${token}`, { replaceUrl: true });
       },
-      failed: (error) => this.refusal.set(error),
+      failed: (error) => {
+        this.refusal.set(error);
+        if (this.sendError()?.needsContact) this.contactOpen.set(true);
+      },
     });
   }
 

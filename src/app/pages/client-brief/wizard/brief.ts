@@ -14,6 +14,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
+import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { ScrollService } from '../../../core/scroll.ts';
@@ -128,7 +129,11 @@ export class BriefPage {
   protected readonly map = signal<BodyMapState>({ view: 'FRONT', mapRegion: null, allZones: false });
   protected readonly openZone = signal<string | null>(null);
   protected readonly sheet = signal<'galleria' | 'stile' | 'contatti' | null>(null);
-  protected readonly infoStyle = signal<string | null>(null);
+  protected readonly infoStyle = signal('');
+  protected readonly styleExamples = new Map<string, StyleExamples>();
+  // What was typed is there again when the sheet is opened the next time.
+  protected readonly contact = signal<BriefContact>({ name: '', email: '', phone: '' });
+  protected readonly contactTried = signal(false);
   protected readonly sending = new Sending();
   /** Taps that came before the page could answer have been answered: they wait for whatever is being fetched. */
   protected readonly awake = signal(false);

@@ -1,8 +1,8 @@
-import { Component, booleanAttribute, computed, input, output, signal } from '@angular/core';
+import { Component, computed, input, model, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type BriefContact, contactErrors, contactValid } from '../brief-contact.ts';
 import { ContactFields } from '../contact-fields.ts';
@@ -10,25 +10,24 @@ import { ContactFields } from '../contact-fields.ts';
 /** Asks somebody without an account where the answers shall go. The page sends. */
 @Component({
   selector: 'vl-contact-sheet',
-  imports: [Button, ContactFields, RouterLink, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, ContactFields, RouterLink, Sheet, SheetTitle, Tr],
   templateUrl: './contact-sheet.html',
   styleUrl: './contact-sheet.css',
 })
 export class ContactSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly cta = input('');
-  readonly targetName = input('');
-  readonly sending = input(false, { transform: booleanAttribute });
-  readonly error = input('');
-  readonly returnUrl = input('/app/progetti/brief');
+  readonly contact = model.required<BriefContact>();
+  /** From the first try on, the fields say what is wrong with them. */
+  readonly tried = model.required<boolean>();
+  readonly cta = input.required<string>();
+  readonly targetName = input.required<string>();
+  readonly sending = input.required<boolean>();
+  readonly error = input.required<string>();
+  readonly returnUrl = input.required<string>();
   readonly closed = output();
   readonly send = output<BriefContact>();
 
-  protected readonly form = signal<BriefContact>({ name: '', email: '', phone: '' });
-  private readonly tried = signal(false);
-
   protected readonly shownErrors = computed(() => {
-    const { name, email } = this.form();
+    const { name, email } = this.contact();
     return this.tried() ? contactErrors(name, email) : {};
   });
   protected readonly lead = computed(() =>
@@ -42,7 +41,7 @@ export class ContactSheet {
   protected submit(event: Event): void {
     event.preventDefault();
     this.tried.set(true);
-    const { name, email, phone } = this.form();
+    const { name, email, phone } = this.contact();
     if (this.sending() || !contactValid(name, email)) return;
     this.send.emit({ name: name.trim(), email: email.trim(), phone: phone.trim() });
   }

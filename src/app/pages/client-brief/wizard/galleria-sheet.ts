@@ -1,45 +1,43 @@
-import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 import { Card } from '../../../ui/card.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { styleGallery } from '../style-info.ts';
 
 /** Pictures of the styles that clients mix up, each leading to its explanation. */
 @Component({
   selector: 'vl-galleria-sheet',
-  imports: [Card, Photo, PhotoFrame, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Card, Photo, PhotoFrame, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Riconosci lo stile' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{
-            'Gli undici stili che si confondono più spesso. Tocca quello che somiglia a quello che hai in mente.'
-              | tr
-          }}
-        </p>
-        <div class="styles">
-          @for (style of styles(); track style.slug) {
-            <button
-              type="button"
-              vl-card
-              tone="select"
-              pad="10"
-              [selected]="style.on"
-              [attr.aria-pressed]="style.on"
-              (click)="pick.emit(style.slug)"
-            >
-              <vl-photo-frame ratio="4 / 3">
-                <vl-photo fallback="style" [fallbackSeed]="style.slug" [styles]="style.seed" sizes="220px" />
-              </vl-photo-frame>
-              <strong>{{ style.name }}</strong>
-              <span class="vl-p-help">{{ style.short }}</span>
-            </button>
-          }
-        </div>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Riconosci lo stile' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{
+          'Gli undici stili che si confondono più spesso. Tocca quello che somiglia a quello che hai in mente.'
+            | tr
+        }}
+      </p>
+      <div class="styles">
+        @for (style of styles(); track style.slug) {
+          <button
+            type="button"
+            vl-card
+            tone="select"
+            pad="10"
+            [selected]="style.on"
+            [attr.aria-pressed]="style.on"
+            (click)="pick.emit(style.slug)"
+          >
+            <vl-photo-frame ratio="4 / 3">
+              <vl-photo fallback="style" [fallbackSeed]="style.slug" [styles]="style.seed" sizes="220px" />
+            </vl-photo-frame>
+            <strong>{{ style.name }}</strong>
+            <span class="vl-p-help">{{ style.short }}</span>
+          </button>
+        }
+      </div>
     </vl-sheet>
   `,
   styles: `
@@ -71,8 +69,7 @@ import { styleGallery } from '../style-info.ts';
   `,
 })
 export class GalleriaSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly selected = input<readonly string[]>([]);
+  readonly selected = input.required<readonly string[]>();
   readonly closed = output();
   readonly pick = output<string>();
 

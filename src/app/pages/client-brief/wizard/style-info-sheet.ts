@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, computed, inject, input, output } from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { of, tap } from 'rxjs';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { CatalogApi } from '../../../core/api/catalog-api.ts';
@@ -7,58 +7,55 @@ import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { styleInfoCard } from '../style-info.ts';
 
 /** Explains one style with pictures from artists who work in it. */
 @Component({
   selector: 'vl-style-info-sheet',
-  imports: [Button, Photo, PhotoFrame, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, Photo, PhotoFrame, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open() && card() !== null" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        @if (card(); as style) {
-          <vl-sheet-title>{{ style.name }}</vl-sheet-title>
-          <p class="vl-p">{{ style.description }}</p>
-          <div class="shots" [attr.aria-busy]="loading()">
-            @for (shot of style.shots; track $index) {
-              <div>
-                <vl-photo-frame ratio="1">
-                  @if (!loading()) {
-                    <vl-photo
-                      fallback="style"
-                      sizes="300px"
-                      [class.is-rose]="!shot.src"
-                      [src]="shot.src"
-                      [fallbackSeed]="style.slug"
-                      [styles]="shot.styles"
-                      [alt]="'Esempio di {style}' | tr: { style: style.name }"
-                    />
-                  }
-                </vl-photo-frame>
-                @if (shot.credit; as credit) {
-                  <button type="button" class="vl-touch" (click)="artist.emit(credit.slug)">
-                    {{ credit.name }}
-                  </button>
-                }
-              </div>
+    <vl-sheet (closed)="closed.emit()">
+      @let style = card();
+      <vl-sheet-title>{{ style.name }}</vl-sheet-title>
+      <p class="vl-p">{{ style.description }}</p>
+      <div class="shots" [attr.aria-busy]="loading()">
+        @for (shot of style.shots; track $index) {
+          <div>
+            <vl-photo-frame ratio="1">
+              @if (!loading()) {
+                <vl-photo
+                  fallback="style"
+                  sizes="300px"
+                  [class.is-rose]="!shot.src"
+                  [src]="shot.src"
+                  [fallbackSeed]="style.slug"
+                  [styles]="shot.styles"
+                  [alt]="'Esempio di {style}' | tr: { style: style.name }"
+                />
+              }
+            </vl-photo-frame>
+            @if (shot.credit; as credit) {
+              <button type="button" class="vl-touch" (click)="artist.emit(credit.slug)">
+                {{ credit.name }}
+              </button>
             }
           </div>
-          @if (style.creditNote) {
-            <p class="vl-footnote-l">{{ style.creditNote }}</p>
-          }
-          <button
-            type="button"
-            vl-button
-            block
-            [disabled]="style.cta.action === 'blocked'"
-            (click)="apply.emit(style.slug)"
-          >
-            {{ style.cta.label }}
-          </button>
         }
-      </ng-template>
+      </div>
+      @if (style.creditNote) {
+        <p class="vl-footnote-l">{{ style.creditNote }}</p>
+      }
+      <button
+        type="button"
+        vl-button
+        block
+        [disabled]="style.cta.action === 'blocked'"
+        (click)="apply.emit(style.slug)"
+      >
+        {{ style.cta.label }}
+      </button>
     </vl-sheet>
   `,
   styles: `
@@ -95,27 +92,24 @@ import { styleInfoCard } from '../style-info.ts';
   `,
 })
 export class StyleInfoSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly slug = input<string | null>(null);
-  readonly selected = input<readonly string[]>([]);
+  readonly slug = input.required<string>();
+  readonly selected = input.required<readonly string[]>();
+  /** The examples that have been read already, by style. */
+  readonly known = input.required<Map<string, StyleExamples>>();
   readonly closed = output();
   readonly apply = output<string>();
   readonly artist = output<string>();
 
   private readonly catalog = inject(CatalogApi);
-  /** Those that have been shown already. */
-  private readonly known = new Map<string, StyleExamples>();
   private readonly examples = new Reading(() => {
-    const slug = this.open() ? this.slug() : null;
-    if (!slug) return null;
-    const known = this.known.get(slug);
+    const slug = this.slug();
+    const known = this.known().get(slug);
     return known
       ? of(known)
-      : this.catalog.styleExamples(slug).pipe(tap((examples) => this.known.set(slug, examples)));
+      : this.catalog.styleExamples(slug).pipe(tap((examples) => this.known().set(slug, examples)));
   }, msg('Qualcosa non ha funzionato. Riprova.'));
   protected readonly loading = computed(() => this.examples.state() === 'loading');
-  protected readonly card = computed(() => {
-    const slug = this.slug();
-    return slug ? styleInfoCard(slug, this.selected(), this.examples.value()) : null;
-  });
+  protected readonly card = computed(() =>
+    styleInfoCard(this.slug(), this.selected(), this.examples.value()),
+  );
 }

@@ -84,6 +84,8 @@ export class FlashPage {
   protected readonly onlyAvailable = computed(() => isTruthyParam(this.disponibili()));
   protected readonly stylesOpen = signal(false);
   protected readonly notifyFor = signal<Flash | null>(null);
+  /** An address typed for one design is still there for the next. */
+  protected readonly notifyEmail = signal('');
 
   protected readonly board = new Reading(() => {
     const style = this.styleSlug() ?? undefined;

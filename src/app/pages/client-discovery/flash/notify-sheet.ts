@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, output, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input, model, output, signal } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { ALERT_FAILED_TEXT } from '../../../core/notify-alerts.ts';
@@ -20,7 +20,6 @@ import {
   imports: [Field, Tr, VisitorSheet],
   template: `
     <vl-visitor-sheet
-      [open]="flash() !== null"
       [heading]="title()"
       [lead]="lead()"
       [action]="sending.busy() ? ('Un attimo…' | tr) : ('Avvisami' | tr)"
@@ -43,39 +42,22 @@ import {
   `,
 })
 export class FlashNotifySheet {
-  /** The sheet is open while there is one. */
-  readonly flash = input<Flash | null>(null);
+  readonly flash = input.required<Flash>();
+  readonly email = model.required<string>();
   readonly closed = output();
 
   private readonly api = inject(DiscoverApi);
 
-  protected readonly email = signal('');
   protected readonly sending = new Sending();
   private readonly sentTo = signal<string | null>(null);
 
-  private readonly kind = computed(() => {
-    const flash = this.flash();
-    return flash ? flashNotifyKind(flash) : 'flash';
-  });
+  private readonly kind = computed(() => flashNotifyKind(this.flash()));
   protected readonly title = computed(() => flashNotifyTitle(this.kind()));
-  protected readonly lead = computed(() => {
-    const flash = this.flash();
-    return flash ? flashNotifySheetText(flash) : '';
-  });
+  protected readonly lead = computed(() => flashNotifySheetText(this.flash()));
   protected readonly done = computed(() => {
     const address = this.sentTo();
     return address && flashNotifyDoneText(this.kind(), address);
   });
-
-  constructor() {
-    effect(() => {
-      if (!this.flash()) return;
-      untracked(() => {
-        this.sentTo.set(null);
-        this.sending.reset();
-      });
-    });
-  }
 
   protected write(text: string): void {
     this.email.set(text);
@@ -83,8 +65,8 @@ export class FlashNotifySheet {
   }
 
   protected submit(): void {
+    if (this.sending.busy()) return;
     const flash = this.flash();
-    if (!flash || this.sending.busy()) return;
     const address = this.email().trim();
     const problem = accountEmailError(address);
     if (problem) {

@@ -22,7 +22,9 @@ import { OriginService } from '../origin.ts';
     >
       {{ 'Cambia' | tr }}
     </button>
-    <vl-account-city-sheet [open]="isOpen()" (closed)="isOpen.set(false)" />
+    @if (isOpen()) {
+      <vl-account-city-sheet (closed)="isOpen.set(false)" />
+    }
   `,
   styles: `
     :host {

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, output, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input, model, output, signal } from '@angular/core';
 import type { WalkIn } from '../../../../../contract/discovery.ts';
 import { MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
@@ -9,70 +9,68 @@ import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Field } from '../../../ui/field.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { rememberAsked } from './asked-places.ts';
 import {
   claimBody,
-  claimDraftFor,
   claimErrorText,
   type ClaimField,
   claimInvalidFields,
+  type WalkInClaimDraft,
 } from './claim-form.ts';
 
-/** Asks an artist for a free place. What was typed is there again for the next one. */
+/** Asks an artist for a free place. */
 @Component({
   selector: 'vl-walkin-prendo-sheet',
-  imports: [Button, Callout, Field, Sheet, SheetContent, SheetTitle, TextArea, Tr],
+  imports: [Button, Callout, Field, Sheet, SheetTitle, TextArea, Tr],
   template: `
-    <vl-sheet [open]="row() !== null" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Lo prendo io' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">{{ 'Lo slot resta sul tabellone finché il tatuatore non conferma.' | tr }}</p>
-        <form class="vl-fields" novalidate (submit)="send($event)">
-          <vl-field
-            autocomplete="name"
-            [label]="'Nome' | tr"
-            [maxlength]="maxName"
-            [invalid]="isInvalid('name')"
-            [describedBy]="describedBy('name')"
-            [value]="draft().name"
-            (valueChange)="write('name', $event)"
-          />
-          <vl-field
-            autocomplete="email"
-            [label]="'Email' | tr"
-            [invalid]="isInvalid('email')"
-            [describedBy]="describedBy('email')"
-            [value]="draft().email"
-            (valueChange)="write('email', $event)"
-          />
-          <textarea
-            #note
-            vl-textarea
-            h="90"
-            [placeholder]="'Cosa vorresti farti' | tr"
-            [attr.aria-label]="'Cosa vorresti farti (facoltativo)' | tr"
-            [invalid]="isInvalid('note')"
-            [attr.aria-describedby]="describedBy('note')"
-            [value]="draft().note"
-            (input)="write('note', note.value)"
-          ></textarea>
-          @if (error(); as text) {
-            <vl-callout alert [id]="errorId">{{ text }}</vl-callout>
-          }
-          <button
-            type="submit"
-            vl-button="primary-md"
-            block
-            [disabled]="sending.busy()"
-            [attr.aria-busy]="sending.busy() || null"
-          >
-            {{ 'Mandalo' | tr }}
-          </button>
-        </form>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Lo prendo io' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">{{ 'Lo slot resta sul tabellone finché il tatuatore non conferma.' | tr }}</p>
+      <form class="vl-fields" novalidate (submit)="send($event)">
+        <vl-field
+          autocomplete="name"
+          [label]="'Nome' | tr"
+          [maxlength]="maxName"
+          [invalid]="isInvalid('name')"
+          [describedBy]="describedBy('name')"
+          [value]="draft().name"
+          (valueChange)="write('name', $event)"
+        />
+        <vl-field
+          autocomplete="email"
+          [label]="'Email' | tr"
+          [invalid]="isInvalid('email')"
+          [describedBy]="describedBy('email')"
+          [value]="draft().email"
+          (valueChange)="write('email', $event)"
+        />
+        <textarea
+          #note
+          vl-textarea
+          h="90"
+          [placeholder]="'Cosa vorresti farti' | tr"
+          [attr.aria-label]="'Cosa vorresti farti (facoltativo)' | tr"
+          [invalid]="isInvalid('note')"
+          [attr.aria-describedby]="describedBy('note')"
+          [value]="draft().note"
+          (input)="write('note', note.value)"
+        ></textarea>
+        @if (error(); as text) {
+          <vl-callout alert [id]="errorId">{{ text }}</vl-callout>
+        }
+        <button
+          type="submit"
+          vl-button="primary-md"
+          block
+          [disabled]="sending.busy()"
+          [attr.aria-busy]="sending.busy() || null"
+        >
+          {{ 'Mandalo' | tr }}
+        </button>
+      </form>
     </vl-sheet>
   `,
   styles: `
@@ -82,10 +80,12 @@ import {
   `,
 })
 export class WalkinPrendoSheet {
-  /** The place that is being asked for; the sheet is open while there is one. */
-  readonly row = input<WalkIn | null>(null);
+  /** The place that is being asked for. */
+  readonly row = input.required<WalkIn>();
+  readonly draft = model.required<WalkInClaimDraft>();
+  /** Hears of the request also when the sheet is closed by then. */
+  readonly sent = input.required<(row: WalkIn) => void>();
   readonly closed = output();
-  readonly sent = output<{ readonly id: string; readonly queued: boolean }>();
 
   private readonly api = inject(DiscoverApi);
   private readonly auth = inject(AuthService);
@@ -93,20 +93,9 @@ export class WalkinPrendoSheet {
 
   protected readonly errorId = 'vl-prendo-error';
   protected readonly maxName = MAX_NAME_LENGTH;
-  protected readonly draft = signal(claimDraftFor(null));
   private readonly invalid = signal<readonly ClaimField[]>([]);
   protected readonly sending = new Sending();
-  /** Whatever becomes of the last one that was sent doesn't concern the place that is open now. */
-  private readonly sentFor = signal<string | null>(null);
-  protected readonly error = computed(
-    () => claimErrorText(this.invalid()) || (this.sentFor() === this.row()?.id ? this.sending.error() : null),
-  );
-
-  constructor() {
-    effect(() => {
-      if (this.row()) untracked(() => this.begin());
-    });
-  }
+  protected readonly error = computed(() => claimErrorText(this.invalid()) || this.sending.error());
 
   protected isInvalid(field: ClaimField): boolean {
     return this.invalid().includes(field);
@@ -124,34 +113,21 @@ export class WalkinPrendoSheet {
 
   protected send(event: Event): void {
     event.preventDefault();
-    const id = this.row()?.id;
-    if (!id || this.sending.busy()) return;
+    if (this.sending.busy()) return;
     this.sending.forgive();
     this.invalid.set(claimInvalidFields(this.draft()));
     if (this.invalid().length) return;
-    this.sentFor.set(id);
-    this.sending.send(this.api.claimWalkIn(id, claimBody(this.draft())), {
+    const row = this.row();
+    this.sending.send(this.api.claimWalkIn(row.id, claimBody(this.draft())), {
       fallback: msg('Non siamo riusciti a mandare la richiesta. Controlla la connessione e riprova.'),
       stored: () => {
-        if (!this.auth.user()) rememberAsked(this.storage, id);
+        if (!this.auth.user()) rememberAsked(this.storage, row.id);
+        this.sent()(row);
       },
-      done: ({ queued }) => {
-        this.sent.emit({ id, queued });
-        if (this.row()?.id !== id) return;
+      done: () => {
         this.draft.update((draft) => ({ ...draft, note: '' }));
         this.closed.emit();
       },
     });
-  }
-
-  private begin(): void {
-    const known = claimDraftFor(this.auth.user());
-    this.draft.update(({ name, email, note }) => ({
-      name: name || known.name,
-      email: email || known.email,
-      note,
-    }));
-    this.invalid.set([]);
-    this.sending.forgive();
   }
 }

@@ -47,6 +47,25 @@ it('a guest asks for a place, and the device remembers it', async () => {
   page.leave();
 });
 
+it('a request arrives behind a closed sheet too, and the next one needs no name again', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  server.on('POST /walk-ins/a/claim', answer.promise);
+  const page = await openPage(WalkinPage, server);
+  await page.tap('Lo prendo io: Nina');
+  await page.fill('Nome', 'Anna');
+  await page.fill('Email', 'anna@example.org');
+  await page.press('Mandalo');
+  await page.press('Chiudi');
+  await page.press('Lo prendo io: Elio');
+  answer.resolve({ queued: false });
+  await page.settle();
+  expect(page.textsOf('li button[vl-button]')).toEqual(['Richiesta mandata', 'Lo prendo io']);
+  expect(page.all('vl-sheet input').map((field) => (field as HTMLInputElement).value)).toEqual([
+    'Anna',
+    'anna@example.org',
+  ]);
+});
+
 it('what another guest asked for on this device is none of an account’s', async () => {
   localStorage.setItem('vellora.walkin.asked', '["b"]');
   const user = { name: 'Marta Rossi', email: 'marta@example.org' };

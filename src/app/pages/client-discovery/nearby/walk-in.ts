@@ -21,6 +21,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { OriginService } from '../origin.ts';
 import { askedIds } from './asked-places.ts';
+import { claimDraftFor } from './claim-form.ts';
 import { OriginLine } from './origin-line.ts';
 import { WalkinPrendoSheet } from './prendo-sheet.ts';
 import { walkInCard } from './walk-in-texts.ts';
@@ -75,7 +76,19 @@ export class WalkinPage {
     return Boolean(id) && !this.cards().some((card) => card.id === id);
   });
   protected readonly picked = signal<WalkIn | null>(null);
+  /** What was typed for one place is there again for the next one. */
+  protected readonly draft = signal(claimDraftFor(null));
   protected readonly announcement = signal('');
+
+  protected readonly markAsked = ({ id, artist }: WalkIn): void => {
+    this.board.update(({ rows, loadedAt }) => ({
+      loadedAt,
+      rows: rows.map((row) => (row.id === id ? { ...row, claimedByMe: true } : row)),
+    }));
+    this.announcement.set(
+      translate('Richiesta mandata a {name}. Ti conferma via email.', { name: artist.displayName }),
+    );
+  };
 
   constructor() {
     new UndoHistory();
@@ -84,19 +97,14 @@ export class WalkinPage {
   }
 
   protected take(row: WalkIn): void {
+    const known = claimDraftFor(this.auth.user());
+    this.draft.update(({ name, email, note }) => ({
+      name: name || known.name,
+      email: email || known.email,
+      note,
+    }));
     this.announcement.set('');
     this.picked.set(row);
-  }
-
-  protected onSent({ id }: { id: string }): void {
-    this.board.update(({ rows, loadedAt }) => ({
-      loadedAt,
-      rows: rows.map((row) => (row.id === id ? { ...row, claimedByMe: true } : row)),
-    }));
-    const name = this.board.value()?.rows.find((row) => row.id === id)?.artist.displayName;
-    this.announcement.set(
-      name ? translate('Richiesta mandata a {name}. Ti conferma via email.', { name }) : '',
-    );
   }
 
   /** The server knows what accounts have asked for; of everybody else only the device does. */
