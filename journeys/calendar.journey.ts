@@ -232,3 +232,22 @@ test('a gap is offered to a request, and taken back', async ({ page, server: { d
   await expect(page.getByRole('button', { name: 'Proponi questo slot a Marta' })).toBeVisible();
   expect(await db.$count(threadItems, offered)).toBe(0);
 });
+
+test('the day and the view that were looked at are there again', async ({ page, server: { db } }) => {
+  await artistOn(page, db);
+  await page.goto('/artista/calendario');
+  const title = page.locator('h2.vl-h2');
+  const next = page.getByRole('button', { name: 'Mese successivo' });
+  await choose(page, 'Mese');
+  await next.press('Enter');
+  const month = (await title.textContent()) ?? '';
+  await page.reload();
+  await expect(title).toHaveText(month);
+  await next.press('Enter');
+  await expect(title).not.toHaveText(month);
+  const later = (await title.textContent()) ?? '';
+  await page.getByRole('link', { name: 'Richieste' }).click();
+  await expect(page).toHaveURL(/richieste/);
+  await page.goBack();
+  await expect(title).toHaveText(later);
+});

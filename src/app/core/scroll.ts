@@ -1,6 +1,7 @@
 import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { type Observable, Subject } from 'rxjs';
+import { isNote } from './note-navigation.ts';
 import { PlatformService } from './platform.ts';
 
 /** The frame's scroll container, the only element that scrolls a page. */
@@ -17,7 +18,7 @@ export class ScrollService {
 
   constructor() {
     this.router.events.subscribe((event) => {
-      if (event instanceof NavigationEnd) this.startPage(event.urlAfterRedirects);
+      if (event instanceof NavigationEnd && !isNote(this.router)) this.startPage(event.urlAfterRedirects);
     });
   }
 

@@ -1,5 +1,6 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
+import { isNote } from './note-navigation.ts';
 
 interface OpenSheet {
   readonly id: number;
@@ -15,8 +16,9 @@ export class SheetRegistry {
   private lastId = 0;
 
   constructor() {
-    inject(Router).events.subscribe((event) => {
-      if (event instanceof NavigationStart) this.closeAll();
+    const router = inject(Router);
+    router.events.subscribe((event) => {
+      if (event instanceof NavigationStart && !isNote(router)) this.closeAll();
     });
   }
 

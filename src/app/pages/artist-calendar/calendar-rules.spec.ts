@@ -311,7 +311,7 @@ describe('the sheet of an appointment', () => {
   it.each([
     ['leo@example.org', ['mailto:leo@example.org']],
     ['x@y.it?bcc=evil@z.it', []],
-    ['x@y.it?bcc=evil%40z.it', ['mailto:x@y.it%3Fbcc%3Devil%2540z.it']],
+    ['x@y.it?bcc=evil%40z.it', []],
     ['leo@example', []],
   ])('links to %s as %j', (email, hrefs) => {
     expect(contactLinks(email, '1234').map(({ href }) => href)).toEqual(hrefs);

@@ -1,23 +1,62 @@
+import { Location } from '@angular/common';
 import { Injectable, computed, inject, signal } from '@angular/core';
-import { addMonthsToKey } from '../../domain/calendar-days.ts';
+import { Router } from '@angular/router';
+import { NOTE_NAVIGATION } from '../../core/note-navigation.ts';
+import { addMonthsToKey, isDateKey } from '../../domain/calendar-days.ts';
 import { type DateKey, addDaysToKey } from '../../domain/day-keys.ts';
 import { CalendarTime } from './calendar-time.ts';
-import { type CalendarView, calendarTitle, viewWindow } from './days/window.ts';
+import { CALENDAR_VIEWS, type CalendarView, calendarTitle, viewWindow } from './days/window.ts';
 
-/** The day that the artist looks at, and how many around it. */
+/** What the address says of the selection. */
+interface CalendarQuery {
+  readonly giorno?: string;
+  readonly vista?: string;
+}
+
+const FIRST_VIEW = '3-giorni';
+
+/** The day that the artist looks at, and how many around it. Both stand in the address too. */
 @Injectable()
 export class CalendarSelection {
   private readonly time = inject(CalendarTime);
+  private readonly router = inject(Router);
+  private readonly location = inject(Location);
   private readonly picked = signal<DateKey | null>(null);
+  private readonly shownView = signal<CalendarView>(FIRST_VIEW);
+  private noted: CalendarQuery = {};
 
-  readonly view = signal<CalendarView>('3-giorni');
+  readonly view = this.shownView.asReadonly();
   /** Today, for as long as nobody picks another day. */
   readonly selected = computed(() => this.picked() ?? this.time.today());
   readonly shown = computed(() => viewWindow(this.view(), this.selected()), { equal: sameList });
   readonly title = computed(() => calendarTitle(this.view(), this.shown(), this.selected()));
 
-  pick(day: DateKey): void {
-    this.picked.set(day);
+  /** What was picked here comes back from the address, maybe later than the next pick: that says nothing new. */
+  follow(query: CalendarQuery): void {
+    const { giorno, vista } = query;
+    if (giorno === this.noted.giorno && vista === this.noted.vista) return;
+    this.noted = query;
+    this.picked.set(giorno && isDateKey(giorno) ? giorno : null);
+    this.shownView.set(CALENDAR_VIEWS.find(({ value }) => value === vista)?.value ?? FIRST_VIEW);
+  }
+
+  pick(day: DateKey, view = this.view()): void {
+    this.picked.set(day === this.time.today() ? null : day);
+    this.show(view);
+  }
+
+  show(view: CalendarView): void {
+    this.shownView.set(view);
+    this.noted = { giorno: this.picked() ?? undefined, vista: view };
+    void this.router.navigate([], {
+      // A free place that the address names would lead back to its own day.
+      queryParams: { ...this.noted, slot: null },
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+      // Sheets that were closed have left their steps in the history: they are still counted.
+      state: this.location.getState() as object,
+      info: NOTE_NAVIGATION,
+    });
   }
 
   shift(unit: 'week' | 'month', step: 1 | -1): void {

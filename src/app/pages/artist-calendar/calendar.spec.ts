@@ -1,3 +1,5 @@
+import { Location } from '@angular/common';
+import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type {
   Booking,
@@ -87,8 +89,7 @@ it('keeps the answer about one appointment away from another one', async () => {
   await page.tap('Anna, ');
   await page.tap('Altre azioni');
   await page.tap('Modifica dettagli');
-  // Nothing settles while the note is on its way.
-  for (const name of ['Salva la nota', 'Chiudi', 'Leo, ']) page.find(name)?.click();
+  for (const name of ['Salva la nota', 'Chiudi', 'Leo, ']) await page.press(name);
   saved.resolve(detail('a', 'Anna', 'Solo per Anna'));
   await page.settle();
   expect(page.textsOf('vl-sheet h2')).toEqual(['Leo']);
@@ -144,10 +145,11 @@ it('keeps the way to take an offer back until it is taken back', async () => {
   expect(page.find('Proponi questo slot a Marta')).toBeDefined();
 });
 
-it('takes a day and a view from the address, if there are such', async () => {
+it('takes a day and a view from the address, if there are such, and notes there what is picked', async () => {
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY));
   const page = await open(server, { vista: 'mese', giorno: '2026-13-01' });
   expect(page.textsOf('h2.vl-h2')).toEqual(['Maggio 2026']);
   await page.tap('Lunedì 11 maggio');
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 11 mag']);
+  expect(TestBed.inject(Location).path()).toBe('?giorno=2026-05-11&vista=giorno');
 });

@@ -9,20 +9,19 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
-import { EMPTY, catchError, first, map, switchMap } from 'rxjs';
+import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-interop';
+import { EMPTY, catchError, first, map, of, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
 import { StorageService } from '../../core/storage.ts';
 import { UndoHistory } from '../../core/undo-history.ts';
-import { columnDayLabel, dayAriaLabel, isDateKey, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
+import { columnDayLabel, dayAriaLabel, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
 import { parseDateKey, weekdayOfKey } from '../../domain/day-keys.ts';
 import { isItalianLocale, msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
 import { Legend, type LegendItem } from '../../ui/legend.ts';
 import { OptionButton, Options } from '../../ui/option.ts';
-import { SmartfillSheet } from '../../ui/smartfill-sheet.ts';
 import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { type StripDay, WeekStrip } from '../../ui/week-strip.ts';
@@ -37,6 +36,7 @@ import { CalendarLoadError } from './days/load-error.ts';
 import { MonthGrid } from './days/month-grid.ts';
 import { CALENDAR_VIEWS } from './days/window.ts';
 import { GapOffers } from './gaps/gap-offers.ts';
+import { OfferSheet } from './gaps/offer-sheet.ts';
 import { CalendarGaps } from './gaps/gaps.ts';
 import { MoveSheet } from './moving/move-sheet.ts';
 import { Moves } from './moving/moves.ts';
@@ -72,7 +72,7 @@ const CALENDAR_LEGEND: readonly LegendItem[] = [
     OptionButton,
     Options,
     SlotSheet,
-    SmartfillSheet,
+    OfferSheet,
     Tr,
     UndoBar,
     WeekStrip,
@@ -129,6 +129,15 @@ export class ArtistCalendarPage {
   protected readonly legend = CALENDAR_LEGEND;
   protected readonly undoWraps = computed(() => !isItalianLocale());
 
+  /** Of the appointments, in minutes, once the settings have said so. */
+  protected readonly usualDuration = toSignal(
+    this.api.settings().pipe(
+      map(({ booking }) => booking.defaultBookingMin),
+      catchError(() => of(null)),
+    ),
+    { initialValue: null },
+  );
+
   private readonly tipSeen = signal(this.storage.get(TIP_KEY) === '1');
   protected readonly showTip = computed(() => !this.tipSeen() && !this.moves.moveMode() && !this.isMonth());
 
@@ -136,14 +145,7 @@ export class ArtistCalendarPage {
     const { moves } = this;
     new UndoHistory({ mode: { isOn: () => moves.moveMode() !== null, end: () => moves.cancelMoveMode() } });
     keepFresh(() => this.data.reload());
-    effect(() => {
-      const day = this.giorno();
-      if (day && isDateKey(day)) this.selection.pick(day);
-    });
-    effect(() => {
-      const view = CALENDAR_VIEWS.find(({ value }) => value === this.vista());
-      if (view) this.selection.view.set(view.value);
-    });
+    effect(() => this.selection.follow({ giorno: this.giorno(), vista: this.vista() }));
     const zoneKnown = toObservable(this.time.tzReady);
     toObservable(this.slot)
       .pipe(
@@ -158,7 +160,7 @@ export class ArtistCalendarPage {
       )
       .subscribe((slot) => {
         const item = openSlotItem(slot, untracked(this.time.tz));
-        this.selection.pick(item.day);
+        this.selection.follow({ giorno: item.day, vista: this.vista() });
         if (slot.status === 'OPEN') this.sheets.show({ name: 'posto', item });
       });
   }

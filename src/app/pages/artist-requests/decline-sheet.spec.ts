@@ -8,6 +8,7 @@ async function open(server: FakeServer, requestIds: string[]) {
   server.on('GET /studio/colleagues', { items: [{ artistId: 'n', name: 'Nadia' }] });
   TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
   const sheet = TestBed.createComponent(DeclineSheet);
+  sheet.componentRef.setInput('requestIds', requestIds);
   const element: HTMLElement = sheet.nativeElement;
   const outcomes: DeclineOutcome[] = [];
   let closings = 0;
@@ -18,16 +19,10 @@ async function open(server: FakeServer, requestIds: string[]) {
     await new Promise((resolve) => setTimeout(resolve));
     sheet.detectChanges();
   };
-  const show = async (isOpen: boolean) => {
-    sheet.componentRef.setInput('requestIds', requestIds);
-    sheet.componentRef.setInput('open', isOpen);
-    await settle();
-  };
-  await show(true);
+  await settle();
   return {
     outcomes,
     settle,
-    show,
     closings: () => closings,
     text: () => element.textContent ?? '',
     async tap(name: string) {
@@ -86,10 +81,6 @@ it('declines until a colleague is chosen, who then gets the reason as a note', a
   expect(sheet.outcomes).toEqual([
     { kind: 'passed', ids: ['a'], reason: 'BOOKS_FULL', note: null, passedTo: 'Nadia' },
   ]);
-  await sheet.show(false);
-  await sheet.show(true);
-  expect(sheet.text()).not.toContain('Passala a Nadia');
-  expect(server.calls.filter((call) => call.startsWith('GET'))).toHaveLength(1);
 });
 
 it('can’t be dismissed while it sends', async () => {

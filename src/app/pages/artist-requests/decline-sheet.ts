@@ -1,13 +1,12 @@
 import {
   Component,
+  type OnInit,
   booleanAttribute,
   computed,
-  effect,
   inject,
   input,
   output,
   signal,
-  untracked,
 } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
@@ -21,7 +20,7 @@ import { Chip } from '../../ui/chip.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { OptionList, OptionRow } from '../../ui/option-list.ts';
 import { SendButton } from '../../ui/send-button.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 import { StickyBar } from '../../ui/sticky-bar.ts';
 import { TextArea } from '../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
@@ -55,7 +54,6 @@ export interface DeclineOutcome {
     OptionRow,
     SendButton,
     Sheet,
-    SheetContent,
     SheetTitle,
     StickyBar,
     TextArea,
@@ -66,9 +64,8 @@ export interface DeclineOutcome {
   templateUrl: './decline-sheet.html',
   styleUrl: './decline-sheet.css',
 })
-export class DeclineSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly requestIds = input<readonly string[]>([]);
+export class DeclineSheet implements OnInit {
+  readonly requestIds = input.required<readonly string[]>();
   /** Whether a colleague may get the request instead. */
   readonly passable = input(true, { transform: booleanAttribute });
   readonly done = output<DeclineOutcome>();
@@ -98,10 +95,9 @@ export class DeclineSheet {
   protected readonly cta = computed(() => declineCtaLabel(this.passing(), this.chosen()?.name));
   protected readonly passNoteText = computed(() => passLeadText(this.chosen()?.name));
 
-  constructor() {
-    effect(() => {
-      if (this.open()) untracked(() => this.startAfresh());
-    });
+  ngOnInit(): void {
+    if (!this.single() || !this.passable()) return;
+    this.store.colleagues().subscribe((colleagues) => this.colleagues.set(colleagues));
   }
 
   protected typeNote(event: Event): void {
@@ -139,16 +135,5 @@ export class DeclineSheet {
     return ids.length === 1
       ? this.api.declineRequest(ids[0], body)
       : this.api.declineRequests({ submissionIds: ids, ...body });
-  }
-
-  private startAfresh(): void {
-    this.reason.set(DEFAULT_DECLINE_REASON);
-    this.note.set('');
-    this.suggest.set(true);
-    this.passOn.set(false);
-    this.passTo.set(null);
-    this.sending.reset();
-    if (!this.single() || !this.passable()) return;
-    this.store.colleagues().subscribe((colleagues) => this.colleagues.set(colleagues));
   }
 }

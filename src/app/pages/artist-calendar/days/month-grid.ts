@@ -81,8 +81,7 @@ export class MonthGrid {
 
   protected choose(day: DateKey): void {
     if (this.swipe.hasJustEnded()) return;
-    this.selection.pick(day);
-    this.selection.view.set('giorno');
+    this.selection.pick(day, 'giorno');
   }
 
   protected onSwipeEnd(event: PointerEvent): void {

@@ -2,17 +2,14 @@ import { Injectable, computed, effect, inject, linkedSignal, signal, untracked }
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { CalendarGap } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { httpStatus } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
-import { smartFillSummary } from '../../../domain/smart-fill.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ShortOffer } from '../../../ui/short-offer.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { Moves } from '../moving/moves.ts';
-import { OpenSheet } from '../open-sheet.ts';
 import { buildGapCards } from './gap-cards.ts';
 
 interface UndoNotice {
@@ -24,14 +21,13 @@ interface UndoNotice {
   readonly who: string;
 }
 
-const GAP_OFFER_ERROR = msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
+export const GAP_OFFER_ERROR = msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.');
 
 /** The gaps of the shown days, and the requests that they are offered to. */
 @Injectable()
 export class GapOffers {
   private readonly api = inject(ArtistApi);
   private readonly time = inject(CalendarTime);
-  private readonly sheets = inject(OpenSheet);
   private readonly shownDays = inject(CalendarSelection).shown;
 
   readonly reading = new Reading(() => {
@@ -46,16 +42,6 @@ export class GapOffers {
   private readonly used = signal<ReadonlySet<string>>(new Set());
   readonly cards = computed(() => buildGapCards(this.gaps(), this.time.tz(), this.used()));
 
-  /** What the open sheet is about to offer. */
-  readonly summary = computed(() => {
-    const sheet = this.sheets.of('smartfill');
-    if (!sheet) return null;
-    const { who: client, source } = sheet.candidate;
-    const { zones, style, neededMinutes: durationMin } = source;
-    const { startsAt } = sheet.gap;
-    return smartFillSummary({ client, zones, style, startsAt, durationMin, tz: this.time.tz() });
-  });
-  readonly sending = new Sending();
   private readonly withdrawing = new Sending();
   readonly undo = new ShortOffer<UndoNotice>();
 
@@ -68,30 +54,14 @@ export class GapOffers {
     effect(() => {
       if (drag()) untracked(() => this.undo.take());
     });
-    effect(() => {
-      this.sheets.of('smartfill');
-      untracked(() => this.sending.reset());
-    });
   }
 
-  sendFill(): void {
-    const sheet = this.sheets.of('smartfill');
-    if (!sheet) return;
-    const { who, source } = sheet.candidate;
-    const { submissionId, neededMinutes: durationMin } = source;
-    this.sending.send(this.api.offerGap(submissionId, { startsAt: sheet.gap.startsAt, durationMin }), {
-      fallback: GAP_OFFER_ERROR,
-      stored: ({ slot }) => {
-        this.used.update((used) => new Set(used).add(submissionId));
-        const label = translate('Slot proposto a {who}', { who });
-        const actionLabel = translate('Annulla');
-        this.undo.show({ label, actionLabel, submissionId, slotId: slot.id, who });
-        this.reading.load();
-      },
-      done: () => this.sheets.close(),
-      // Only a refusal has something to say about this very offer.
-      failed: (error) => (httpStatus(error) === 409 ? undefined : () => translate(GAP_OFFER_ERROR)),
-    });
+  /** One was sent, and can be taken back for a while. */
+  note(offer: Pick<UndoNotice, 'who' | 'submissionId' | 'slotId'>): void {
+    this.used.update((used) => new Set(used).add(offer.submissionId));
+    const label = translate('Slot proposto a {who}', { who: offer.who });
+    this.undo.show({ ...offer, label, actionLabel: translate('Annulla') });
+    this.reading.load();
   }
 
   onUndo(): void {

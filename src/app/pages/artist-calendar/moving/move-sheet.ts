@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { calendarConflictError, httpStatus } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -10,14 +10,14 @@ import { joinParts } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { Well } from '../../../ui/well.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { formatClock } from '../days/clock-texts.ts';
-import { Moves } from './moves.ts';
+import { Moves, type PendingMove } from './moves.ts';
 import { pendingKind } from './places.ts';
 
 const startText = ({ day, startMin }: CalendarSlot) => joinParts(columnDayLabel(day), formatClock(startMin));
@@ -29,51 +29,48 @@ const FINAL = [400, 403, 404];
 /** Asks before a moved appointment really moves, and whether the client is told. */
 @Component({
   selector: 'vl-cal-sposta-sheet',
-  imports: [Button, Callout, Sheet, SheetContent, SheetTitle, Toggle, ToggleRow, Tr, Well],
+  imports: [Button, Callout, Sheet, SheetTitle, Toggle, ToggleRow, Tr, Well],
   template: `
-    <vl-sheet [open]="spostaVm() !== null" (closed)="cancel()">
-      <ng-template vlSheetContent>
-        @if (spostaVm(); as move) {
-          <vl-sheet-title>
-            {{ move.isResize ? ('Modificare la durata?' | tr) : ('Spostare l’appuntamento?' | tr) }}
-          </vl-sheet-title>
-          <p class="vl-p">{{ move.who }}</p>
-          <vl-well>
-            <dl>
-              <div>
-                <dt class="vl-overline-sm">{{ 'PRIMA' | tr }}</dt>
-                <dd>{{ move.from }}</dd>
-              </div>
-              <span aria-hidden="true">→</span>
-              <div class="is-new">
-                <dt class="vl-overline-sm">{{ 'DOPO' | tr }}</dt>
-                <dd>{{ move.to }}</dd>
-              </div>
-            </dl>
-          </vl-well>
-          <vl-toggle-row font="sheet" [label]="'Avvisa il cliente del nuovo orario' | tr">
-            <button vl-toggle [(checked)]="notify"></button>
-          </vl-toggle-row>
-          @if (clash(); as found) {
-            <vl-callout alert [heading]="found.title ?? overlap | tr">
-              {{ found.detail }} {{ 'Annulla e scegli un altro orario.' | tr }}
-            </vl-callout>
-          } @else if (saving.error(); as text) {
-            <vl-callout alert [heading]="'Spostamento non salvato' | tr">{{ text }}</vl-callout>
-          }
-          <button
-            type="button"
-            vl-button
-            block
-            [disabled]="saving.busy() || blocking()"
-            [attr.aria-busy]="saving.busy() || null"
-            (click)="confirmMove()"
-          >
-            {{ move.isResize ? ('Conferma la durata' | tr) : ('Conferma spostamento' | tr) }}
-          </button>
-          <button type="button" vl-button="text" block (click)="cancel()">{{ 'Annulla' | tr }}</button>
-        }
-      </ng-template>
+    <vl-sheet (closed)="cancel()">
+      @let move = spostaVm();
+      <vl-sheet-title>
+        {{ move.isResize ? ('Modificare la durata?' | tr) : ('Spostare l’appuntamento?' | tr) }}
+      </vl-sheet-title>
+      <p class="vl-p">{{ move.who }}</p>
+      <vl-well>
+        <dl>
+          <div>
+            <dt class="vl-overline-sm">{{ 'PRIMA' | tr }}</dt>
+            <dd>{{ move.from }}</dd>
+          </div>
+          <span aria-hidden="true">→</span>
+          <div class="is-new">
+            <dt class="vl-overline-sm">{{ 'DOPO' | tr }}</dt>
+            <dd>{{ move.to }}</dd>
+          </div>
+        </dl>
+      </vl-well>
+      <vl-toggle-row font="sheet" [label]="'Avvisa il cliente del nuovo orario' | tr">
+        <button vl-toggle [(checked)]="notify"></button>
+      </vl-toggle-row>
+      @if (clash(); as found) {
+        <vl-callout alert [heading]="found.title ?? overlap | tr">
+          {{ found.detail }} {{ 'Annulla e scegli un altro orario.' | tr }}
+        </vl-callout>
+      } @else if (saving.error(); as text) {
+        <vl-callout alert [heading]="'Spostamento non salvato' | tr">{{ text }}</vl-callout>
+      }
+      <button
+        type="button"
+        vl-button
+        block
+        [disabled]="saving.busy() || blocking()"
+        [attr.aria-busy]="saving.busy() || null"
+        (click)="confirmMove()"
+      >
+        {{ move.isResize ? ('Conferma la durata' | tr) : ('Conferma spostamento' | tr) }}
+      </button>
+      <button type="button" vl-button="text" block (click)="cancel()">{{ 'Annulla' | tr }}</button>
     </vl-sheet>
   `,
   styles: `
@@ -108,15 +105,15 @@ const FINAL = [400, 403, 404];
   `,
 })
 export class MoveSheet {
+  readonly pending = input.required<PendingMove>();
+
   private readonly api = inject(ArtistApi);
   private readonly time = inject(CalendarTime);
   private readonly data = inject(CalendarData);
   private readonly moves = inject(Moves);
 
   protected readonly spostaVm = computed(() => {
-    const pending = this.moves.pending();
-    if (!pending) return null;
-    const { item, from, to } = pending;
+    const { item, from, to } = this.pending();
     const isResize = pendingKind(from, to) === 'resize';
     const write = isResize ? lengthText : startText;
     return { isResize, who: item.label, from: write(from), to: write(to) };
@@ -127,29 +124,13 @@ export class MoveSheet {
   protected readonly blocking = signal(false);
   protected readonly overlap = OVERLAP_TITLE;
 
-  constructor() {
-    effect(() => {
-      this.moves.pending();
-      untracked(() => {
-        this.notify.set(true);
-        this.forget();
-        this.saving.reset();
-      });
-    });
-  }
-
-  private forget(): void {
-    this.clash.set(null);
-    this.blocking.set(false);
-  }
-
   protected confirmMove(): void {
-    const pending = this.moves.pending();
-    if (!pending || this.saving.busy()) return;
-    const { item, to } = pending;
+    if (this.saving.busy()) return;
+    const { item, to } = this.pending();
     const zone = this.time.tz();
     const body = { startsAt: slotInstant(to, zone), durationMin: to.durationMin, notify: this.notify() };
-    this.forget();
+    this.clash.set(null);
+    this.blocking.set(false);
     this.saving.send(this.api.rescheduleBooking(item.id, body), {
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       stored: () => {

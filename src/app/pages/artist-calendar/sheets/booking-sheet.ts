@@ -1,10 +1,10 @@
-import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import type { Observable } from 'rxjs';
 import type { BookingStatusBody } from '../../../../../contract/calendar.ts';
 import { CALENDAR_NOTE_MAX } from '../../../../../contract/limits.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { ORIGIN_PARAM } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -15,14 +15,14 @@ import { Failure } from '../../../ui/failure.ts';
 import { IconButton } from '../../../ui/icon-button.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Menu, MenuItem } from '../../../ui/menu.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { Well } from '../../../ui/well.ts';
 import { CalendarData } from '../calendar-data.ts';
-import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
+import type { CalendarItem } from '../days/items.ts';
 import { Moves } from '../moving/moves.ts';
 import { OpenSheet } from '../open-sheet.ts';
 import { type BookingAction, type BookingMenuItem, buildBookingVm, isBooking } from './booking-view.ts';
@@ -46,7 +46,6 @@ const NEW_STATUS: Partial<Record<BookingAction, BookingStatusBody['status']>> = 
     Menu,
     MenuItem,
     Sheet,
-    SheetContent,
     SheetTitle,
     TextArea,
     Tr,
@@ -56,65 +55,45 @@ const NEW_STATUS: Partial<Record<BookingAction, BookingStatusBody['status']>> = 
   styleUrl: './booking-sheet.css',
 })
 export class BookingSheet {
+  readonly item = input.required<CalendarItem>();
+
   private readonly api = inject(ArtistApi);
   private readonly router = inject(Router);
   private readonly time = inject(CalendarTime);
   private readonly data = inject(CalendarData);
-  private readonly selection = inject(CalendarSelection);
+  private readonly back = inject(BackNavigationService);
   private readonly moves = inject(Moves);
   protected readonly sheets = inject(OpenSheet);
 
-  protected readonly bookingItem = computed(() => this.sheets.of('prenotazione')?.item ?? null);
-  protected readonly isBooking = computed(() => {
-    const item = this.bookingItem();
-    return item !== null && isBooking(item);
-  });
-  protected readonly bookingDetail = new Reading(() => {
-    const item = this.bookingItem();
-    return item && isBooking(item) ? this.api.booking(item.id) : null;
-  }, msg('Controlla la connessione e riprova.'));
+  protected readonly isBooking = computed(() => isBooking(this.item()));
+  protected readonly bookingDetail = new Reading(
+    () => (this.isBooking() ? this.api.booking(this.item().id) : null),
+    msg('Controlla la connessione e riprova.'),
+  );
   protected readonly writing = new Sending();
-  protected readonly bookingVm = computed(() => {
-    const item = this.bookingItem();
-    return item && buildBookingVm(item, this.bookingDetail.value(), this.time.now());
-  });
+  protected readonly bookingVm = computed(() =>
+    buildBookingVm(this.item(), this.bookingDetail.value(), this.time.now()),
+  );
 
-  // All of it begins anew with another block.
-  protected readonly openMenu = linkedSignal<unknown, 'actions' | 'contacts' | null>({
-    source: this.bookingItem,
-    computation: () => null,
-  });
+  protected readonly openMenu = signal<'actions' | 'contacts' | null>(null);
   /** What the next tap does for good. */
-  protected readonly armed = linkedSignal<unknown, BookingAction | null>({
-    source: this.bookingItem,
-    computation: () => null,
-  });
-  protected readonly editedNote = linkedSignal<unknown, string | null>({
-    source: this.bookingItem,
-    computation: () => null,
-  });
+  protected readonly armed = signal<BookingAction | null>(null);
+  protected readonly editedNote = signal<string | null>(null);
 
   protected readonly noteId = uniqueId('cal-note');
   protected readonly longestNote = CALENDAR_NOTE_MAX;
 
-  constructor() {
-    effect(() => {
-      this.bookingItem();
-      untracked(() => this.writing.reset());
-    });
-  }
-
   protected labelOf({ id, label }: BookingMenuItem): string {
     if (this.armed() !== id) return translate(label);
     if (id === 'delete') return translate('Tocca ancora: la elimini per sempre');
-    return this.bookingVm()?.cancelNotice
+    return this.bookingVm().cancelNotice
       ? translate('Tocca ancora: il cliente viene avvisato')
       : translate('Tocca ancora per cancellarlo');
   }
 
   protected pick(action: BookingAction): void {
-    const item = this.bookingItem();
-    if (!item || this.writing.busy()) return;
+    const { id } = this.item();
+    if (this.writing.busy()) return;
     if ((action === 'cancel' || action === 'delete') && this.armed() !== action) {
       this.armed.set(action);
       return;
@@ -122,22 +101,21 @@ export class BookingSheet {
     const status = NEW_STATUS[action];
     if (status) {
       const fallback = msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.');
-      this.write(this.api.setBookingStatus(item.id, status), fallback);
+      this.write(this.api.setBookingStatus(id, status), fallback);
     } else if (action === 'delete') {
       const fallback = msg('Non siamo riusciti a eliminarla. Controlla la connessione e riprova.');
-      this.write(this.api.deleteBooking(item.id), fallback);
+      this.write(this.api.deleteBooking(id), fallback);
     } else if (action === 'duration') {
       this.move('resize');
     } else {
-      this.editedNote.set(this.bookingVm()?.note ?? '');
+      this.editedNote.set(this.bookingVm().note);
       this.openMenu.set(null);
     }
   }
 
   protected onUnblock(): void {
-    const item = this.bookingItem();
-    if (item)
-      this.write(this.api.unblockTime(item.id), msg('Non siamo riusciti a togliere il blocco. Riprova.'));
+    const fallback = msg('Non siamo riusciti a togliere il blocco. Riprova.');
+    this.write(this.api.unblockTime(this.item().id), fallback);
   }
 
   private write(request: Observable<void>, fallback: string): void {
@@ -149,9 +127,7 @@ export class BookingSheet {
   }
 
   protected onSaveNote(text: string): void {
-    const item = this.bookingItem();
-    if (!item) return;
-    this.writing.send(this.api.setBookingNotes(item.id, text.trim() || null), {
+    this.writing.send(this.api.setBookingNotes(this.item().id, text.trim() || null), {
       fallback: msg('La nota non è stata salvata. Riprova: quello che hai scritto resta qui.'),
       done: (booking) => {
         this.bookingDetail.set(booking);
@@ -161,24 +137,19 @@ export class BookingSheet {
   }
 
   protected move(kind: 'move' | 'resize'): void {
-    const item = this.bookingItem();
     this.sheets.close();
-    if (item) this.moves.enterMoveMode(item, kind);
+    this.moves.enterMoveMode(this.item(), kind);
   }
 
   protected onMessage(): void {
-    const { threadOf = null } = this.bookingVm() ?? {};
+    const { threadOf } = this.bookingVm();
     if (!threadOf) {
       this.toggle('contacts');
       return;
     }
-    const giorno = this.selection.selected();
-    const here = this.router.createUrlTree(['/artista/calendario'], {
-      queryParams: { giorno, vista: this.selection.view() },
-    });
     this.sheets.close();
     void this.router.navigate(['/artista/richieste', threadOf, 'conversazione'], {
-      queryParams: { [ORIGIN_PARAM]: this.router.serializeUrl(here) },
+      queryParams: this.back.from(),
     });
   }
 

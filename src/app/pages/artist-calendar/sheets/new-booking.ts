@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, linkedSignal, signal, untracked } from '@angular/core';
+import { Component, computed, effect, inject, input, signal } from '@angular/core';
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } from 'rxjs';
 import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
@@ -18,6 +18,7 @@ import { addDaysToKey } from '../../../domain/day-keys.ts';
 import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
 import { translate } from '../../../domain/translate.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
+import { typed } from '../../../ui/typed.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarItems } from '../calendar-items.ts';
 import { CalendarTime } from '../calendar-time.ts';
@@ -35,38 +36,33 @@ const DATE_PICKER_DAYS = 730;
   selector: 'vl-cal-new-booking',
   imports: [NuovaprenotSheet],
   template: `
-    @if (opening() !== null) {
-      <vl-nuovaprenot-sheet
-        linkable
-        [(draft)]="npDraft"
-        [options]="npOpts()"
-        [busy]="items.npBusy()"
-        [conflict]="npConflict()"
-        [client]="npClient()"
-        [now]="time.now()"
-        [saving]="saving.busy()"
-        [error]="saving.error()"
-        (book)="onBook($event)"
-        (closed)="sheets.close()"
-      />
-    }
+    <vl-nuovaprenot-sheet
+      linkable
+      [(draft)]="npDraft"
+      [options]="npOpts()"
+      [busy]="items.npBusy()"
+      [conflict]="npConflict()"
+      [client]="npClient()"
+      [now]="time.now()"
+      [saving]="saving.busy()"
+      [error]="saving.error()"
+      (book)="onBook($event)"
+      (closed)="sheets.close()"
+    />
   `,
 })
 export class NewBooking {
+  readonly opening = input.required<{ readonly at: SlotStart | null }>();
+  /** Of the artist's appointments, in minutes. */
+  readonly usualDuration = input.required<number | null>();
+
   private readonly api = inject(ArtistApi);
   private readonly data = inject(CalendarData);
   protected readonly time = inject(CalendarTime);
   protected readonly items = inject(CalendarItems);
   protected readonly sheets = inject(OpenSheet);
 
-  protected readonly opening = computed(() => this.sheets.of('nuovaprenot'));
-  private readonly defaultDuration = signal<number | null>(null);
-  /** Each opening begins a new one. */
-  protected readonly npDraft = linkedSignal<{ readonly at: SlotStart | null } | null, BookingDraft>({
-    source: this.opening,
-    computation: (opening, previous) =>
-      untracked(() => (previous && !opening ? previous.value : this.begin(opening?.at ?? null))),
-  });
+  protected readonly npDraft = typed(() => this.begin(this.opening().at));
   private readonly clients = signal<readonly KnownClient[]>([]);
   protected readonly npClient = computed(() => {
     const { name, clientKey = null } = this.npDraft();
@@ -86,23 +82,11 @@ export class NewBooking {
   protected readonly npConflict = signal<BookingClash | null>(null);
 
   constructor() {
-    this.api
-      .settings()
-      .pipe(takeUntilDestroyed())
-      .subscribe({
-        next: ({ booking }) => this.defaultDuration.set(booking.defaultBookingMin),
-        error: () => undefined,
-      });
-    effect(() => this.data.draftDay.set(this.opening() ? this.npDraft().day : null));
-    effect(() => {
-      this.opening();
-      untracked(() => {
-        this.saving.reset();
-        this.npConflict.set(null);
-      });
+    effect((onCleanup) => {
+      this.data.draftDay.set(this.npDraft().day);
+      onCleanup(() => this.data.draftDay.set(null));
     });
-    const typed = computed(() => (this.opening() ? this.npDraft().name.trim() : ''));
-    toObservable(typed)
+    toObservable(computed(() => this.npDraft().name.trim()))
       .pipe(
         debounceTime(SEARCH_DELAY_MS),
         filter((name) => name.length >= SHORTEST_SEARCH),
@@ -118,7 +102,7 @@ export class NewBooking {
     const hours = this.data.hoursSrc();
     const draft = newBookingDraft(today, {
       ...dayHoursOrWeek(today, hours),
-      durationMin: this.defaultDuration(),
+      durationMin: this.usualDuration(),
     });
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 

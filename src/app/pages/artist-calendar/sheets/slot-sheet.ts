@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import type { OpenSlotClaim } from '../../../../../contract/calendar.ts';
 import { switchMap } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
@@ -15,10 +15,11 @@ import { Card } from '../../../ui/card.ts';
 import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarTime } from '../calendar-time.ts';
+import type { CalendarItem } from '../days/items.ts';
 import { OpenSheet } from '../open-sheet.ts';
 import { itemWhenLine } from './booking-view.ts';
 import { SlotMatch } from './slot-match.ts';
@@ -38,7 +39,6 @@ const WITHDRAW = 'withdraw';
     LoadingRow,
     SectionTitle,
     Sheet,
-    SheetContent,
     SheetTitle,
     SlotMatch,
     Tr,
@@ -47,27 +47,22 @@ const WITHDRAW = 'withdraw';
   styleUrls: ['./slot-cards.css', './slot-sheet.css'],
 })
 export class SlotSheet {
+  readonly item = input.required<CalendarItem>();
+
   private readonly api = inject(ArtistApi);
   private readonly time = inject(CalendarTime);
   private readonly data = inject(CalendarData);
   protected readonly sheets = inject(OpenSheet);
 
-  protected readonly slotItem = computed(() => this.sheets.of('posto')?.item ?? null);
-  protected readonly whenLine = computed(() => {
-    const slot = this.slotItem();
-    return slot && itemWhenLine(slot);
-  });
-  protected readonly isPast = computed(() => {
-    const slot = this.slotItem();
-    return slot !== null && isPastSlot(slot, this.time.today(), this.time.nowMin());
-  });
+  protected readonly whenLine = computed(() => itemWhenLine(this.item()));
+  protected readonly isPast = computed(() => isPastSlot(this.item(), this.time.today(), this.time.nowMin()));
 
   protected readonly claims = new Reading(
-    () => this.ask((id) => this.api.openSlotClaims(id)),
+    () => this.api.openSlotClaims(this.item().id),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly matches = new Reading(
-    () => this.ask((id) => this.api.openSlotMatches(id)),
+    () => this.api.openSlotMatches(this.item().id),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly claimViews = computed(() =>
@@ -79,23 +74,8 @@ export class SlotSheet {
 
   protected readonly writing = new Sending();
   /** The claim that the next tap gives the place to, or that it takes the place back. */
-  protected readonly armed = linkedSignal<unknown, string | null>({
-    source: this.slotItem,
-    computation: () => null,
-  });
+  protected readonly armed = signal<string | null>(null);
   protected readonly withdrawKey = WITHDRAW;
-
-  constructor() {
-    effect(() => {
-      this.slotItem();
-      untracked(() => this.writing.reset());
-    });
-  }
-
-  private ask<T>(read: (id: string) => T): T | null {
-    const slot = this.slotItem();
-    return slot && read(slot.id);
-  }
 
   /** The first tap only asks. */
   private isSure(key: string): boolean {
@@ -105,8 +85,8 @@ export class SlotSheet {
   }
 
   protected giveSlot({ source }: ClaimView): void {
-    const slot = this.slotItem();
-    if (!slot || this.isPast() || this.writing.busy() || !this.isSure(source.id)) return;
+    const slot = this.item();
+    if (this.isPast() || this.writing.busy() || !this.isSure(source.id)) return;
     const zone = this.time.tz();
     let isBooked = false;
     const book = this.api.createBooking({
@@ -137,9 +117,8 @@ export class SlotSheet {
   }
 
   protected withdrawSlot(): void {
-    const slot = this.slotItem();
-    if (!slot || this.writing.busy() || !this.isSure(WITHDRAW)) return;
-    this.writing.send(this.api.deleteOpenSlot(slot.id), {
+    if (this.writing.busy() || !this.isSure(WITHDRAW)) return;
+    this.writing.send(this.api.deleteOpenSlot(this.item().id), {
       fallback: msg('Non siamo riusciti a ritirare il posto. Riprova.'),
       stored: () => this.data.reload(),
       done: () => this.sheets.close(),

@@ -1,8 +1,9 @@
-import { type Signal, type WritableSignal, computed, inject, linkedSignal, signal } from '@angular/core';
+import { type Signal, type WritableSignal, computed, inject, signal } from '@angular/core';
 import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { typed } from '../../../ui/typed.ts';
 import { isSameForm, type ProfileContactsForm, type ProfileWhoForm } from './profile-forms.ts';
 
 interface BlockOptions<T> {
@@ -29,10 +30,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
 
   constructor(options: BlockOptions<T>) {
     this.options = options;
-    this.form = linkedSignal<ArtistProfile, T>({
-      source: options.profile,
-      computation: (profile, previous) => previous?.value ?? options.formOf(profile),
-    });
+    this.form = typed(() => options.formOf(options.profile()));
     const stored = computed(() => options.formOf(options.profile()));
     const isChanged = computed(() => !isSameForm(this.form(), stored()));
     this.issue = computed(() => (isChanged() ? options.issueOf(this.form(), stored()) : ''));

@@ -1,39 +1,28 @@
-import {
-  Component,
-  DOCUMENT,
-  booleanAttribute,
-  computed,
-  inject,
-  input,
-  output,
-  signal,
-} from '@angular/core';
+import { Component, DOCUMENT, computed, inject, input, output, signal } from '@angular/core';
 import { copyText } from '../../../core/copy-text.ts';
 import { Button } from '../../../ui/button.ts';
 import { Qr } from '../../../ui/qr.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { urlWithoutScheme } from '../profile-texts.ts';
 
 /** The address of the public page, to scan or to copy. */
 @Component({
   selector: 'vl-profilo-condividi-sheet',
-  imports: [Button, Qr, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, Qr, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="close()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Condividi il profilo' | tr }}</vl-sheet-title>
-        <div class="code">
-          <vl-qr [text]="url()" [alt]="'Codice QR di {host}' | tr: { host: host() }" />
-          <p class="address">{{ host() }}</p>
-          @if (hasFailed()) {
-            <p class="vl-problem" role="alert">
-              {{ 'Non riesco a copiare da qui: tieni premuto il link qui sopra e copialo a mano.' | tr }}
-            </p>
-          }
-        </div>
-        <button type="button" vl-button block (click)="copy()">{{ 'Copia il link' | tr }}</button>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Condividi il profilo' | tr }}</vl-sheet-title>
+      <div class="code">
+        <vl-qr [text]="url()" [alt]="'Codice QR di {host}' | tr: { host: host() }" />
+        <p class="address">{{ host() }}</p>
+        @if (hasFailed()) {
+          <p class="vl-problem" role="alert">
+            {{ 'Non riesco a copiare da qui: tieni premuto il link qui sopra e copialo a mano.' | tr }}
+          </p>
+        }
+      </div>
+      <button type="button" vl-button block (click)="copy()">{{ 'Copia il link' | tr }}</button>
     </vl-sheet>
   `,
   styles: `
@@ -53,7 +42,6 @@ import { urlWithoutScheme } from '../profile-texts.ts';
   `,
 })
 export class ProfiloCondividiSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly url = input.required<string>();
   readonly closed = output();
 
@@ -61,13 +49,8 @@ export class ProfiloCondividiSheet {
   protected readonly host = computed(() => urlWithoutScheme(this.url()));
   protected readonly hasFailed = signal(false);
 
-  protected close(): void {
-    this.hasFailed.set(false);
-    this.closed.emit();
-  }
-
   protected async copy(): Promise<void> {
-    if (await copyText(this.document, this.url())) this.close();
+    if (await copyText(this.document, this.url())) this.closed.emit();
     else this.hasFailed.set(true);
   }
 }

@@ -1,14 +1,4 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  inject,
-  input,
-  linkedSignal,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, type WritableSignal, computed, inject, input, output, signal } from '@angular/core';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import {
   CITY_MAX,
@@ -27,7 +17,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Stepper } from '../../../ui/stepper.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
@@ -36,15 +26,9 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { mergeStyleOptions, parseSizeCm } from '../../artist-work/work-fields.ts';
 import { type FormChip, moodFamilies, placeChips, styleChips, toggled } from './wanted-choices.ts';
-import {
-  wantedBodyFromDraft,
-  type WantedDraft,
-  wantedDraftFromPost,
-  wantedFaults,
-  wantedFootLine,
-} from './wanted-form.ts';
+import { wantedBodyFromDraft, type WantedDraft, wantedFaults, wantedFootLine } from './wanted-form.ts';
 
-/** Writes a post for the board, or changes one. A half-written new one is there again at the next opening. */
+/** Writes a post for the board, or changes one. */
 @Component({
   selector: 'vl-wanted-sheet',
   imports: [
@@ -54,7 +38,6 @@ import {
     ChipStrip,
     FieldLabel,
     Sheet,
-    SheetContent,
     SheetTitle,
     Stepper,
     StickyBar,
@@ -68,9 +51,10 @@ import {
   styleUrl: './wanted-sheet.css',
 })
 export class WantedSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   /** Null for a new one. */
-  readonly post = input<WantedPost | null>(null);
+  readonly post = input.required<WantedPost | null>();
+  /** Its page keeps it: what is half written is there again at the next opening. */
+  readonly draft = input.required<WritableSignal<WantedDraft>>();
   /** Those of the artist's page. */
   readonly styles = input<readonly Named[]>([]);
   readonly tz = input('Europe/Rome');
@@ -85,14 +69,8 @@ export class WantedSheet {
   protected readonly saving = new Sending();
   protected readonly removing = new Sending();
 
-  private readonly newDraft = signal(wantedDraftFromPost(null, ''));
-  private readonly changedDraft = linkedSignal(() => wantedDraftFromPost(this.post(), untracked(this.tz)));
-  private readonly draft = computed(() => (this.post() ? this.changedDraft : this.newDraft));
   protected readonly d = computed(() => this.draft()());
-  protected readonly confirming = linkedSignal({
-    source: () => this.post()?.id,
-    computation: () => false,
-  });
+  protected readonly confirming = signal(false);
 
   protected readonly placeChips = computed(() => placeChips(this.d().zoneSlugs));
   protected readonly placesAreFull = computed(() => this.placeChips().some(({ blocked }) => blocked));
@@ -137,10 +115,7 @@ export class WantedSheet {
       fallback: post
         ? msg('Non ho salvato le modifiche. Riprova.')
         : msg('Il Wanted non è andato in bacheca. Riprova.'),
-      done: (answer) => {
-        if (!post) this.newDraft.set(wantedDraftFromPost(null, ''));
-        this.saved.emit(answer);
-      },
+      done: (answer) => this.saved.emit(answer),
     });
   }
 
@@ -154,8 +129,6 @@ export class WantedSheet {
   }
 
   protected close(): void {
-    this.saving.forgive();
-    this.removing.forgive();
-    this.closed.emit();
+    if (!this.saving.busy() && !this.removing.busy()) this.closed.emit();
   }
 }

@@ -6,7 +6,9 @@ import {
   ErrorHandler,
   inject,
   Injector,
+  linkedSignal,
   signal,
+  untracked,
 } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { WantedPatch } from '../../../../../contract/artist-work.ts';
@@ -33,6 +35,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { mergeStyleOptions } from '../../artist-work/work-fields.ts';
 import { wantedCard } from './wanted-card.ts';
+import { wantedDraftFromPost } from './wanted-form.ts';
 import { WantedSheet } from './wanted-sheet.ts';
 
 type BoardState = Pick<WantedPatch, 'status' | 'expiresAt'>;
@@ -106,6 +109,10 @@ export class ArtistWantedPage {
   protected readonly sheetOpen = signal(false);
   /** Null: a new post. */
   protected readonly editing = signal<WantedPost | null>(null);
+  private readonly newDraft = signal(wantedDraftFromPost(null, ''));
+  private readonly changedDraft = linkedSignal(() => wantedDraftFromPost(this.editing(), untracked(this.tz)));
+  /** What is half written outlives its sheet. */
+  protected readonly draft = computed(() => (this.editing() ? this.changedDraft : this.newDraft));
 
   constructor() {
     new UndoHistory();
@@ -126,13 +133,14 @@ export class ArtistWantedPage {
 
   protected saved(post: WantedPost): void {
     this.list.update((posts) => [post, ...posts.filter(({ id }) => id !== post.id)]);
-    if ((this.editing()?.id ?? post.id) === post.id) this.sheetOpen.set(false);
+    if (!this.editing()) this.newDraft.set(wantedDraftFromPost(null, ''));
+    this.sheetOpen.set(false);
   }
 
   protected removed(id: string): void {
     this.list.update((posts) => posts.filter((post) => post.id !== id));
     if (this.undo.current()?.id === id) this.undo.take();
-    if (this.editing()?.id === id) this.sheetOpen.set(false);
+    this.sheetOpen.set(false);
   }
 
   protected close(post: WantedPost): void {

@@ -221,7 +221,7 @@ export class ArtistRequestsPage {
 
   protected onDeclined({ ids }: DeclineOutcome): void {
     this.list.load();
-    if (this.declineOpen()) this.endSelection();
+    this.endSelection();
     this.offerUndo('decline', ids, 'reopen');
   }
 

@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, effect, inject, input, output, signal, untracked } from '@angular/core';
+import { Component, inject, input, output, signal } from '@angular/core';
 import { QUESTION_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import type { AskPreset } from '../../../../../contract/shared.ts';
@@ -8,7 +8,7 @@ import { ASK_PRESETS, askPresetText } from '../../../domain/request-answers.ts';
 import { msg } from '../../../domain/translate.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
 import { SendButton } from '../../../ui/send-button.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
@@ -18,39 +18,37 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
 /** Asks the client for a detail, in words that stand there already. */
 @Component({
   selector: 'vl-ask-sheet',
-  imports: [OptionList, OptionRow, SendButton, Sheet, SheetContent, SheetTitle, TextArea, Tr],
+  imports: [OptionList, OptionRow, SendButton, Sheet, SheetTitle, TextArea, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="close()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Chiedi un dettaglio' | tr }}</vl-sheet-title>
-        <div class="body">
-          <vl-option-list [label]="'Cosa chiedi' | tr">
-            @for (option of presets; track option.id) {
-              <button vl-option-row [selected]="option.id === preset()" (click)="choose(option.id)">
-                {{ option.label | tr }}
-              </button>
-            }
-          </vl-option-list>
-          <textarea
-            vl-textarea
-            h="80"
-            [attr.maxlength]="longest"
-            [placeholder]="'Scrivi la domanda' | tr"
-            [attr.aria-label]="'La domanda' | tr"
-            [invalid]="empty()"
-            [value]="text()"
-            (input)="type($event)"
-          ></textarea>
-          <vl-send-button
-            [failure]="'La domanda non è partita' | tr"
-            [error]="sending.error()"
-            [busy]="sending.busy()"
-            (send)="send()"
-          >
-            {{ 'Invia la domanda' | tr }}
-          </vl-send-button>
-        </div>
-      </ng-template>
+    <vl-sheet (closed)="close()">
+      <vl-sheet-title>{{ 'Chiedi un dettaglio' | tr }}</vl-sheet-title>
+      <div class="body">
+        <vl-option-list [label]="'Cosa chiedi' | tr">
+          @for (option of presets; track option.id) {
+            <button vl-option-row [selected]="option.id === preset()" (click)="choose(option.id)">
+              {{ option.label | tr }}
+            </button>
+          }
+        </vl-option-list>
+        <textarea
+          vl-textarea
+          h="80"
+          [attr.maxlength]="longest"
+          [placeholder]="'Scrivi la domanda' | tr"
+          [attr.aria-label]="'La domanda' | tr"
+          [invalid]="empty()"
+          [value]="text()"
+          (input)="type($event)"
+        ></textarea>
+        <vl-send-button
+          [failure]="'La domanda non è partita' | tr"
+          [error]="sending.error()"
+          [busy]="sending.busy()"
+          (send)="send()"
+        >
+          {{ 'Invia la domanda' | tr }}
+        </vl-send-button>
+      </div>
     </vl-sheet>
   `,
   styles: `
@@ -62,8 +60,7 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
   `,
 })
 export class AskSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly request = input<ArtistRequestDetail | null>(null);
+  readonly request = input.required<ArtistRequestDetail>();
   readonly sent = output<ArtistRequestDetail>();
   readonly closed = output();
 
@@ -74,16 +71,10 @@ export class AskSheet {
 
   protected readonly presets = ASK_PRESETS;
   protected readonly preset = signal(DEFAULT_ASK_PRESET);
-  protected readonly text = signal('');
+  protected readonly text = signal(askPresetText(DEFAULT_ASK_PRESET));
   protected readonly sending = new Sending();
   /** There was nothing to send. */
   protected readonly empty = signal(false);
-
-  constructor() {
-    effect(() => {
-      if (this.open()) untracked(() => this.startAfresh());
-    });
-  }
 
   protected choose(preset: AskPreset): void {
     this.preset.set(preset);
@@ -99,15 +90,14 @@ export class AskSheet {
   }
 
   protected send(): void {
-    const id = this.request()?.id;
-    if (!id || this.sending.busy()) return;
+    if (this.sending.busy()) return;
     const question = this.text().trim();
     this.empty.set(!question);
     if (!question) {
       this.sending.refuse(msg('Scrivi la domanda: il cliente la riceve così com’è.'));
       return;
     }
-    this.sending.send(this.api.askDetail(id, { question, preset: this.preset() }), {
+    this.sending.send(this.api.askDetail(this.request().id, { question, preset: this.preset() }), {
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
       stored: () => this.store.invalidate(),
       done: (detail) => this.sent.emit(detail),
@@ -119,11 +109,5 @@ export class AskSheet {
     if (!this.empty()) return;
     this.empty.set(false);
     this.sending.forgive();
-  }
-
-  private startAfresh(): void {
-    this.choose(DEFAULT_ASK_PRESET);
-    this.empty.set(false);
-    this.sending.reset();
   }
 }

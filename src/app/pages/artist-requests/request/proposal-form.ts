@@ -3,7 +3,6 @@ import {
   DestroyRef,
   ElementRef,
   Injector,
-  type OnInit,
   afterNextRender,
   computed,
   effect,
@@ -36,6 +35,7 @@ import { SlotOption } from '../../../ui/slot-option.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { ManualDateForm } from './manual-date-form.ts';
@@ -87,7 +87,7 @@ const HOURS_RELOAD_DELAY_MS = 350;
   templateUrl: './proposal-form.html',
   styleUrl: './proposal-form.css',
 })
-export class ProposalForm implements OnInit {
+export class ProposalForm {
   readonly request = input.required<ArtistRequestDetail>();
   readonly tz = input(DEFAULT_TIME_ZONE);
   readonly sent = output<ArtistRequestDetail>();
@@ -98,11 +98,11 @@ export class ProposalForm implements OnInit {
   private readonly priceField = viewChild.required<ElementRef<HTMLInputElement>>('priceField');
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
 
-  protected readonly price = signal('');
-  protected readonly hoursText = signal('');
+  protected readonly price = typed(() => priceText(this.request().proposal?.priceCents));
+  protected readonly hoursText = typed(() => hoursText(this.request().proposal?.estimatedHours));
   protected readonly hours = computed(() => parseHours(this.hoursText()));
-  protected readonly sessions = signal<Sessions>(2);
-  protected readonly note = signal('');
+  protected readonly sessions = typed<Sessions>(() => this.request().proposal?.sessions || 2);
+  protected readonly note = typed(() => this.request().proposal?.note ?? '');
 
   protected readonly windows = new Reading(
     () => untracked(() => this.readWindows()),
@@ -177,14 +177,6 @@ export class ProposalForm implements OnInit {
     effect(() => {
       if (this.windows.value()) untracked(() => this.suggestDates());
     });
-  }
-
-  ngOnInit(): void {
-    const { proposal } = this.request();
-    this.price.set(priceText(proposal?.priceCents));
-    this.hoursText.set(hoursText(proposal?.estimatedHours));
-    this.sessions.set(proposal?.sessions || 2);
-    this.note.set(proposal?.note ?? '');
   }
 
   // What is typed

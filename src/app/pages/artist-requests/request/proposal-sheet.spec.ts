@@ -39,7 +39,6 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
   TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
   const sheet = TestBed.createComponent(ProposalSheet);
   sheet.componentRef.setInput('request', fakeRequestDetail(changes));
-  sheet.componentRef.setInput('open', true);
   const sent = vi.fn();
   const closed = vi.fn();
   sheet.componentInstance.sent.subscribe(sent);

@@ -135,14 +135,7 @@ export class ArtistRequestPage {
     const request = this.detail();
     return request ? briefRows(request.brief) : [];
   });
-  protected readonly declineIds = computed(() => {
-    const request = this.detail();
-    return request ? [request.id] : [];
-  });
-  protected readonly passable = computed(() => {
-    const request = this.detail();
-    return request !== null && isPassable(request.state);
-  });
+  protected readonly isPassable = isPassable;
 
   constructor() {
     new UndoHistory();

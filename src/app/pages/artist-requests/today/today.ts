@@ -71,8 +71,8 @@ export class ArtistTodayPage {
   );
   /** Names the card whose action runs. */
   protected readonly action = new Sending<string>();
-  /** The card whose request is being declined. */
-  protected readonly declining = signal<ArtistAttentionCard | null>(null);
+  /** The request that is being declined. */
+  protected readonly declining = signal<string | null>(null);
   protected readonly undo = new ShortOffer<TodayUndo>();
   protected readonly opened = new ShortOffer<{ readonly label: string }>();
 
@@ -81,10 +81,6 @@ export class ArtistTodayPage {
   protected readonly cards = computed(() =>
     (this.day.value()?.attention ?? []).map((card) => ({ card, view: artistAttentionView(card) })),
   );
-  protected readonly declineIds = computed(() => {
-    const id = this.declining()?.data.submissionId;
-    return id ? [id] : [];
-  });
   protected readonly emptyText = TODAY_EMPTY_TEXT;
   protected readonly counters = todayCounterTiles;
 
@@ -104,7 +100,7 @@ export class ArtistTodayPage {
         });
         break;
       case 'decline':
-        this.declining.set(card);
+        this.declining.set(resolved.submissionId);
         break;
       case 'open-books':
         this.openBooks(card);

@@ -1,13 +1,4 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  input,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import { msg } from '../../../domain/translate.ts';
 import {
@@ -19,41 +10,38 @@ import {
 } from '../../../domain/week-hours.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
 import { usualWindow, type HoursWindow } from './week.ts';
 
 /** The working hours of each day of the week. */
 @Component({
   selector: 'vl-impostazioni-hours-sheet',
-  imports: [Button, Callout, Sheet, SheetContent, SheetTitle, StickyBar, Tr, WeekHours],
+  imports: [Button, Callout, Sheet, SheetTitle, StickyBar, Tr, WeekHours],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Giorni e orari di lavoro' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{
-            'Accendi i giorni in cui lavori e scegli gli orari di ciascuno. Un giorno spento è chiuso.' | tr
-          }}
-        </p>
-        <vl-week-hours
-          [label]="'Giorni e orari di lavoro' | tr"
-          [startLabel]="startLabel"
-          [endLabel]="endLabel"
-          [focusDay]="focusDay()"
-          [(days)]="days"
-        />
-        @if (error(); as text) {
-          <vl-callout layout="bar" alert>{{ text }}</vl-callout>
-        }
-        <vl-sticky-bar variant="sheet">
-          <button type="button" vl-button block [disabled]="!canSave()" (click)="submit()">
-            {{ busy() ? ('Un attimo…' | tr) : ('Salva gli orari' | tr) }}
-          </button>
-        </vl-sticky-bar>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Giorni e orari di lavoro' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{ 'Accendi i giorni in cui lavori e scegli gli orari di ciascuno. Un giorno spento è chiuso.' | tr }}
+      </p>
+      <vl-week-hours
+        [label]="'Giorni e orari di lavoro' | tr"
+        [startLabel]="startLabel"
+        [endLabel]="endLabel"
+        [focusDay]="focusDay()"
+        [(days)]="days"
+      />
+      @if (error(); as text) {
+        <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+      }
+      <vl-sticky-bar variant="sheet">
+        <button type="button" vl-button block [disabled]="!canSave()" (click)="submit()">
+          {{ busy() ? ('Un attimo…' | tr) : ('Salva gli orari' | tr) }}
+        </button>
+      </vl-sticky-bar>
     </vl-sheet>
   `,
   styles: `
@@ -65,8 +53,7 @@ import { usualWindow, type HoursWindow } from './week.ts';
   `,
 })
 export class HoursSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly week = input<readonly WorkingHoursRule[]>([]);
+  readonly week = input.required<readonly WorkingHoursRule[]>();
   readonly usual = input<HoursWindow | null>(null);
   /** The day that the focus begins on. */
   readonly focusDay = input<number | null>(null);
@@ -75,20 +62,15 @@ export class HoursSheet {
   readonly save = output<WorkingHoursRule[]>();
   readonly closed = output();
 
-  protected readonly days = signal<readonly HoursDay[]>([]);
+  protected readonly days = typed<readonly HoursDay[]>(() =>
+    hoursDays(this.week(), usualWindow(this.week(), this.usual())),
+  );
   protected readonly canSave = computed(
     () =>
       !this.busy() && !this.days().some(closesTooEarly) && !sameWeek(openDayRules(this.days()), this.week()),
   );
   protected readonly startLabel = msg('{day}, dalle');
   protected readonly endLabel = msg('{day}, alle');
-
-  constructor() {
-    effect(() => {
-      if (this.open())
-        untracked(() => this.days.set(hoursDays(this.week(), usualWindow(this.week(), this.usual()))));
-    });
-  }
 
   protected submit(): void {
     if (!this.canSave()) return;

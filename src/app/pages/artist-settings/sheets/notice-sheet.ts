@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { NOTICE_MAX_HOURS } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { Button } from '../../../ui/button.ts';
@@ -6,6 +6,7 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { noticeIntent } from '../settings/row-intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
@@ -47,7 +48,7 @@ export class NoticeSheet {
   readonly settings = input.required<ArtistSettings>();
 
   private readonly desk = inject(SettingsDesk);
-  protected readonly text = linkedSignal(() => String(untracked(this.settings).booking.cancellationHours));
+  protected readonly text = typed(() => String(this.settings().booking.cancellationHours));
   protected readonly hours = computed(() => noticeHours(this.text()));
   protected readonly isWrong = computed(() => this.text() !== '' && !this.hours());
 

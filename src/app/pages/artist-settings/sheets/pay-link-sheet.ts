@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { PAY_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -7,6 +7,7 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { patch, saveIntent } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { normalizePayLink, payLinkValid } from './pay-link.ts';
@@ -78,8 +79,8 @@ export class PayLinkSheet {
   readonly settings = input.required<ArtistSettings>();
 
   private readonly desk = inject(SettingsDesk);
-  protected readonly text = linkedSignal(() => untracked(this.settings).payments.link ?? '');
-  protected readonly note = linkedSignal(() => untracked(this.settings).payments.note ?? '');
+  protected readonly text = typed(() => this.settings().payments.link ?? '');
+  protected readonly note = typed(() => this.settings().payments.note ?? '');
   protected readonly linkOk = computed(() => this.text().trim() !== '' && payLinkValid(this.text()));
   protected readonly isWrong = computed(() => !payLinkValid(this.text()));
   protected readonly noteMax = PAY_NOTE_MAX;

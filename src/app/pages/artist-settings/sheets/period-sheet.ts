@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { UnavailablePeriod } from '../../../../../contract/calendar.ts';
 import { PERIOD_NOTE_MAX } from '../../../../../contract/limits.ts';
@@ -14,6 +14,7 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { outsideRows } from '../hours/outside-appointments.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
@@ -80,12 +81,12 @@ export class PeriodSheet {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
-  protected readonly editingPeriod = linkedSignal(
-    () => untracked(this.settings).availability.unavailable.find(({ id }) => id === this.itemId()) ?? null,
+  protected readonly editingPeriod = typed(
+    () => this.settings().availability.unavailable.find(({ id }) => id === this.itemId()) ?? null,
   );
-  protected readonly from = linkedSignal(() => this.editingPeriod()?.startsOn ?? '');
-  protected readonly to = linkedSignal(() => this.editingPeriod()?.endsOn ?? '');
-  protected readonly note = linkedSignal(() => this.editingPeriod()?.note ?? '');
+  protected readonly from = typed(() => this.editingPeriod()?.startsOn ?? '');
+  protected readonly to = typed(() => this.editingPeriod()?.endsOn ?? '');
+  protected readonly note = typed(() => this.editingPeriod()?.note ?? '');
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly noteMax = PERIOD_NOTE_MAX;
   /** A week without working days leaves every coming appointment outside. */

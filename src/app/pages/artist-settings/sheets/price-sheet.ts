@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -6,6 +6,7 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { priceRangeFields, priceRangeIntent, priceRangeProblem, type PriceFields } from './price-range.ts';
 
@@ -61,7 +62,7 @@ export class PriceSheet {
     { field: 'min', label: msg('Da (€)') },
     { field: 'max', label: msg('A (€)') },
   ] as const;
-  protected readonly fields = linkedSignal(() => priceRangeFields(untracked(this.settings)));
+  protected readonly fields = typed(() => priceRangeFields(this.settings()));
   protected readonly priceIssue = computed(() => priceRangeProblem(this.fields()));
   protected readonly priceIntent = computed(() => priceRangeIntent(this.settings(), this.fields()));
 

@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { Sheet, SheetContent } from '../../../ui/sheet.ts';
+import { Sheet } from '../../../ui/sheet.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { DeleteSheet, OtherDevicesSheet, PasswordSheet, PaypalSheet } from './account-sheets.ts';
 import { ChipsSheet } from './chips-sheet.ts';
@@ -31,74 +31,71 @@ import { WindowSheet } from './window-sheet.ts';
     PeriodSheet,
     PriceSheet,
     Sheet,
-    SheetContent,
     WindowSheet,
   ],
   template: `
-    <vl-sheet [open]="desk.sheet() !== null" (closed)="desk.closeSheet()">
-      <ng-template vlSheetContent>
-        @if (desk.sheet(); as sheet) {
-          @if (desk.settings(); as settings) {
-            @switch (sheet.sheet) {
-              @case ('chip-add') {
-                <vl-settings-chips
-                  [settings]="settings"
-                  [field]="sheet.rowId === 'notAccepting' ? 'notAccepting' : 'lookingFor'"
-                />
-              }
-              @case ('methods') {
-                <vl-settings-methods [settings]="settings" />
-              }
-              @case ('cancellation') {
-                <vl-settings-notice [settings]="settings" />
-              }
-              @case ('pay-link') {
-                <vl-settings-pay-link [settings]="settings" />
-              }
-              @case ('date') {
-                <vl-settings-date
-                  [settings]="settings"
-                  [row]="sheet.rowId === 'nextOpening' ? 'nextOpening' : 'until'"
-                />
-              }
-              @case ('price') {
-                <vl-settings-price [settings]="settings" />
-              }
-              @case ('period') {
-                <vl-settings-period [settings]="settings" [itemId]="sheet.itemId" />
-              }
-              @case ('window') {
-                <vl-settings-window
-                  [settings]="settings"
-                  [isConvention]="sheet.rowId === 'conventions'"
-                  [itemId]="sheet.itemId"
-                />
-              }
-              @case ('google') {
-                @if (desk.google(); as link) {
-                  <vl-settings-google [link]="link" />
-                }
-              }
-              @case ('feed') {
-                <vl-settings-feed [link]="desk.google()" />
-              }
-              @case ('paypal') {
-                <vl-settings-paypal />
-              }
-              @case ('password') {
-                <vl-settings-password [hasPassword]="settings.account.hasPassword" />
-              }
-              @case ('logout-others') {
-                <vl-settings-other-devices />
-              }
-              @case ('delete') {
-                <vl-settings-delete [hasPassword]="settings.account.hasPassword" />
+    @if (desk.sheet(); as sheet) {
+      @if (desk.settings(); as settings) {
+        <vl-sheet (closed)="desk.closeSheet()">
+          @switch (sheet.sheet) {
+            @case ('chip-add') {
+              <vl-settings-chips
+                [settings]="settings"
+                [field]="sheet.rowId === 'notAccepting' ? 'notAccepting' : 'lookingFor'"
+              />
+            }
+            @case ('methods') {
+              <vl-settings-methods [settings]="settings" />
+            }
+            @case ('cancellation') {
+              <vl-settings-notice [settings]="settings" />
+            }
+            @case ('pay-link') {
+              <vl-settings-pay-link [settings]="settings" />
+            }
+            @case ('date') {
+              <vl-settings-date
+                [settings]="settings"
+                [row]="sheet.rowId === 'nextOpening' ? 'nextOpening' : 'until'"
+              />
+            }
+            @case ('price') {
+              <vl-settings-price [settings]="settings" />
+            }
+            @case ('period') {
+              <vl-settings-period [settings]="settings" [itemId]="sheet.itemId" />
+            }
+            @case ('window') {
+              <vl-settings-window
+                [settings]="settings"
+                [isConvention]="sheet.rowId === 'conventions'"
+                [itemId]="sheet.itemId"
+              />
+            }
+            @case ('google') {
+              @if (desk.google(); as link) {
+                <vl-settings-google [link]="link" />
               }
             }
+            @case ('feed') {
+              <vl-settings-feed [link]="desk.google()" />
+            }
+            @case ('paypal') {
+              <vl-settings-paypal />
+            }
+            @case ('password') {
+              <vl-settings-password [hasPassword]="settings.account.hasPassword" />
+            }
+            @case ('logout-others') {
+              <vl-settings-other-devices />
+            }
+            @case ('delete') {
+              <vl-settings-delete [hasPassword]="settings.account.hasPassword" />
+            }
           }
-        }
-      </ng-template>
-    </vl-sheet>
+        </vl-sheet>
+      }
+    }
   `,
 })
 export class SettingsSheets {

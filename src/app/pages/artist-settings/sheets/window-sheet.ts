@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, untracked } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { CITY_MAX, WORKPLACE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings, WorkWindowBody } from '../../../../../contract/settings.ts';
@@ -14,6 +14,7 @@ import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { DEFAULT_HOURS_WINDOW } from '../hours/week.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
@@ -36,21 +37,19 @@ export class WindowSheet {
   protected readonly sending = new Sending();
   protected readonly maxPlace = WORKPLACE_MAX;
   protected readonly maxCity = CITY_MAX;
-  protected readonly editingWindow = linkedSignal(() => {
-    const { guestSpots, conventions } = untracked(this.settings).availability;
+  protected readonly editingWindow = typed(() => {
+    const { guestSpots, conventions } = this.settings().availability;
     return [...guestSpots, ...conventions].find(({ id }) => id === this.itemId()) ?? null;
   });
-  protected readonly name = linkedSignal(() =>
-    this.isConvention() ? (this.editingWindow()?.title ?? '') : '',
-  );
-  protected readonly city = linkedSignal(() => this.editingWindow()?.city ?? '');
-  protected readonly venue = linkedSignal(() => this.editingWindow()?.venue ?? '');
-  protected readonly from = linkedSignal(() => this.dayOf(this.editingWindow()?.startsAt));
-  protected readonly to = linkedSignal(() =>
+  protected readonly name = typed(() => (this.isConvention() ? (this.editingWindow()?.title ?? '') : ''));
+  protected readonly city = typed(() => this.editingWindow()?.city ?? '');
+  protected readonly venue = typed(() => this.editingWindow()?.venue ?? '');
+  protected readonly from = typed(() => this.dayOf(this.editingWindow()?.startsAt));
+  protected readonly to = typed(() =>
     this.dayOf(this.editingWindow()?.endsAt ?? this.editingWindow()?.startsAt),
   );
-  protected readonly walkIns = linkedSignal(() => this.editingWindow()?.walkIns ?? false);
-  protected readonly flashOnly = linkedSignal(() => this.editingWindow()?.flashOnly ?? false);
+  protected readonly walkIns = typed(() => this.editingWindow()?.walkIns ?? false);
+  protected readonly flashOnly = typed(() => this.editingWindow()?.flashOnly ?? false);
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly windowReady = computed(
     () => !this.problem() && (this.isConvention() ? this.name() : this.city()).trim() !== '',

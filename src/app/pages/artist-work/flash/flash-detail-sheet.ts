@@ -10,64 +10,61 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
 /** One design of the artist's own, with the next step of its life. */
 @Component({
   selector: 'vl-lavori-flash-detail-sheet',
-  imports: [BadgeLabel, Button, Callout, Photo, PhotoFrame, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [BadgeLabel, Button, Callout, Photo, PhotoFrame, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="flash() !== null" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        @if (flash(); as design) {
-          <vl-sheet-title>{{ design.title }}</vl-sheet-title>
-          <vl-photo-frame ratio="1" radius="12">
-            <vl-photo
-              eager
-              fallback="banner"
-              sizes="(min-width: 600px) 420px, 92vw"
-              [src]="design.imageUrl"
-              [fallbackSeed]="'mine' + design.title"
-              [alt]="design.title"
-            />
-          </vl-photo-frame>
-          <p class="state">
-            <vl-badge [tone]="badge().tone" [size]="badge().size">{{ badge().label }}</vl-badge>
-            {{ hold() }}
-          </p>
-          <p class="facts">{{ facts() }}</p>
-          <div class="ways">
-            @if (error(); as text) {
-              <vl-callout alert layout="bar">{{ text }}</vl-callout>
-            }
-            @if (canReshelve()) {
-              <button type="button" vl-button block [disabled]="busy()" (click)="reshelve.emit()">
-                {{ 'Rimetti disponibile' | tr }}
-              </button>
-              <p class="vl-p-help">
-                @if (design.status === 'RESERVED') {
-                  {{
-                    'La tenuta finisce e il flash torna sul muro: chi aveva chiesto di essere avvisato lo sa subito.'
-                      | tr
-                  }}
-                } @else {
-                  {{ 'Il flash torna sul muro come disponibile: chiunque può riservarlo di nuovo.' | tr }}
-                }
-              </p>
-            }
-            <button
-              type="button"
-              block
-              [vl-button]="canReshelve() ? 'secondary' : 'primary'"
-              [disabled]="busy()"
-              (click)="verb.emit(next().action)"
-            >
-              {{ next().label }}
-            </button>
-          </div>
+    <vl-sheet (closed)="closed.emit()">
+      @let design = flash();
+      <vl-sheet-title>{{ design.title }}</vl-sheet-title>
+      <vl-photo-frame ratio="1" radius="12">
+        <vl-photo
+          eager
+          fallback="banner"
+          sizes="(min-width: 600px) 420px, 92vw"
+          [src]="design.imageUrl"
+          [fallbackSeed]="'mine' + design.title"
+          [alt]="design.title"
+        />
+      </vl-photo-frame>
+      <p class="state">
+        <vl-badge [tone]="badge().tone" [size]="badge().size">{{ badge().label }}</vl-badge>
+        {{ hold() }}
+      </p>
+      <p class="facts">{{ facts() }}</p>
+      <div class="ways">
+        @if (error(); as text) {
+          <vl-callout alert layout="bar">{{ text }}</vl-callout>
         }
-      </ng-template>
+        @if (canReshelve()) {
+          <button type="button" vl-button block [disabled]="busy()" (click)="reshelve.emit()">
+            {{ 'Rimetti disponibile' | tr }}
+          </button>
+          <p class="vl-p-help">
+            @if (design.status === 'RESERVED') {
+              {{
+                'La tenuta finisce e il flash torna sul muro: chi aveva chiesto di essere avvisato lo sa subito.'
+                  | tr
+              }}
+            } @else {
+              {{ 'Il flash torna sul muro come disponibile: chiunque può riservarlo di nuovo.' | tr }}
+            }
+          </p>
+        }
+        <button
+          type="button"
+          block
+          [vl-button]="canReshelve() ? 'secondary' : 'primary'"
+          [disabled]="busy()"
+          (click)="verb.emit(next().action)"
+        >
+          {{ next().label }}
+        </button>
+      </div>
     </vl-sheet>
   `,
   styles: `
@@ -97,7 +94,7 @@ import { Tr } from '../../../ui/tr.ts';
   `,
 })
 export class LavoriFlashDetailSheet {
-  readonly flash = input<Flash | null>(null);
+  readonly flash = input.required<Flash>();
   readonly tz = input('Europe/Rome');
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
@@ -106,18 +103,12 @@ export class LavoriFlashDetailSheet {
   readonly verb = output<FlashAction>();
   readonly closed = output();
 
-  private readonly status = computed(() => this.flash()?.status ?? 'AVAILABLE');
+  private readonly status = computed(() => this.flash().status);
   protected readonly badge = computed(() => flashStatusBadge(this.status()));
   protected readonly next = computed(() => flashAction(this.status(), 'artist'));
   protected readonly canReshelve = computed(() => ['RESERVED', 'SOLD'].includes(this.status()));
-  protected readonly hold = computed(() => {
-    const flash = this.flash();
-    return flash && flashHoldText(flash, Date.now(), this.tz());
-  });
-  protected readonly facts = computed(() => {
-    const flash = this.flash();
-    return flash && flashFactsLine(flash);
-  });
+  protected readonly hold = computed(() => flashHoldText(this.flash(), Date.now(), this.tz()));
+  protected readonly facts = computed(() => flashFactsLine(this.flash()));
 }
 
 function flashFactsLine(flash: Flash): string {

@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, computed, inject, input, output, signal } from '@angular/core';
+import { Component, type WritableSignal, computed, inject, input, output } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FLASH_TITLE_MAX } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
@@ -15,22 +15,15 @@ import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { ImagePicker } from '../../../ui/image-picker.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { toggleSlug } from '../work-fields.ts';
-import {
-  EMPTY_NEW_FLASH_FORM,
-  isPriceWrong,
-  isSizeWrong,
-  type NewFlashForm,
-  newFlashHint,
-  newFlashPayload,
-} from './new-flash.ts';
+import { isPriceWrong, isSizeWrong, type NewFlashForm, newFlashHint, newFlashPayload } from './new-flash.ts';
 
-/** Puts a design on the wall. What was typed stays until it hangs there. */
+/** Puts a design on the wall. */
 @Component({
   selector: 'vl-lavori-flash-sheet',
   imports: [
@@ -41,7 +34,6 @@ import {
     FieldLabel,
     ImagePicker,
     Sheet,
-    SheetContent,
     SheetTitle,
     StickyBar,
     TextInput,
@@ -52,7 +44,8 @@ import {
   styles: 'vl-image-picker { height: 190px }',
 })
 export class LavoriFlashSheet {
-  readonly open = input(false, { transform: booleanAttribute });
+  /** Its page keeps what was typed until the design hangs, and takes a photo that arrives after closing. */
+  readonly draft = input.required<WritableSignal<NewFlashForm>>();
   /** Those of the artist's page. */
   readonly styles = input<readonly Named[]>([]);
   readonly tz = input('Europe/Rome');
@@ -64,7 +57,7 @@ export class LavoriFlashSheet {
   protected readonly uploading = new Sending();
   protected readonly creating = new Sending();
 
-  protected readonly form = signal(EMPTY_NEW_FLASH_FORM);
+  protected readonly form = computed(() => this.draft()());
   protected readonly body = computed(() => newFlashPayload(this.form(), this.tz()));
   protected readonly hint = computed(() => newFlashHint(this.form()));
   protected readonly isPriceWrong = computed(() => isPriceWrong(this.form()));
@@ -78,13 +71,13 @@ export class LavoriFlashSheet {
   protected readonly hintId = `${this.id}-hint`;
 
   protected patch(change: Partial<NewFlashForm>): void {
-    this.form.update((form) => ({ ...form, ...change }));
+    this.draft().update((form) => ({ ...form, ...change }));
   }
 
   protected upload(file: File): void {
     this.uploading.send(this.media.upload(file, 'flash'), {
       fallback: msg('La foto non è partita. Controlla la connessione e riprova.'),
-      done: ({ url }) => this.patch({ imageUrl: url }),
+      stored: ({ url }) => this.patch({ imageUrl: url }),
     });
   }
 
@@ -97,10 +90,11 @@ export class LavoriFlashSheet {
     if (!body) return;
     this.creating.send(this.api.addFlash(body), {
       fallback: msg('Il flash non è andato sul muro. Riprova.'),
-      done: (design) => {
-        this.form.set(EMPTY_NEW_FLASH_FORM);
-        this.created.emit(design);
-      },
+      done: (design) => this.created.emit(design),
     });
+  }
+
+  protected close(): void {
+    if (!this.creating.busy()) this.closed.emit();
   }
 }

@@ -5,9 +5,8 @@ import {
   computed,
   inject,
   input,
-  linkedSignal,
   output,
-  untracked,
+  signal,
 } from '@angular/core';
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Named } from '../../../../../contract/shared.ts';
@@ -22,9 +21,10 @@ import { FieldLabel } from '../../../ui/field-label.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
 import { Seg } from '../../../ui/seg.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { mergeStyleOptions, toggleSlug } from '../work-fields.ts';
 import { type PhotoChange, parsePortfolioDetail, typedChange, type TypedFact } from './photo-change.ts';
@@ -43,7 +43,6 @@ import { zoneSearch } from './zone-search.ts';
     PhotoFrame,
     Seg,
     Sheet,
-    SheetContent,
     SheetTitle,
     TextInput,
     Tr,
@@ -52,7 +51,7 @@ import { zoneSearch } from './zone-search.ts';
   styleUrls: ['../work-sheet.css', './photo-sheet.css'],
 })
 export class LavoriPhotoSheet {
-  readonly item = input<PortfolioItem | null>(null);
+  readonly item = input.required<PortfolioItem>();
   /** Those of the artist's page. */
   readonly styles = input<readonly Named[]>([]);
   readonly busy = input(false, { transform: booleanAttribute });
@@ -63,28 +62,24 @@ export class LavoriPhotoSheet {
   readonly closed = output();
 
   private readonly document = inject(DOCUMENT);
-  private readonly id = computed(() => this.item()?.id);
-  protected readonly confirming = linkedSignal({ source: this.id, computation: () => false });
-  protected readonly zoneQuery = linkedSignal({ source: this.id, computation: () => '' });
+  protected readonly confirming = signal(false);
+  protected readonly zoneQuery = signal('');
   /** Stay as they were typed, also when they are saved. */
-  protected readonly details = linkedSignal<string | undefined, Record<TypedFact, string>>({
-    source: this.id,
-    computation: () => {
-      const item = untracked(this.item);
-      return { sizeCm: textOf(item?.sizeCm), hours: textOf(item?.hours) };
-    },
-  });
+  protected readonly details = typed<Record<TypedFact, string>>(() => ({
+    sizeCm: textOf(this.item().sizeCm),
+    hours: textOf(this.item().hours),
+  }));
 
   protected readonly states = computed(() => [
     { value: false, label: translate('Fresco') },
     { value: true, label: translate('Guarito') },
   ]);
   protected readonly styleOptions = computed(() =>
-    mergeStyleOptions(this.styles(), toList(this.item()?.style)),
+    mergeStyleOptions(this.styles(), toList(this.item().style)),
   );
   protected readonly styleLabel = styleLabel;
   protected readonly zoneLabel = zoneLabel;
-  protected readonly hits = computed(() => zoneSearch(this.zoneQuery(), this.item()?.zone?.slug));
+  protected readonly hits = computed(() => zoneSearch(this.zoneQuery(), this.item().zone?.slug));
   protected readonly findsNothing = computed(
     () => this.zoneQuery().trim().length >= 2 && !this.hits().length,
   );
@@ -98,12 +93,12 @@ export class LavoriPhotoSheet {
   protected readonly fieldId = uniqueId('photo');
 
   protected setHealed(healed: boolean | null): void {
-    if (healed === null || healed === this.item()?.healed) return;
+    if (healed === null || healed === this.item().healed) return;
     this.changed.emit({ fact: 'healed', patch: { healed }, shown: { healed } });
   }
 
   protected tapStyle(tapped: Named): void {
-    const styleSlug = toggleSlug(this.item()?.style?.slug ?? null, tapped.slug);
+    const styleSlug = toggleSlug(this.item().style?.slug ?? null, tapped.slug);
     this.changed.emit({ fact: 'style', patch: { styleSlug }, shown: { style: styleSlug ? tapped : null } });
   }
 
@@ -119,8 +114,7 @@ export class LavoriPhotoSheet {
   }
 
   protected commit(fact: TypedFact): void {
-    const item = this.item();
-    const change = item && typedChange(item, fact, this.details()[fact]);
+    const change = typedChange(this.item(), fact, this.details()[fact]);
     if (change) this.changed.emit(change);
   }
 
@@ -131,5 +125,5 @@ export class LavoriPhotoSheet {
   }
 }
 
-const toList = <T>(value: T | null | undefined): T[] => (value ? [value] : []);
-const textOf = (value: number | null | undefined) => String(value ?? '');
+const toList = <T>(value: T | null): T[] => (value ? [value] : []);
+const textOf = (value: number | null) => String(value ?? '');

@@ -82,6 +82,40 @@ describe('an archived design', () => {
   });
 });
 
+it('keeps a half-written design for the next opening, without what went wrong', async () => {
+  server.on('POST /media/upload', 500).on('POST /studio/work/flash', 500, design('f3', 'Serpe', 'AVAILABLE'));
+  const page = await open('flash');
+  const title = () => document.querySelector<HTMLInputElement>('[placeholder="Serpente e chiave"]')?.value;
+  const upload = async () => {
+    const chooser = page.all('vl-image-picker input')[0];
+    Object.defineProperty(chooser, 'files', { value: [new File(['x'], 'a.png')], configurable: true });
+    chooser.dispatchEvent(new Event('change'));
+  };
+  await page.tap('+ Nuovo flash');
+  await page.fill('Serpente e chiave', 'Serpe');
+  await upload();
+  await page.settle();
+  expect(page.text()).toContain('La foto non è partita.');
+  await page.tap('Chiudi');
+  await page.tap('+ Nuovo flash');
+  expect([title(), page.text().includes('La foto non è partita.')]).toEqual(['Serpe', false]);
+
+  const uploaded = Promise.withResolvers();
+  server.on('POST /media/upload', uploaded.promise);
+  await upload();
+  await page.press('Chiudi');
+  uploaded.resolve({ url: '/media/a.webp' });
+  await page.tap('+ Nuovo flash');
+  await page.fill('12 cm', '12');
+  await page.fill('260 €', '260');
+  await page.tap('Metti sul muro');
+  expect(page.text()).toContain('Il flash non è andato sul muro.');
+  await page.tap('Metti sul muro');
+  expect(page.textsOf('vl-flash-row .title')).toEqual(['Serpe', 'Rosa', 'Falena']);
+  await page.tap('+ Nuovo flash');
+  expect(title()).toBe('');
+});
+
 describe('a photo', () => {
   const add = async (page: Awaited<ReturnType<typeof open>>, ...names: string[]) => {
     const chooser = document.querySelector<HTMLInputElement>('input[type=file][multiple]');

@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
+import type { Flash } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -33,6 +34,7 @@ import { UndoBar } from '../../../ui/undo-bar.ts';
 import { UploadTile } from '../../../ui/upload-tile.ts';
 import { LavoriFlashDetailSheet } from '../flash/flash-detail-sheet.ts';
 import { FlashWall } from '../flash/flash-wall.ts';
+import { EMPTY_NEW_FLASH_FORM } from '../flash/new-flash.ts';
 import { LavoriFlashSheet } from '../flash/new-flash-sheet.ts';
 import { LavoriPhotoSheet } from '../photo/photo-sheet.ts';
 import { mergeStyleOptions } from '../work-fields.ts';
@@ -99,6 +101,7 @@ export class ArtistWorkPage {
   });
 
   protected readonly newFlashOpen = signal(false);
+  protected readonly newFlash = signal(EMPTY_NEW_FLASH_FORM);
   protected readonly portfolio = new Portfolio(
     this.work,
     () => this.tab() === 'portfolio' && !this.newFlashOpen(),
@@ -143,6 +146,12 @@ export class ArtistWorkPage {
     this.portfolio.uploads.add([...(chooser.files ?? [])].slice(0, MAX_PHOTOS_PER_PICK));
     // Otherwise the same file couldn't be chosen again.
     chooser.value = '';
+  }
+
+  protected hang(design: Flash): void {
+    this.wall.hang(design);
+    this.newFlash.set(EMPTY_NEW_FLASH_FORM);
+    this.newFlashOpen.set(false);
   }
 
   protected spoken({ alt, healed }: PortfolioItem): string {

@@ -1,0 +1,56 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { httpStatus } from '../../../core/http.ts';
+import { Sending } from '../../../core/sending.ts';
+import { smartFillSummary } from '../../../domain/smart-fill.ts';
+import { translate } from '../../../domain/translate.ts';
+import { SmartfillSheet } from '../../../ui/smartfill-sheet.ts';
+import { CalendarTime } from '../calendar-time.ts';
+import { OpenSheet } from '../open-sheet.ts';
+import type { GapCandidateView, GapCard } from './gap-cards.ts';
+import { GAP_OFFER_ERROR, GapOffers } from './gap-offers.ts';
+
+/** Offers a gap to somebody who waits for a date. */
+@Component({
+  selector: 'vl-cal-offer-sheet',
+  imports: [SmartfillSheet],
+  template: `
+    <vl-smartfill-sheet
+      [vm]="summary()"
+      [sending]="sending.busy()"
+      [error]="sending.error()"
+      (send)="offer()"
+      (closed)="sheets.close()"
+    />
+  `,
+})
+export class OfferSheet {
+  readonly gap = input.required<GapCard>();
+  readonly candidate = input.required<GapCandidateView>();
+
+  private readonly api = inject(ArtistApi);
+  private readonly offers = inject(GapOffers);
+  private readonly time = inject(CalendarTime);
+  protected readonly sheets = inject(OpenSheet);
+  protected readonly sending = new Sending();
+
+  protected readonly summary = computed(() => {
+    const { who: client, source } = this.candidate();
+    const { zones, style, neededMinutes: durationMin } = source;
+    const { startsAt } = this.gap();
+    return smartFillSummary({ client, zones, style, startsAt, durationMin, tz: this.time.tz() });
+  });
+
+  protected offer(): void {
+    const { who, source } = this.candidate();
+    const { submissionId, neededMinutes: durationMin } = source;
+    const { startsAt } = this.gap();
+    this.sending.send(this.api.offerGap(submissionId, { startsAt, durationMin }), {
+      fallback: GAP_OFFER_ERROR,
+      stored: ({ slot }) => this.offers.note({ who, submissionId, slotId: slot.id }),
+      done: () => this.sheets.close(),
+      // Only a refusal has something to say about this very offer.
+      failed: (error) => (httpStatus(error) === 409 ? undefined : () => translate(GAP_OFFER_ERROR)),
+    });
+  }
+}
