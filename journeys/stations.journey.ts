@@ -66,6 +66,8 @@ test('a guest is invited for some days, which everybody then sees', async ({
   const today = toDateKey(DEFAULT_TIME_ZONE, Date.now());
   await tap(page, 'Aggiungi un guest');
   const sheet = page.getByRole('dialog', { name: 'Aggiungi un guest' });
+  await expect(sheet.getByLabel('Nome')).toBeVisible();
+  await expect(sheet.getByRole('alert')).toHaveCount(0);
   await sheet.getByLabel('Nome').fill('Noemi Taranto');
   await sheet.getByLabel('Da dove arriva').fill('Lisbona');
   await sheet.getByLabel('Email').fill('Noemi.Guest@example.org');

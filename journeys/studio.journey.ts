@@ -32,6 +32,10 @@ test('a studio opens, and somebody comes to work there', async ({
   await tap(page, 'Invita per email');
   const sheet = page.getByRole('dialog', { name: 'Invita per email' });
   await sheet.getByPlaceholder('Nome').fill(GUEST.name);
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: 'Invita per email' })).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(sheet.getByPlaceholder('Nome')).toHaveValue(GUEST.name);
   await sheet.getByPlaceholder('Email').fill(GUEST.email.toUpperCase());
   await choose(sheet, 'Reception');
   await expectNoBarriers(page);

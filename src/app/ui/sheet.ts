@@ -133,7 +133,10 @@ export class Sheet implements TitledSheet {
   private enter(panel: HTMLDialogElement): void {
     this.release = this.openSheets?.register(() => this.close());
     this.opener = this.document.activeElement;
+    // Otherwise the browser would enter the first field, which is then left and complains.
+    panel.inert = true;
     panel.showModal();
+    panel.inert = false;
     panel.focus({ preventScroll: true });
     this.keepFocus(panel);
   }

@@ -81,6 +81,33 @@ it('rejects with a reason', async () => {
   expect(page.text()).toContain('2 RICHIESTE');
 });
 
+it('keeps what was typed for a claim until another one is opened', async () => {
+  lists(claim('a'), claim('b', { unclaimed: { slug: 'bea', displayName: 'Bea', instagram: null } }));
+  const page = await open();
+  const reason = async (name: string) => {
+    await page.tap(`Rifiuta: ${name}`);
+    return page.all('textarea')[0] as HTMLTextAreaElement;
+  };
+  await reason('Ada');
+  await page.fill('Il motivo, se vuoi (es. l’Instagram non risponde)', 'Non risponde');
+  await page.tap('Chiudi');
+  expect((await reason('Ada')).value).toBe('Non risponde');
+  await page.tap('Chiudi');
+  expect((await reason('Bea')).value).toBe('');
+});
+
+it('keeps a page that is being typed when its sheet is closed', async () => {
+  lists();
+  const page = await open();
+  await page.tap('Aggiungi un profilo');
+  await page.fill('Nome d’arte', 'Ada');
+  await page.submit();
+  await page.tap('Chiudi');
+  await page.tap('Aggiungi un profilo');
+  expect((page.all('[placeholder="Nome d’arte"]')[0] as HTMLInputElement).value).toBe('Ada');
+  expect(page.text()).toContain('C’è già una pagina con questo nome: Ada.');
+});
+
 describe('somebody who may not see it', () => {
   it.each([
     [401, 'Accedi per continuare'],

@@ -2,6 +2,7 @@ import { Component, computed, effect, inject, input, linkedSignal, signal } from
 import { Router } from '@angular/router';
 import { type Observable, forkJoin, map } from 'rxjs';
 import type { ProfileClaim, UnclaimedProfile } from '../../../../contract/admin.ts';
+import { REJECTION_NOTE_MAX } from '../../../../contract/limits.ts';
 import { AdminApi } from '../../core/api/admin-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { httpStatus } from '../../core/http.ts';
@@ -79,7 +80,12 @@ export class AdminClaimsPage {
     computation: () => null,
   });
   protected readonly approving = new Sending<string>();
-  protected readonly rejecting = signal<ProfileClaim | null>(null);
+
+  protected readonly isRejecting = signal(false);
+  /** The claim whose sheet was opened last. What was typed for it is still there when it is opened again. */
+  protected readonly toReject = signal<ProfileClaim | null>(null);
+  protected readonly reason = signal('');
+  protected readonly rejecting = new Sending();
 
   protected readonly cards = computed(() => {
     const now = Date.now();
@@ -155,11 +161,27 @@ export class AdminClaimsPage {
 
   protected openReject(id: string): void {
     this.arm(null);
-    this.rejecting.set(this.all().find((claim) => claim.id === id) ?? null);
+    if (this.toReject()?.id !== id) {
+      this.reason.set('');
+      this.rejecting.forgive();
+    }
+    this.toReject.set(this.all().find((claim) => claim.id === id) ?? null);
+    this.isRejecting.set(true);
   }
 
-  protected onRejected({ id, note }: { id: string; note: string | null }): void {
-    if (this.rejecting()?.id === id) this.rejecting.set(null);
+  protected reject({ id }: ProfileClaim): void {
+    const note = this.reason().trim().slice(0, REJECTION_NOTE_MAX) || null;
+    this.rejecting.send(this.api.rejectClaim(id, note ? { note } : {}), {
+      fallback: msg('Non è partita. Controlla la connessione e riprova.'),
+      done: () => this.onRejected(id, note),
+      failed: (error) => {
+        if (isDecidedElsewhere(error)) this.refreshClaims(id);
+      },
+    });
+  }
+
+  private onRejected(id: string, note: string | null): void {
+    if (this.toReject()?.id === id) this.isRejecting.set(false);
     const claim = this.all().find((other) => other.id === id);
     if (!claim) return;
     const rejected = {
@@ -174,8 +196,8 @@ export class AdminClaimsPage {
   }
 
   /** The claim was decided elsewhere, or is gone: the lists are read anew, and it stays in sight. */
-  protected refreshClaims(id = this.rejecting()?.id): void {
-    if (id) this.keep([id]);
+  private refreshClaims(id: string): void {
+    this.keep([id]);
     this.readClaims().subscribe({ next: (claims) => this.all.set(claims), error: () => undefined });
   }
 

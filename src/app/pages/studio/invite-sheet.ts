@@ -1,11 +1,11 @@
-import { Component, booleanAttribute, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { InviteBody, TeamMember } from '../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../core/api/studios-api.ts';
 import { Sending } from '../../core/sending.ts';
 import { msg } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 import { Tr } from '../../ui/tr.ts';
 import { InviteFields } from './invite-fields.ts';
 import { DEFAULT_INVITE_ROLE, invitePayload, isInvitable } from './inviting.ts';
@@ -27,60 +27,48 @@ const TEXTS = {
   },
 };
 
-/** Asks somebody into a studio. While the studio is being created, what was typed outlasts a closed sheet. */
+/** Asks somebody into a studio. */
 @Component({
   selector: 'vl-team-invite-sheet',
-  imports: [Button, Callout, InviteFields, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [Button, Callout, InviteFields, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="close()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ texts().title | tr }}</vl-sheet-title>
-        <p class="vl-p-help">{{ texts().lead | tr }}</p>
-        <form class="vl-fields" novalidate (submit)="send($event)">
-          <vl-invite-fields [(name)]="name" [(email)]="email" [(role)]="role" />
-          @if (sending.error(); as text) {
-            <vl-callout alert [heading]="texts().failed | tr">{{ text }}</vl-callout>
-          }
-          <button
-            type="submit"
-            vl-button
-            block
-            [disabled]="sending.busy() || (during() === 'team' && !isReady())"
-            [attr.aria-busy]="sending.busy() || null"
-          >
-            {{ 'Manda l’invito' | tr }}
-          </button>
-        </form>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ texts().title | tr }}</vl-sheet-title>
+      <p class="vl-p-help">{{ texts().lead | tr }}</p>
+      <form class="vl-fields" novalidate (submit)="send($event)">
+        <vl-invite-fields [(name)]="name" [(email)]="email" [(role)]="role" />
+        @if (sending.error(); as text) {
+          <vl-callout alert [heading]="texts().failed | tr">{{ text }}</vl-callout>
+        }
+        <button
+          type="submit"
+          vl-button
+          block
+          [disabled]="sending.busy() || (during() === 'team' && !isReady())"
+          [attr.aria-busy]="sending.busy() || null"
+        >
+          {{ 'Manda l’invito' | tr }}
+        </button>
+      </form>
     </vl-sheet>
   `,
   styles: 'form { margin-top: 14px }',
 })
 export class InviteSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly studioId = input.required<string>();
   readonly during = input.required<keyof typeof TEXTS>();
-  readonly invited = output<TeamMember>();
+  /** Whoever was invited, also when the sheet has been closed meanwhile. */
+  readonly invited = input.required<(member: TeamMember) => void>();
+  readonly name = model('');
+  readonly email = model('');
+  readonly role = model<InviteBody['role']>(DEFAULT_INVITE_ROLE);
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
   protected readonly texts = computed(() => TEXTS[this.during()]);
-
-  private readonly opening = computed(() => this.during() === 'team' && this.open());
-  protected readonly name = linkedSignal({ source: this.opening, computation: () => '' });
-  protected readonly email = linkedSignal({ source: this.opening, computation: () => '' });
-  protected readonly role = linkedSignal<boolean, InviteBody['role']>({
-    source: this.opening,
-    computation: () => DEFAULT_INVITE_ROLE,
-  });
   private readonly body = computed(() => invitePayload(this.name(), this.email(), this.role()));
   protected readonly isReady = computed(() => isInvitable(this.body()));
   protected readonly sending = new Sending();
-
-  protected close(): void {
-    this.sending.forgive();
-    this.closed.emit();
-  }
 
   protected send(event: Event): void {
     event.preventDefault();
@@ -90,12 +78,8 @@ export class InviteSheet {
     }
     this.sending.send(this.api.inviteMember(this.studioId(), this.body()), {
       fallback: this.texts().fallback,
-      done: (member) => {
-        this.name.set('');
-        this.email.set('');
-        this.role.set(DEFAULT_INVITE_ROLE);
-        this.invited.emit(member);
-      },
+      stored: (member) => this.invited()(member),
+      done: () => this.closed.emit(),
     });
   }
 }

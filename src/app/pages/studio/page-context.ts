@@ -19,7 +19,7 @@ interface ContextOptions {
   readonly refresh?: boolean;
 }
 
-/** Opens the studio of the page's address, and each one that the address changes to. For a page being created. */
+/** Opens the studio of the page's address. For a page being created. */
 export function studioPageContext(
   id: Signal<string>,
   { refresh = false }: ContextOptions = {},
@@ -32,17 +32,11 @@ export function studioPageContext(
   });
   const tz = computed(() => studio()?.timezone || DEFAULT_TIME_ZONE);
   const open = (force: boolean) => {
-    const wanted = id();
-    if (!wanted) return;
     failed.set(false);
-    store.open(wanted, force).catch(() => {
-      if (id() === wanted) failed.set(true);
-    });
+    store.open(id(), force).catch(() => failed.set(true));
   };
-  effect(() => {
-    id();
-    untracked(() => open(refresh));
-  });
+  // Once: while the page is being created, nobody knows its address yet.
+  effect(() => untracked(() => open(refresh)));
   return {
     store,
     studio,

@@ -3,7 +3,6 @@ import {
   Component,
   computed,
   DOCUMENT,
-  ErrorHandler,
   inject,
   Injector,
   linkedSignal,
@@ -15,7 +14,6 @@ import type { WantedPatch } from '../../../../../contract/artist-work.ts';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { Wishes } from '../../../core/wishes.ts';
@@ -65,7 +63,6 @@ type BoardState = Pick<WantedPatch, 'status' | 'expiresAt'>;
 export class ArtistWantedPage {
   private readonly api = inject(ArtistApi);
   private readonly back = inject(BackNavigationService);
-  private readonly faults = inject(ErrorHandler);
   private readonly document = inject(DOCUMENT);
   private readonly injector = inject(Injector);
 
@@ -88,8 +85,7 @@ export class ArtistWantedPage {
   private readonly states = new Wishes<BoardState>();
   /** The last change of each post: the next one waits for it, or the server might see them in the other order. */
   private readonly sent = new Map<string, Promise<unknown>>();
-  private readonly failure = signal<(() => string) | null>(null);
-  protected readonly error = computed(() => this.failure()?.() ?? null);
+  protected readonly error = this.states.error;
   protected readonly undo = new ShortOffer<WantedPost>();
 
   protected readonly groups = computed(() => {
@@ -170,7 +166,6 @@ export class ArtistWantedPage {
   }
 
   private change({ id, title }: WantedPost, state: BoardState, failed: string): void {
-    this.failure.set(null);
     const before = this.sent.get(id) ?? Promise.resolve();
     const request = before
       .catch(() => undefined)
@@ -178,10 +173,10 @@ export class ArtistWantedPage {
     this.sent.set(id, request);
     this.states.send(id, state, request, {
       stored: (answer) => this.list.update((posts) => posts.map((post) => (post.id === id ? answer : post))),
-      failed: (error) => {
-        const reason = wordedFailure(error, msg('riprova tra poco.'), this.faults);
-        this.failure.set(() => translate(failed, { title, reason: reason() }));
+      fallback: msg('riprova tra poco.'),
+      failed: (_, reason) => {
         if (this.undo.current()?.id === id) this.undo.take();
+        return () => translate(failed, { title, reason: reason() });
       },
     });
   }

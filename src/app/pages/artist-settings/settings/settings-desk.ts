@@ -71,7 +71,10 @@ export class SettingsDesk {
     if (intent.target === 'locale') this.language.setLocale(intent.body.locale, { account: false });
     this.store.save(intent, {
       stored: () => this.saved.set(origin.group),
-      failed: (error) => this.notSaved(error, intent.label, origin, () => this.run(intent, origin)),
+      failed: (error) => {
+        const reason = wordedFailure(error, CHECK_CONNECTION, this.faults);
+        this.notSaved(reason, intent.label, origin, () => this.run(intent, origin));
+      },
     });
   }
 
@@ -86,13 +89,14 @@ export class SettingsDesk {
         if (link) this.store.setLink({ ...link, [field]: answer[field] });
         this.saved.set(origin.group);
       },
-      failed: (error) => this.notSaved(error, intent.label, origin, () => this.runLink(intent, origin)),
+      fallback: CHECK_CONNECTION,
+      failed: (_, reason) => this.notSaved(reason, intent.label, origin, () => this.runLink(intent, origin)),
     });
   }
 
-  private notSaved(error: unknown, label: string, origin: SettingsOrigin, retry: () => void): void {
-    const intro = () => translate('Non ho salvato «{label}».', { label: translate(label) });
-    this.complain(error, { origin, intro, retry });
+  private notSaved(reason: () => string, label: string, origin: SettingsOrigin, retry: () => void): void {
+    const text = () => `${translate('Non ho salvato «{label}».', { label: translate(label) })} ${reason()}`;
+    this.error.set({ ...origin, text, retry });
   }
 
   complain(

@@ -1,7 +1,6 @@
-import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
 import type { PortfolioItem, WorkList } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { wordedFailure } from '../../../core/http.ts';
 import type { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { Uploads } from '../../../core/uploads.ts';
@@ -17,9 +16,7 @@ export class Portfolio {
   /** Whether a photo that came alone may open by itself. */
   private readonly isFree: () => boolean;
   private readonly api = inject(ArtistApi);
-  private readonly faults = inject(ErrorHandler);
   private readonly wishes = new Wishes<PhotoChange['shown']>();
-  private readonly saveError = signal<(() => string) | null>(null);
 
   readonly uploads = new Uploads<PortfolioItem>({
     kind: 'portfolio',
@@ -33,7 +30,7 @@ export class Portfolio {
   private readonly openId = signal<string | null>(null);
   readonly opened = computed(() => this.items().find(({ id }) => id === this.openId()) ?? null);
   readonly removing = new Sending();
-  readonly error = computed(() => this.removing.error() ?? this.saveError()?.() ?? null);
+  readonly error = computed(() => this.removing.error() ?? this.wishes.error());
 
   constructor(work: Reading<WorkList>, isFree: () => boolean) {
     this.work = work;
@@ -41,7 +38,7 @@ export class Portfolio {
   }
 
   open(id: string | null): void {
-    this.saveError.set(null);
+    this.wishes.forgive();
     this.removing.forgive();
     this.openId.set(id);
   }
@@ -50,24 +47,20 @@ export class Portfolio {
   save({ fact, patch, shown }: PhotoChange): void {
     const item = this.opened();
     if (!item) return;
-    this.saveError.set(null);
     this.removing.forgive();
     this.wishes.send(wishId(item, fact), shown, this.api.updatePortfolioItem(item.id, patch), {
       stored: (answer) =>
         this.change((items) =>
           items.map((other) => (other.id === item.id ? { ...other, [fact]: answer[fact] } : other)),
         ),
-      failed: (error) => {
-        const fallback = msg('Non ho salvato la modifica. Riprova.');
-        this.saveError.set(wordedFailure(error, fallback, this.faults));
-      },
+      fallback: msg('Non ho salvato la modifica. Riprova.'),
     });
   }
 
   remove(): void {
     const item = this.opened();
     if (!item) return;
-    this.saveError.set(null);
+    this.wishes.forgive();
     this.removing.send(this.api.deletePortfolioItem(item.id), {
       fallback: msg('Non ho tolto la foto. Riprova.'),
       done: () => {

@@ -1,4 +1,4 @@
-import { Component, ErrorHandler, computed, inject, input, output, signal } from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { tap } from 'rxjs';
 import type {
   Account,
@@ -6,7 +6,6 @@ import type {
   NotificationSettings,
 } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -41,8 +40,8 @@ const CHOICES = 'choices';
               </div>
             }
           </vl-list-group>
-          @if (error(); as failure) {
-            <p class="error" role="alert">{{ failure() }}</p>
+          @if (wishes.error(); as failure) {
+            <p class="error" role="alert">{{ failure }}</p>
           }
         </div>
       } @else if (settings.busy()) {
@@ -66,29 +65,23 @@ export class AccountNotificationsSheet {
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  private readonly faults = inject(ErrorHandler);
   protected readonly settings = new Reading<NotificationSettings>(
     () => this.api.notificationSettings().pipe(tap((settings) => this.count(notificationItems(settings)))),
     msg('Controlla la connessione e riprova.'),
   );
-  private readonly wishes = new Wishes<NotificationItem[]>();
+  protected readonly wishes = new Wishes<NotificationItem[]>();
   protected readonly items = computed(
     () => this.wishes.of(CHOICES) ?? notificationItems(this.settings.value()),
   );
-  protected readonly error = signal<(() => string) | null>(null);
 
   protected set(key: ClientNotificationKind, on: boolean): void {
     const items = this.items().map((item) => (item.key === key ? { ...item, on } : item));
     const off = items.filter((item) => !item.on).map((item) => item.key);
     this.count(items);
-    this.error.set(null);
     this.wishes.send(CHOICES, items, this.api.saveNotificationSettings({ off }), {
       stored: (settings) => this.settings.set(settings),
-      failed: (error) => {
-        this.count(this.items());
-        const fallback = msg('La scelta non si è salvata. Controlla la connessione e riprova.');
-        this.error.set(wordedFailure(error, fallback, this.faults));
-      },
+      fallback: msg('La scelta non si è salvata. Controlla la connessione e riprova.'),
+      failed: () => this.count(this.items()),
     });
   }
 

@@ -54,9 +54,9 @@ export class AlertRules {
     const request = this.api.setAlertActive(id, active, { ...this.link() });
     this.switches.send(id, withActive(rule, active, Date.now()), request, {
       stored: (stored) => this.put(stored),
-      failed: (error) => {
+      fallback,
+      failed: (error, text) => {
         const retry = () => this.setActive(rule, active);
-        const text = wordedFailure(error, fallback, this.faults);
         this.error.set({ text, ...(httpStatus(error) !== 400 && { retry }) });
       },
     });

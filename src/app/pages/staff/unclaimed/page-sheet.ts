@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { AdminApi } from '../../../core/api/admin-api.ts';
@@ -12,7 +12,7 @@ import { parseUrl } from '../../../domain/web-link.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { styleName } from './unclaimed-form.ts';
 import { pendingClaimsText } from './unclaimed-rows.ts';
@@ -20,35 +20,23 @@ import { pendingClaimsText } from './unclaimed-rows.ts';
 /** What an unclaimed page says, and the way to take it down. */
 @Component({
   selector: 'vl-admin-unclaimed-sheet',
-  imports: [BadgeLabel, Button, Callout, OutsideLink, RouterLink, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [BadgeLabel, Button, Callout, OutsideLink, RouterLink, Sheet, SheetTitle, Tr],
   templateUrl: './page-sheet.html',
   styleUrl: '../facts.css',
 })
 export class AdminUnclaimedSheet {
-  readonly profile = input<UnclaimedProfile | null>(null);
-  readonly from = input<Record<string, string>>({});
-  /** The slug of a page that is down now. */
-  readonly removed = output<string>();
+  readonly profile = input.required<UnclaimedProfile>();
+  readonly from = input.required<Record<string, string>>();
+  /** With the slug of a page that is down now. Runs also when the sheet has been closed meanwhile. */
+  readonly removed = input.required<(slug: string) => void>();
   readonly closed = output();
 
   private readonly api = inject(AdminApi);
-  private readonly slug = computed(() => this.profile()?.slug);
-  /** What belongs to one page ends with it. */
-  protected readonly armed = linkedSignal({ source: this.slug, computation: () => false });
-  protected readonly sending = new Sending<string>();
-  private readonly failedSlug = linkedSignal<string | undefined, string | null>({
-    source: this.slug,
-    computation: () => null,
-  });
-  protected readonly error = computed(() => (this.failedSlug() ? this.sending.error() : null));
-  protected readonly busy = computed(
-    () => this.sending.what() !== null && this.sending.what() === this.slug(),
-  );
+  protected readonly armed = signal(false);
+  protected readonly sending = new Sending();
 
   protected readonly facts = computed(() => {
-    const page = this.profile();
-    if (!page) return [];
-    const { where, city, instagram, styles, sourceText, sourceUrl } = page;
+    const { where, city, instagram, styles, sourceText, sourceUrl } = this.profile();
     const isCityTold = !city?.trim() || where.toLowerCase().includes(city.toLowerCase());
     return [
       { label: translate('DA DOVE'), text: isCityTold ? where : joinParts(where, city) },
@@ -62,16 +50,13 @@ export class AdminUnclaimedSheet {
       },
     ].filter(({ text }) => text);
   });
-  protected readonly pending = computed(() => pendingClaimsText(this.profile()?.pendingClaims ?? 0));
+  protected readonly pending = computed(() => pendingClaimsText(this.profile().pendingClaims));
 
   protected takeDown({ slug }: UnclaimedProfile): void {
-    this.failedSlug.set(null);
     this.sending.send(this.api.removeUnclaimed(slug), {
-      what: slug,
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),
-      done: () => this.removed.emit(slug),
+      stored: () => this.removed()(slug),
       failed: (error) => {
-        if (slug === this.slug()) this.failedSlug.set(slug);
         if (httpStatus(error) !== 404) return;
         return () =>
           translate('Questa pagina non c’è più: forse l’ha già tolta qualcun altro. Ricarica la pagina.');

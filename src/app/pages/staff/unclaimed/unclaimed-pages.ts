@@ -15,6 +15,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AdminUnclaimedAddSheet } from './add-sheet.ts';
 import { AdminUnclaimedSheet } from './page-sheet.ts';
+import { UnclaimedDraft } from './unclaimed-draft.ts';
 import { PAGES_AT_ONCE, SEARCH_FROM, sortUnclaimed, unclaimedRow, unclaimedView } from './unclaimed-rows.ts';
 
 /** The pages that the staff made for artists who aren't there yet. */
@@ -50,6 +51,8 @@ export class UnclaimedPages {
   protected readonly note = signal<string | null>(null);
 
   protected readonly known = computed(() => this.list().value() ?? []);
+  /** What is typed for a new page stays until it is made. */
+  protected readonly draft = new UnclaimedDraft(this.known, (page) => this.onAdded(page));
   private readonly view = computed(() => unclaimedView(this.known(), this.query(), this.limit()));
   protected readonly rows = computed(() => this.view().pages.map(unclaimedRow));
   protected readonly more = computed(() => this.view().more);
@@ -71,7 +74,7 @@ export class UnclaimedPages {
     this.openSlug.set(slug);
   }
 
-  protected onAdded(page: UnclaimedProfile): void {
+  private onAdded(page: UnclaimedProfile): void {
     const others = this.known().filter(({ slug }) => slug !== page.slug);
     this.list().set(sortUnclaimed([...others, page]));
     this.adding.set(false);
@@ -81,12 +84,12 @@ export class UnclaimedPages {
     );
   }
 
-  protected onTakenDown(slug: string): void {
+  protected readonly onTakenDown = (slug: string): void => {
     const name = this.known().find((page) => page.slug === slug)?.displayName ?? slug;
     this.list().update((pages) =>
       pages.map((page) => (page.slug === slug ? { ...page, hidden: true } : page)),
     );
     if (this.openSlug() === slug) this.open(null);
     this.note.set(translate('La pagina di {name} è tolta dal sito.', { name }));
-  }
+  };
 }

@@ -197,17 +197,18 @@ export class StudioAgendaPage {
     this.artists().map(({ id: memberId, label: name }) => ({ memberId, name })),
   );
   protected readonly bookableStations = computed(() => bookableStations(this.calendar()));
-  /** Another studio's sheet has no business here. */
   protected readonly sheet = signal<'prenota' | 'giorno' | null>(null);
 
   constructor() {
     new UndoHistory();
-    keepFresh(() => this.agenda.refresh());
+    keepFresh(this.refresh);
   }
 
   protected reload(): void {
     this.agenda.load();
   }
+
+  protected readonly refresh = (): void => this.agenda.refresh();
 
   /** Null takes a value out of the address. */
   private go(queryParams: Params): void {
@@ -254,7 +255,7 @@ export class StudioAgendaPage {
   /** Whoever gave up may have learnt that somebody else was faster. */
   protected giveUpBooking(): void {
     this.sheet.set(null);
-    this.agenda.refresh();
+    this.refresh();
   }
 
   /** Shows the new appointment, whatever the agenda showed before. */
@@ -268,7 +269,6 @@ export class StudioAgendaPage {
     };
     const day = toDateKey(this.tz(), startsAt);
     const isInWeek = mondayOf(day) === this.monday();
-    if (isInWeek) this.agenda.refresh();
     if (this.view() === 'settimana' ? !isInWeek : day !== this.day()) this.goDay(day, dropped);
     else if (Object.keys(dropped).length) this.go(dropped);
   }

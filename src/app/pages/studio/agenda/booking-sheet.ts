@@ -4,7 +4,6 @@ import {
   Injector,
   afterNextRender,
   afterRenderEffect,
-  booleanAttribute,
   computed,
   effect,
   inject,
@@ -22,16 +21,17 @@ import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { studioConflictsError } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { type CalendarSlot, isPastSlot, slotInstant } from '../../../domain/calendar-slots.ts';
-import { DEFAULT_TIME_ZONE, type DateKey, minutesOfDay } from '../../../domain/day-keys.ts';
+import { type DateKey, minutesOfDay } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { ChipChoice } from '../../../ui/chip-choice.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { conflictCards, isHardConflict } from './clashes.ts';
 import { isAgendaDay } from './days.ts';
@@ -43,35 +43,25 @@ const SHORTEST_NAME = 2;
 /** Books a client with somebody of the studio, and says beforehand what is in the way. */
 @Component({
   selector: 'vl-studio-booking-sheet',
-  imports: [
-    Button,
-    Callout,
-    ChipChoice,
-    SectionTitle,
-    Sheet,
-    SheetContent,
-    SheetTitle,
-    StickyBar,
-    TextInput,
-    Tr,
-  ],
+  imports: [Button, Callout, ChipChoice, SectionTitle, Sheet, SheetTitle, StickyBar, TextInput, Tr],
   templateUrl: './booking-sheet.html',
   styleUrl: './booking-sheet.css',
 })
 export class StudioBookingSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly studioId = input.required<string>();
   /** The day that the agenda shows. */
   readonly day = input.required<DateKey>();
   readonly today = input.required<DateKey>();
-  readonly tz = input(DEFAULT_TIME_ZONE);
-  readonly members = input<readonly { readonly memberId: string; readonly name: string }[]>([]);
-  readonly stations = input<readonly { readonly id: string; readonly name: string }[]>([]);
-  readonly rules = input<readonly HoursRule[] | null>(null);
+  readonly tz = input.required<string>();
+  readonly members = input.required<readonly { readonly memberId: string; readonly name: string }[]>();
+  readonly stations = input.required<readonly { readonly id: string; readonly name: string }[]>();
+  readonly rules = input.required<readonly HoursRule[] | null>();
   /** Whatever is in the way forbids the appointment. */
-  readonly preventConflicts = input(true);
-  readonly preferMember = input<string | null>(null);
-  readonly preferStation = input<string | null>(null);
+  readonly preventConflicts = input.required<boolean>();
+  readonly preferMember = input.required<string | null>();
+  readonly preferStation = input.required<string | null>();
+  /** Runs also when the sheet has been closed meanwhile. */
+  readonly stored = input.required<() => void>();
   readonly booked = output<AgendaEntry>();
   readonly closed = output();
 
@@ -83,18 +73,24 @@ export class StudioBookingSheet {
   protected readonly longestName = MAX_NAME_LENGTH;
   protected readonly pickerId = uniqueId('bk-picker');
   protected readonly name = signal('');
-  protected readonly memberId = signal<string | null>(null);
-  protected readonly stationId = signal<string | null>(null);
-  protected readonly slot = signal<CalendarSlot>({ day: '', startMin: 0, durationMin: 0 });
+  protected readonly memberId = typed(() => {
+    const preferred = this.members().find(({ memberId }) => memberId === this.preferMember());
+    return (preferred ?? this.members().at(0))?.memberId ?? null;
+  });
+  protected readonly stationId = typed(() => {
+    const preferred = this.stations().find(({ id }) => id === this.preferStation());
+    return (preferred ?? this.stations().at(0))?.id ?? null;
+  });
+  protected readonly slot = typed(() => initialSlot(this.day(), this.now(), this.rules()));
   /** As it is typed: the slot keeps the last day that can be booked. */
-  protected readonly dayText = signal('');
+  protected readonly dayText = typed(() => this.slot().day);
   protected readonly pickerOpen = signal(false);
   private readonly conflicts = signal<readonly BookingConflict[]>([]);
   private check?: Subscription;
   protected readonly saving = new Sending();
 
   /** The time stands still while the sheet is open. */
-  private readonly nowMin = signal(0);
+  private readonly nowMin = computed(() => minutesOfDay(this.tz(), Date.now()));
   private readonly now = computed(() => ({ today: this.today(), nowMin: this.nowMin() }));
   protected readonly choices = computed(() => slotChoices(this.slot(), this.now(), this.rules()));
   protected readonly memberChoices = computed(() =>
@@ -135,15 +131,12 @@ export class StudioBookingSheet {
   /** What the server is asked about. */
   private readonly planned = computed(() => {
     const [memberId, stationId, slot] = [this.memberId(), this.stationId(), this.slot()];
-    if (!this.open() || !memberId || this.past()) return null;
+    if (!memberId || this.past()) return null;
     const time = { startsAt: slotInstant(slot, this.tz()), durationMin: slot.durationMin };
     return { memberId, ...time, ...(stationId && { stationId }) };
   });
 
   constructor() {
-    effect(() => {
-      if (this.open()) untracked(() => this.reset());
-    });
     effect((onCleanup) => {
       const planned = this.planned();
       if (!planned) {
@@ -163,21 +156,6 @@ export class StudioBookingSheet {
     afterRenderEffect(() => {
       if (this.isClashing()) this.clashes()?.nativeElement.scrollIntoView({ block: 'nearest' });
     });
-  }
-
-  private reset(): void {
-    const [members, stations] = [this.members(), this.stations()];
-    const member = members.find(({ memberId }) => memberId === this.preferMember()) ?? members.at(0);
-    const station = stations.find(({ id }) => id === this.preferStation()) ?? stations.at(0);
-    this.nowMin.set(minutesOfDay(this.tz(), Date.now()));
-    this.name.set('');
-    this.memberId.set(member?.memberId ?? null);
-    this.stationId.set(station?.id ?? null);
-    this.slot.set(initialSlot(this.day(), this.now(), this.rules()));
-    this.dayText.set(this.slot().day);
-    this.pickerOpen.set(false);
-    this.conflicts.set([]);
-    this.saving.reset();
   }
 
   private isBookable(day: string): boolean {
@@ -212,6 +190,7 @@ export class StudioBookingSheet {
     };
     this.saving.send(this.api.createBooking(this.studioId(), body), {
       fallback: msg('Controlla la connessione e riprova: quello che hai scritto resta qui.'),
+      stored: () => this.stored()(),
       done: (entry) => this.booked.emit(entry),
       failed: (error) => {
         const refused = studioConflictsError(error);

@@ -116,6 +116,20 @@ it('keeps what was typed when it could not be sent, and says when it was', async
   expect(server.calls.filter((call) => call.endsWith('/counter'))).toHaveLength(2);
 });
 
+it('says whom it has booked though the sheet was closed before the answer', async () => {
+  const answer = Promise.withResolvers();
+  const server = studio().on('POST /studios/s1/calendar/bookings', answer.promise);
+  const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });
+  await page.tap('Mettilo qui');
+  await page.fill('Nome del cliente', 'Zoe');
+  await page.tap('17:00');
+  await page.press('Prenota');
+  await page.press('Chiudi');
+  answer.resolve({ ...entry, id: 'e2' });
+  await page.settle();
+  expect(page.text()).toContain('Zoe è in agenda con Tommaso Ghelfi.');
+});
+
 it('says when nobody can be seen', async () => {
   const server = studio().on('GET /studios/s1/counter', 500, snapshot);
   const page = await openPage(StudioCounterPage, server, { inputs: { id: 's1' } });

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, effect, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, DestroyRef, computed, effect, inject, input, signal } from '@angular/core';
 import { map, tap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -50,12 +50,9 @@ export class StudioCounterPage {
   });
   protected readonly zone = computed(() => this.counter.value()?.snapshot.timezone || this.context.tz());
 
-  /** Whom somebody is being given to. Another studio's people have no business here. */
+  /** Whom somebody is being given to. */
   protected readonly taking = signal<Taking | null>(null);
-  private readonly booked = linkedSignal<string, { client: string; name: string } | null>({
-    source: this.id,
-    computation: () => null,
-  });
+  private readonly booked = signal<{ client: string; name: string } | null>(null);
   protected readonly confirmation = computed(() => {
     const booked = this.booked();
     return booked && translate('{client} è in agenda con {name}.', booked);
@@ -88,10 +85,11 @@ export class StudioCounterPage {
     });
   }
 
-  protected confirm(client: string): void {
-    this.booked.set({ client, name: this.taking()?.person.name ?? '' });
-    this.close();
-  }
+  protected readonly confirm = (taking: Taking, client: string): void => {
+    this.booked.set({ client, name: taking.person.name });
+    if (this.taking() === taking) this.taking.set(null);
+    this.counter.refresh();
+  };
 
   /** Whoever gave up may have learnt that somebody else was faster. */
   protected close(): void {

@@ -1,14 +1,4 @@
-import {
-  Component,
-  computed,
-  effect,
-  inject,
-  input,
-  linkedSignal,
-  output,
-  signal,
-  untracked,
-} from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { catchError, debounceTime, distinctUntilChanged, map, of, switchMap } from 'rxjs';
 import type { KnownClient } from '../../../../../contract/calendar.ts';
@@ -22,12 +12,7 @@ import {
   type BusyInterval,
   studioConflictClash,
 } from '../../../domain/booking-clashes.ts';
-import {
-  type BookingDraft,
-  draftForGap,
-  newBookingDraft,
-  studioBookingBody,
-} from '../../../domain/booking-draft.ts';
+import { type BookingDraft, draftForGap, studioBookingBody } from '../../../domain/booking-draft.ts';
 import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../../domain/booking-options.ts';
 import { type DateKey, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
 import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
@@ -36,6 +21,7 @@ import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
+import { typed } from '../../../ui/typed.ts';
 import { type CounterWindow, fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
 
 const SEARCH_DELAY_MS = 250;
@@ -51,48 +37,37 @@ export interface Taking extends CounterWindow {
   selector: 'vl-walk-in-sheet',
   imports: [NuovaprenotSheet],
   template: `
-    @if (taking() !== null) {
-      <vl-nuovaprenot-sheet
-        linkable
-        [draft]="draft()"
-        (draftChange)="onDraft($event)"
-        [options]="options()"
-        [client]="client()"
-        [busy]="busy()"
-        [conflict]="conflict()"
-        [lead]="lead()"
-        [saving]="saving.busy()"
-        [error]="saving.error()"
-        (book)="book($event)"
-        (closed)="closed.emit()"
-      />
-    }
+    <vl-nuovaprenot-sheet
+      linkable
+      [draft]="draft()"
+      (draftChange)="onDraft($event)"
+      [options]="options()"
+      [client]="client()"
+      [busy]="busy()"
+      [conflict]="conflict()"
+      [lead]="lead()"
+      [saving]="saving.busy()"
+      [error]="saving.error()"
+      (book)="book($event)"
+      (closed)="closed.emit()"
+    />
   `,
 })
 export class WalkInSheet {
   readonly studioId = input.required<string>();
   readonly zone = input.required<string>();
-  readonly taking = input.required<Taking | null>();
-  /** Names the client as typed. */
-  readonly booked = output<string>();
+  readonly taking = input.required<Taking>();
+  /** With the client's name as typed. Runs also when the sheet has been closed meanwhile. */
+  readonly booked = input.required<(taking: Taking, client: string) => void>();
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
 
-  /** Each person who is taken begins a new one; while the sheet closes, the last one stays in it. */
-  protected readonly draft = linkedSignal<Taking | null, BookingDraft>({
-    source: this.taking,
-    computation: (taking, previous) =>
-      taking
-        ? beginIn(taking)
-        : (previous?.value ?? newBookingDraft(toDateKey(untracked(this.zone), Date.now()))),
-  });
+  protected readonly draft = typed(() => beginIn(this.taking()));
   protected readonly options = computed(() => {
     const [taking, draft] = [this.taking(), this.draft()];
-    const options = bookingFormOptions(draft.day, draft, { kinds: ['appuntamento'], days: 1 });
-    if (!taking) return options;
     return {
-      ...options,
+      ...bookingFormOptions(draft.day, draft, { kinds: ['appuntamento'], days: 1 }),
       hours: counterStarts(taking, draft.startMin).map((value) => ({ value, label: formatMinutes(value) })),
       durations: counterLengths(draft.startMin, taking.untilMin).map((value) => ({
         value,
@@ -101,22 +76,19 @@ export class WalkInSheet {
     };
   });
   protected readonly lead = computed(() => {
-    const person = this.taking()?.person;
-    return person ? joinParts(translate('Con {name}', { name: person.name }), person.station?.name) : null;
+    const { name, station } = this.taking().person;
+    return joinParts(translate('Con {name}', { name }), station?.name);
   });
 
   /** Without it only the server can say what is in the way. */
   private readonly agenda = new Reading(() => {
-    const taking = this.taking();
-    return (
-      taking &&
-      this.api
-        .agenda(this.studioId(), { view: 'day', from: taking.today, memberId: taking.person.memberId })
-        .pipe(map(({ columns }) => columns.find(({ memberId }) => memberId === taking.person.memberId)))
-    );
+    const { person, today: from } = this.taking();
+    return this.api
+      .agenda(this.studioId(), { view: 'day', from, memberId: person.memberId })
+      .pipe(map(({ columns }) => columns.find(({ memberId }) => memberId === person.memberId)));
   }, BOOKING_SAVE_ERROR);
   protected readonly busy = computed(() => {
-    const today = this.taking()?.today;
+    const { today } = this.taking();
     return (this.agenda.value()?.entries ?? [])
       .filter(({ startsAt }) => toDateKey(this.zone(), startsAt) === today)
       .map((entry) => busyInterval(entry, this.zone()));
@@ -132,15 +104,7 @@ export class WalkInSheet {
   protected readonly conflict = signal<BookingClash | null>(null);
 
   constructor() {
-    effect(() => {
-      this.taking();
-      untracked(() => {
-        this.saving.reset();
-        this.conflict.set(null);
-      });
-    });
-    const typed = computed(() => (this.taking() ? this.draft().name.trim() : ''));
-    toObservable(typed)
+    toObservable(computed(() => this.draft().name.trim()))
       .pipe(
         debounceTime(SEARCH_DELAY_MS),
         map((name) => (name.length < SHORTEST_SEARCH ? '' : name)),
@@ -157,14 +121,12 @@ export class WalkInSheet {
   }
 
   protected onDraft(draft: BookingDraft): void {
-    const taking = this.taking();
     const isMoved = draft.startMin !== this.draft().startMin;
-    this.draft.set(taking && isMoved ? fitted(draft, taking) : draft);
+    this.draft.set(isMoved ? fitted(draft, this.taking()) : draft);
   }
 
   protected book(draft: BookingDraft): void {
     const taking = this.taking();
-    if (!taking) return;
     const { memberId, station } = taking.person;
     const seat = { memberId, stationId: station?.id ?? null };
     // A name alone may be somebody else's, whose address would get this client's papers.
@@ -172,7 +134,7 @@ export class WalkInSheet {
     const body = studioBookingBody(draft, seat, this.zone(), client);
     this.saving.send(this.api.createBooking(this.studioId(), body), {
       fallback: BOOKING_SAVE_ERROR,
-      done: () => this.booked.emit(draft.name.trim()),
+      stored: () => this.booked()(taking, draft.name.trim()),
       failed: (error) => {
         const refusal = studioConflictsError(error);
         if (!refusal?.conflicts.length) return;

@@ -16,14 +16,7 @@ import { studioPageContext } from '../page-context.ts';
 import { ConsentCard } from './consent-card.ts';
 import { FirmaSheet } from './firma-sheet.ts';
 import { FormList } from './form-list.ts';
-import { FormReview } from './form-review.ts';
-import {
-  CONSENT_EMPTY_TEXTS,
-  CONSENT_TABS,
-  consentRow,
-  consentSummaryLine,
-  type ConsentAction,
-} from './form-texts.ts';
+import { CONSENT_EMPTY_TEXTS, CONSENT_TABS, consentRow, type ConsentAction } from './form-texts.ts';
 import { FormWindows } from './form-windows.ts';
 
 /** The consent forms of the studio's appointments: the client reads them at home or here, and signs them on paper. */
@@ -50,7 +43,8 @@ export class StudioConsentsPage {
   private readonly windows = inject(FormWindows);
   private readonly context = studioPageContext(this.id);
 
-  private readonly forms = new FormList(this.id);
+  protected readonly zone = this.context.tz;
+  protected readonly forms = new FormList(this.id);
   protected readonly reading = this.forms.reading;
   protected readonly tab = this.forms.tab.asReadonly();
   protected readonly tabs = CONSENT_TABS;
@@ -62,15 +56,12 @@ export class StudioConsentsPage {
   );
   /** The archive of a busy studio holds thousands. */
   protected readonly groups = computed(() => {
-    const [forms, now, zone] = [this.reading.value(), Date.now(), this.context.tz()];
+    const [forms, now, zone] = [this.reading.value(), Date.now(), this.zone()];
     return forms && groupsInReach(forms.map((form) => ({ form, card: consentRow(form, now, zone) })));
   });
 
-  protected readonly review = new FormReview(this.id, this.forms);
-  protected readonly line = computed(() => {
-    const form = this.review.form();
-    return form ? consentSummaryLine(form, Date.now(), this.context.tz()) : '';
-  });
+  protected readonly openedId = signal<string | null>(null);
+  protected readonly opened = computed(() => this.forms.find(this.openedId()));
 
   /** Names the form that something is being done with from its card. */
   protected readonly acting = new Sending<string>();
@@ -82,7 +73,8 @@ export class StudioConsentsPage {
 
   protected pick(tab: ConsentTab): void {
     if (tab === this.tab()) return;
-    this.turnAway();
+    this.acting.forgive();
+    this.openedId.set(null);
     this.forms.tab.set(tab);
   }
 
@@ -94,7 +86,7 @@ export class StudioConsentsPage {
     if (this.acting.busy()) return;
     this.acting.forgive();
     if (action === 'print' || action === 'view') {
-      this.review.open(form.id);
+      this.openedId.set(form.id);
       return;
     }
     this.acted.set(form.id);
@@ -120,11 +112,5 @@ export class StudioConsentsPage {
       case 'signed':
         return this.api.markConsentSigned(...at);
     }
-  }
-
-  /** What was begun with the forms shown so far goes on without the page. */
-  private turnAway(): void {
-    this.acting.reset();
-    this.review.close();
   }
 }

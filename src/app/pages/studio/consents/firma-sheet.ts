@@ -1,39 +1,113 @@
-import { Component, booleanAttribute, input, output } from '@angular/core';
-import type { ConsentQuestionKey } from '../../../../../contract/consents.ts';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
+import { tap } from 'rxjs';
+import type { Consent } from '../../../../../contract/consents.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
+import { Wishes } from '../../../core/wishes.ts';
 import { CONSENT_QUESTION_KEYS } from '../../../domain/consent-texts.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { Checkbox } from '../../../ui/checkbox.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { CONSENT_QUESTION_TEXTS } from './form-texts.ts';
+import { StudioStore } from '../studio-store.ts';
+import type { FormList } from './form-list.ts';
+import { CONSENT_QUESTION_TEXTS, consentSummaryLine } from './form-texts.ts';
+import { FormWindows } from './form-windows.ts';
+
+const FAILED = {
+  print: msg('Modulo non stampato'),
+  send: msg('Questionario non inviato'),
+  minor: msg('Non salvato'),
+};
 
 /** What a consent form asks, before it is printed for the client to sign. */
 @Component({
   selector: 'vl-firma-sheet',
-  imports: [Button, Callout, Card, Checkbox, Sheet, SheetContent, SheetTitle, Toggle, ToggleRow, Tr],
+  imports: [Button, Callout, Card, Checkbox, Sheet, SheetTitle, Toggle, ToggleRow, Tr],
   templateUrl: './firma-sheet.html',
   styleUrl: './firma-sheet.css',
 })
 export class FirmaSheet {
-  readonly open = input(false, { transform: booleanAttribute });
-  readonly line = input('');
-  readonly questions = input<readonly ConsentQuestionKey[]>(CONSENT_QUESTION_KEYS);
-  readonly signed = input(false, { transform: booleanAttribute });
-  readonly canSend = input(false, { transform: booleanAttribute });
-  readonly minor = input(false, { transform: booleanAttribute });
-  /** The change of `minor` is being saved: what is printed depends on it. */
-  readonly minorBusy = input(false, { transform: booleanAttribute });
-  readonly printing = input(false, { transform: booleanAttribute });
-  readonly sending = input(false, { transform: booleanAttribute });
-  readonly error = input<string | null>(null);
-  readonly errorTitle = input<string>();
-  readonly print = output();
-  readonly send = output();
-  readonly minorChange = output<boolean>();
+  readonly studioId = input.required<string>();
+  readonly zone = input.required<string>();
+  readonly form = input.required<Consent>();
+  /** The list that the form stands in. It hears of every change, also when the sheet has been closed meanwhile. */
+  readonly forms = input.required<FormList>();
   readonly closed = output();
 
+  private readonly api = inject(StudiosApi);
+  private readonly store = inject(StudioStore);
+  private readonly windows = inject(FormWindows);
+
+  private readonly id = computed(() => this.form().id);
+  protected readonly line = computed(() => consentSummaryLine(this.form(), Date.now(), this.zone()));
+  private readonly detail = new Reading<Consent>(() => {
+    const id = this.id();
+    const take = ({ canSend, isMinor, state, printedAt }: Consent) =>
+      this.forms().patchRow(id, { canSend, isMinor, state, printedAt });
+    return this.api.consent(this.studioId(), id).pipe(tap(take));
+  }, '');
+  protected readonly questions = computed(() => {
+    const asked = this.detail.value()?.questions;
+    return asked?.length ? asked : CONSENT_QUESTION_KEYS;
+  });
   protected readonly texts = CONSENT_QUESTION_TEXTS;
+
+  protected readonly sending = new Sending<'print' | 'send'>();
+  private readonly minors = new Wishes<boolean>();
+  private readonly wish = computed(() => this.minors.of(this.id()));
+  protected readonly minor = computed(() => this.wish() ?? this.form().isMinor);
+  /** The sheet of paper depends on it. */
+  protected readonly minorBusy = computed(() => this.wish() !== undefined);
+  private readonly tried = signal<keyof typeof FAILED>('print');
+  protected readonly error = computed(() => this.sending.error() ?? this.minors.error());
+  protected readonly errorTitle = computed(() => FAILED[this.tried()]);
+
+  protected print(): void {
+    if (this.sending.busy()) return;
+    this.try('print');
+    const { id, printedAt } = this.form();
+    const at = [this.studioId(), id] as const;
+    const address = this.api.consentPrintUrl(...at, true);
+    this.sending.send(this.windows.print(address, this.api.consentPrintHtml(...at)), {
+      what: 'print',
+      fallback: msg('Non riusciamo ad aprire il modulo. Controlla la connessione e riprova.'),
+      stored: () => this.forms().patchRow(id, { printedAt: printedAt ?? new Date().toISOString() }),
+      done: () => this.closed.emit(),
+    });
+  }
+
+  protected send(): void {
+    this.try('send');
+    const id = this.id();
+    this.sending.send(this.api.sendConsent(this.studioId(), id), {
+      what: 'send',
+      fallback: msg('Non siamo riusciti a mandarlo. Controlla la connessione e riprova.'),
+      stored: ({ sentAt }) => {
+        this.forms().patchRow(id, { state: 'SENT', sentAt });
+        this.store.refresh().catch(() => undefined);
+      },
+      done: () => this.closed.emit(),
+    });
+  }
+
+  protected setMinor(isMinor: boolean): void {
+    this.try('minor');
+    const id = this.id();
+    this.minors.send(id, isMinor, this.api.updateConsent(this.studioId(), id, { isMinor }), {
+      stored: (stored) => this.forms().patchRow(id, stored),
+      fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+    });
+  }
+
+  private try(what: keyof typeof FAILED): void {
+    this.sending.forgive();
+    this.minors.forgive();
+    this.tried.set(what);
+  }
 }

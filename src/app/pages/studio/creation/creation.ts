@@ -34,6 +34,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { WizardFrame } from '../../../ui/wizard-frame.ts';
 import { STUDIO_CREATION_STEPS, nextWizardStep, wizardStepAt } from '../../../ui/wizard-steps.ts';
 import { InviteSheet } from '../invite-sheet.ts';
+import { DEFAULT_INVITE_ROLE } from '../inviting.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPath } from '../page-context.ts';
 import { StudioStore } from '../studio-store.ts';
@@ -97,6 +98,10 @@ export class StudioCreatePage implements OnInit {
     return id && this.step() === 1 ? this.api.team(id) : null;
   }, msg('Controlla la connessione e riprova.'));
   protected readonly inviteOpen = signal(false);
+  /** What is typed stays when the sheet is closed. */
+  protected readonly inviteName = signal('');
+  protected readonly inviteEmail = signal('');
+  protected readonly inviteRole = signal(DEFAULT_INVITE_ROLE);
 
   private readonly prefValues = linkedSignal(() => this.current()?.preferences ?? null);
   protected readonly prefs = computed(() => studioSettingToggles(this.prefValues()));
@@ -174,10 +179,12 @@ export class StudioCreatePage implements OnInit {
     return tattoos && role !== 'GUEST' && role !== 'RECEPTION' ? ROLE_LABELS.ARTIST : ROLE_LABELS[role];
   }
 
-  protected invited(member: TeamMember): void {
-    this.inviteOpen.set(false);
+  protected readonly onInvited = (member: TeamMember): void => {
+    this.inviteName.set('');
+    this.inviteEmail.set('');
+    this.inviteRole.set(DEFAULT_INVITE_ROLE);
     this.team.set([...(this.team.value() ?? []).filter(({ id }) => id !== member.id), member]);
-  }
+  };
 
   private forgive(): void {
     this.invalid.set(null);

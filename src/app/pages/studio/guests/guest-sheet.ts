@@ -1,14 +1,4 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  linkedSignal,
-  output,
-  untracked,
-} from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { GUEST_LIMITS } from '../../../../../contract/limits.ts';
 import type { Station, StudioGuest } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -21,11 +11,12 @@ import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Stepper } from '../../../ui/stepper.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { goneIsRemoved } from '../gone-is-removed.ts';
 import { Removal } from '../removal.ts';
@@ -55,7 +46,6 @@ type Field = GuestProblem['field'];
     Removal,
     SectionTitle,
     Sheet,
-    SheetContent,
     SheetTitle,
     Stepper,
     StickyBar,
@@ -66,14 +56,13 @@ type Field = GuestProblem['field'];
   styleUrl: './guest-sheet.css',
 })
 export class AddGuestSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly studioId = input.required<string>();
   readonly timezone = input.required<string>();
   readonly today = input.required<DateKey>();
   /** The chairs that a guest can have. */
-  readonly stations = input<readonly Pick<Station, 'id' | 'name'>[]>([]);
+  readonly stations = input.required<readonly Pick<Station, 'id' | 'name'>[]>();
   /** Null to add one. */
-  readonly guest = input<StudioGuest | null>(null);
+  readonly guest = input.required<StudioGuest | null>();
   readonly added = output<StudioGuest>();
   readonly updated = output<StudioGuest>();
   readonly removed = output<string>();
@@ -83,15 +72,9 @@ export class AddGuestSheet {
   protected readonly saving = new Sending();
   protected readonly removing = new Sending();
 
-  protected readonly form = linkedSignal<GuestForm>(() => {
-    this.open();
-    return guestForm(this.guest(), this.timezone());
-  });
+  protected readonly form = typed(() => guestForm(this.guest(), this.timezone()));
   /** The fields that have lost the focus. Before that nobody is told what is wrong with them. */
-  private readonly left = linkedSignal<readonly Field[]>(() => {
-    this.open();
-    return this.guest() ? ['name', 'to'] : ['to'];
-  });
+  private readonly left = typed<readonly Field[]>(() => (this.guest() ? ['name', 'to'] : ['to']));
   private readonly allProblems = computed(() => guestProblems(this.form(), !!this.guest()));
   protected readonly problems = computed<Partial<Record<Field, string>>>(() =>
     Object.fromEntries(
@@ -116,17 +99,6 @@ export class AddGuestSheet {
   protected readonly toggleWork = toggleGuestWork;
   protected readonly slotsLabel = guestSlotsLabel;
   protected readonly removalNote = guestRemovalNote;
-
-  constructor() {
-    effect(() => {
-      this.open();
-      this.guest();
-      untracked(() => {
-        this.saving.reset();
-        this.removing.reset();
-      });
-    });
-  }
 
   protected close(): void {
     if (!this.isBusy()) this.closed.emit();

@@ -1,8 +1,8 @@
-import { Component, booleanAttribute, computed, input, linkedSignal, output } from '@angular/core';
+import { Component, computed, input, output, signal } from '@angular/core';
 import { LINK_MAX, MAX_EMAIL_LENGTH, STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { msg } from '../../../domain/translate.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ProfileDraft } from './profile-draft.ts';
 import { ProfileField } from './profile-field.ts';
@@ -67,62 +67,54 @@ const INPUTS: readonly ContactInput[] = [
 /** How clients reach the studio outside Vellora. */
 @Component({
   selector: 'vl-studio-contacts-sheet',
-  imports: [ProfileField, SaveBar, Sheet, SheetContent, SheetTitle, Tr],
+  imports: [ProfileField, SaveBar, Sheet, SheetTitle, Tr],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Contatti' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{ 'Come raggiungere lo studio. Tutti facoltativi: lascia vuoto quello che non usi.' | tr }}
-        </p>
-        <form class="vl-fields" novalidate method="dialog" (submit)="draft.save()">
-          @for (contact of inputs; track contact.field) {
-            <vl-studio-profile-field
-              exact
-              [type]="contact.type"
-              [autocomplete]="contact.autocomplete"
-              [label]="contact.label | tr"
-              [maxLength]="contact.maxLength"
-              [placeholder]="contact.placeholder"
-              [hint]="contact.hint | tr"
-              [problem]="problems().get(contact.field)"
-              [value]="draft.form()[contact.field]"
-              (valueChange)="type(contact.field, $event)"
-              (left)="leave(contact.field)"
-            />
-          }
-          <vl-studio-save-bar
-            [failure]="'Non salvato' | tr"
-            [error]="draft.sending.error()"
-            [ready]="draft.canSave()"
-            [busy]="draft.sending.busy()"
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Contatti' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{ 'Come raggiungere lo studio. Tutti facoltativi: lascia vuoto quello che non usi.' | tr }}
+      </p>
+      <form class="vl-fields" novalidate method="dialog" (submit)="draft.save()">
+        @for (contact of inputs; track contact.field) {
+          <vl-studio-profile-field
+            exact
+            [type]="contact.type"
+            [autocomplete]="contact.autocomplete"
+            [label]="contact.label | tr"
+            [maxLength]="contact.maxLength"
+            [placeholder]="contact.placeholder"
+            [hint]="contact.hint | tr"
+            [problem]="problems().get(contact.field)"
+            [value]="draft.form()[contact.field]"
+            (valueChange)="type(contact.field, $event)"
+            (left)="leave(contact.field)"
           />
-        </form>
-      </ng-template>
+        }
+        <vl-studio-save-bar
+          [failure]="'Non salvato' | tr"
+          [error]="draft.sending.error()"
+          [ready]="draft.canSave()"
+          [busy]="draft.sending.busy()"
+        />
+      </form>
     </vl-sheet>
   `,
   styleUrl: './sheet-form.css',
 })
 export class StudioContactsSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly studio = input.required<Studio>();
-  readonly saved = output();
   readonly closed = output();
 
   protected readonly draft = new ProfileDraft<StudioContactsForm>({
-    open: this.open,
     studio: this.studio,
     formOf: contactsFormOf,
     patchOf: contactsPatch,
     problemsOf: contactsProblems,
     fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
-    saved: () => this.saved.emit(),
+    saved: () => this.closed.emit(),
   });
   /** Nobody is corrected while still typing. */
-  private readonly left = linkedSignal<boolean, readonly string[]>({
-    source: this.open,
-    computation: () => [],
-  });
+  private readonly left = signal<readonly string[]>([]);
   protected readonly problems = computed(
     () =>
       new Map(

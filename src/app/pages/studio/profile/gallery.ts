@@ -1,12 +1,12 @@
-import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
 import { STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
 import type { StudioPhoto } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Uploads } from '../../../core/uploads.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { ProfilePicture } from './profile-picture.ts';
 
 interface GalleryOptions {
   /** Read each time that the sheet opens. */
@@ -15,16 +15,15 @@ interface GalleryOptions {
   readonly changed: () => void;
 }
 
-/** The photos of a studio: those that hang, those on their way and those being taken down. */
+/** The pictures of a studio: its cover, its logo and its photos, also those on their way or being taken down. */
 export class Gallery {
   private readonly options: GalleryOptions;
   private readonly api = inject(StudiosApi);
-  private readonly faults = inject(ErrorHandler);
   private readonly removals = new Wishes<true>();
-  private readonly removalError = signal<(() => string) | null>(null);
   /** How many of the last choice there was room for, when it wasn't all of it. */
   private readonly fitting = signal<number | null>(null);
 
+  readonly pictures: Readonly<Record<'coverUrl' | 'logoUrl', ProfilePicture>>;
   readonly max = STUDIO_PROFILE_LIMITS.photosMax;
   readonly photos: Reading<StudioPhoto[]>;
   readonly uploads: Uploads<StudioPhoto>;
@@ -32,7 +31,7 @@ export class Gallery {
   readonly room = computed(() =>
     Math.max(0, this.max - (this.photos.value()?.length ?? 0) - this.uploads.pending().length),
   );
-  readonly error = computed(() => this.removalError()?.() ?? null);
+  readonly error = this.removals.error;
   readonly note = computed(() => {
     const n = this.fitting();
     if (!n) return null;
@@ -44,6 +43,10 @@ export class Gallery {
   constructor(options: GalleryOptions) {
     const { open, studioId, changed } = options;
     this.options = options;
+    this.pictures = {
+      coverUrl: new ProfilePicture({ ...options, field: 'coverUrl' }),
+      logoUrl: new ProfilePicture({ ...options, field: 'logoUrl' }),
+    };
     this.photos = new Reading(
       () => (open() ? this.api.photos(studioId()) : null),
       msg('Controlla la connessione e riprova.'),
@@ -69,22 +72,19 @@ export class Gallery {
   }
 
   remove({ id }: StudioPhoto): void {
-    this.removalError.set(null);
     this.removals.send(id, true, this.api.removePhoto(this.options.studioId(), id), {
       stored: () => {
         this.photos.update((photos) => photos.filter((photo) => photo.id !== id));
         this.options.changed();
       },
-      failed: (error) => {
-        const fallback = msg('La foto non è stata tolta. Controlla la connessione e riprova.');
-        this.removalError.set(wordedFailure(error, fallback, this.faults));
-      },
+      fallback: msg('La foto non è stata tolta. Controlla la connessione e riprova.'),
     });
   }
 
   forgive(): void {
-    this.removalError.set(null);
+    this.removals.forgive();
     this.fitting.set(null);
+    for (const { sending } of Object.values(this.pictures)) sending.forgive();
   }
 
   private hang(photo: StudioPhoto): void {

@@ -1,14 +1,4 @@
-import {
-  Component,
-  booleanAttribute,
-  computed,
-  effect,
-  inject,
-  input,
-  linkedSignal,
-  output,
-  untracked,
-} from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -21,10 +11,11 @@ import {
   sameWeek,
 } from '../../../domain/week-hours.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
 import { StudioLoadError } from '../load-error.ts';
+import { StudioStore } from '../studio-store.ts';
 import { SaveBar } from './save-bar.ts';
 
 /** With which the first day opens: from ten to seven. */
@@ -33,51 +24,45 @@ const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
 /** When the studio is open. */
 @Component({
   selector: 'vl-studio-hours-sheet',
-  imports: [LoadingRow, SaveBar, Sheet, SheetContent, SheetTitle, StudioLoadError, Tr, WeekHours],
+  imports: [LoadingRow, SaveBar, Sheet, SheetTitle, StudioLoadError, Tr, WeekHours],
   template: `
-    <vl-sheet [open]="open()" (closed)="closed.emit()">
-      <ng-template vlSheetContent>
-        <vl-sheet-title>{{ 'Orari di apertura' | tr }}</vl-sheet-title>
-        <p class="vl-p-help">
-          {{
-            'Accendi i giorni in cui lo studio è aperto e scegli gli orari. Un giorno spento è chiuso.' | tr
-          }}
-        </p>
-        <form class="vl-fields" novalidate method="dialog" (submit)="save()">
-          @if (week.value()) {
-            <vl-week-hours [label]="'Orari di apertura' | tr" [days]="days()" (daysChange)="change($event)" />
-            <vl-studio-save-bar
-              [failure]="'Orari non salvati' | tr"
-              [error]="saving.error()"
-              [ready]="canSave()"
-              [busy]="saving.busy()"
-            />
-          } @else if (week.busy()) {
-            <vl-loading-row [label]="'Carico gli orari' | tr" />
-          } @else {
-            <vl-studio-load-error
-              [heading]="'Orari non caricati' | tr"
-              [text]="'Controlla la connessione e riprova.' | tr"
-              (retry)="week.load()"
-            />
-          }
-        </form>
-      </ng-template>
+    <vl-sheet (closed)="closed.emit()">
+      <vl-sheet-title>{{ 'Orari di apertura' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{ 'Accendi i giorni in cui lo studio è aperto e scegli gli orari. Un giorno spento è chiuso.' | tr }}
+      </p>
+      <form class="vl-fields" novalidate method="dialog" (submit)="save()">
+        @if (week.value()) {
+          <vl-week-hours [label]="'Orari di apertura' | tr" [days]="days()" (daysChange)="change($event)" />
+          <vl-studio-save-bar
+            [failure]="'Orari non salvati' | tr"
+            [error]="saving.error()"
+            [ready]="canSave()"
+            [busy]="saving.busy()"
+          />
+        } @else if (week.busy()) {
+          <vl-loading-row [label]="'Carico gli orari' | tr" />
+        } @else {
+          <vl-studio-load-error
+            [heading]="'Orari non caricati' | tr"
+            [text]="'Controlla la connessione e riprova.' | tr"
+            (retry)="week.load()"
+          />
+        }
+      </form>
     </vl-sheet>
   `,
   styleUrl: './sheet-form.css',
 })
 export class StudioHoursSheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly studioId = input.required<string>();
-  readonly saved = output();
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
+  private readonly store = inject(StudioStore);
 
-  /** Read each time that the sheet opens. */
   protected readonly week = new Reading(
-    () => (this.open() ? this.api.openingHours(this.studioId()) : null),
+    () => this.api.openingHours(this.studioId()),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly days = linkedSignal<readonly HoursDay[]>(() => {
@@ -92,12 +77,6 @@ export class StudioHoursSheet {
       !sameWeek(openDayRules(this.days()), this.week.value() ?? []),
   );
 
-  constructor() {
-    effect(() => {
-      if (this.open()) untracked(() => this.saving.forgive());
-    });
-  }
-
   protected change(days: readonly HoursDay[]): void {
     this.days.set(days);
     this.saving.forgive();
@@ -107,7 +86,11 @@ export class StudioHoursSheet {
     if (!this.canSave()) return;
     this.saving.send(this.api.setOpeningHours(this.studioId(), { rules: openDayRules(this.days()) }), {
       fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
-      done: () => this.saved.emit(),
+      // The studio's record sums up the days.
+      stored: () => {
+        this.store.refresh().catch(() => undefined);
+      },
+      done: () => this.closed.emit(),
     });
   }
 }

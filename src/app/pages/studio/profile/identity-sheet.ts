@@ -1,11 +1,11 @@
-import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 import { STUDIO_PROFILE_LIMITS } from '../../../../../contract/limits.ts';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Card } from '../../../ui/card.ts';
 import { CharCounter } from '../../../ui/char-counter.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -24,7 +24,6 @@ import { SaveBar } from './save-bar.ts';
     ProfileField,
     SaveBar,
     Sheet,
-    SheetContent,
     SheetTitle,
     TextArea,
     Toggle,
@@ -35,19 +34,16 @@ import { SaveBar } from './save-bar.ts';
   styleUrl: './sheet-form.css',
 })
 export class StudioIdentitySheet {
-  readonly open = input(false, { transform: booleanAttribute });
   readonly studio = input.required<Studio>();
-  readonly saved = output();
   readonly closed = output();
 
   protected readonly draft = new ProfileDraft<StudioIdentityForm>({
-    open: this.open,
     studio: this.studio,
     formOf: identityFormOf,
     patchOf: identityPatch,
     problemsOf: identityProblems,
     fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
-    saved: () => this.saved.emit(),
+    saved: () => this.closed.emit(),
   });
   protected readonly problems = computed(
     () => new Map(this.draft.problems().map(({ field, message }) => [field, message])),

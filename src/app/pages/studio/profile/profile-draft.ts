@@ -1,20 +1,11 @@
-import {
-  type Signal,
-  type WritableSignal,
-  computed,
-  effect,
-  inject,
-  linkedSignal,
-  untracked,
-} from '@angular/core';
+import { type Signal, type WritableSignal, computed, inject } from '@angular/core';
 import type { Studio, StudioProfilePatch } from '../../../../../contract/studios.ts';
 import { Sending } from '../../../core/sending.ts';
+import { typed } from '../../../ui/typed.ts';
 import { StudioStore } from '../studio-store.ts';
 import type { FieldProblem } from './profile-forms.ts';
 
 interface DraftOptions<Form> {
-  /** Each time that the sheet opens, the form begins with what is stored. */
-  readonly open: () => boolean;
   readonly studio: () => Studio;
   readonly formOf: (studio: Studio) => Form;
   readonly patchOf: (form: Form, studio: Studio) => StudioProfilePatch;
@@ -35,15 +26,9 @@ export class ProfileDraft<Form extends object> {
   readonly canSave: Signal<boolean>;
 
   constructor(options: DraftOptions<Form>) {
-    const { open, studio, formOf, patchOf, problemsOf } = options;
+    const { studio, formOf, patchOf, problemsOf } = options;
     this.options = options;
-    this.form = linkedSignal({
-      source: open,
-      computation: () => formOf(untracked(studio)),
-    });
-    effect(() => {
-      if (open()) untracked(() => this.sending.forgive());
-    });
+    this.form = typed(() => formOf(studio()));
     this.patch = computed(() => patchOf(this.form(), studio()));
     this.problems = computed(() => problemsOf(this.form(), studio()));
     this.canSave = computed(

@@ -13,7 +13,7 @@ interface PictureOptions {
   readonly changed: () => void;
 }
 
-/** The studio's cover or its logo, saved as soon as it is chosen. Created while its sheet is being created. */
+/** The studio's cover or its logo, saved as soon as it is chosen. Created while its page is being created. */
 export class ProfilePicture {
   private readonly options: PictureOptions;
   private readonly api = inject(StudiosApi);

@@ -100,6 +100,25 @@ it('adds as many photos as there is room for, and uploads none twice', async () 
   expect(reads()).toBe(2);
 });
 
+it('goes on with an upload whose sheet was closed', async () => {
+  const answer = Promise.withResolvers();
+  server
+    .on('GET /studios/s1/photos', [])
+    .on('POST /media/upload', { url: '/media/a.webp' })
+    .on('POST /studios/s1/photos', answer.promise);
+  const page = await open();
+  await page.tap('Foto');
+  void choose(page, 1);
+  await page.press('Chiudi');
+  await page.press('Foto');
+  expect(page.all('vl-upload-tile')).toHaveLength(1);
+  await page.press('Chiudi');
+  const reads = callsOf('GET /studios/s1').length;
+  answer.resolve(photo(1));
+  await page.settle();
+  expect(callsOf('GET /studios/s1').length).toBe(reads + 1);
+});
+
 it('takes a photo down at the second tap within five seconds', async () => {
   server.on('GET /studios/s1/photos', [photo(1), photo(2)]).on('DELETE /studios/s1/photos/p1', null);
   const page = await open();

@@ -1,4 +1,4 @@
-import { Component, computed, ElementRef, inject, input, viewChild, signal } from '@angular/core';
+import { Component, computed, ElementRef, inject, input, signal, viewChild } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
@@ -16,6 +16,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import { StudioContactsSheet } from './contacts-sheet.ts';
+import { Gallery } from './gallery.ts';
 import { StudioHoursSheet } from './hours-sheet.ts';
 import { StudioIdentitySheet } from './identity-sheet.ts';
 import { StudioPhotosSheet } from './photos-sheet.ts';
@@ -72,6 +73,12 @@ export class StudioProfilePage {
   private readonly pageLink = viewChild<unknown, ElementRef<HTMLElement>>('pageLink', { read: ElementRef });
 
   protected readonly sheet = signal<StudioProfileSheet | null>(null);
+  /** What is on its way to it goes on when its sheet is closed. */
+  protected readonly gallery = new Gallery({
+    open: () => this.sheet() === 'photos',
+    studioId: this.id,
+    changed: () => this.onPhotosChanged(),
+  });
   /** The number of photos is read again once their sheet is closed. */
   private photosChanged = false;
 
@@ -91,18 +98,23 @@ export class StudioProfilePage {
     });
   }
 
+  protected open(sheet: StudioProfileSheet): void {
+    this.gallery.forgive();
+    this.sheet.set(sheet);
+  }
+
   protected close(): void {
     this.sheet.set(null);
     if (this.photosChanged) this.refresh();
   }
 
-  protected onPhotosChanged(): void {
+  private onPhotosChanged(): void {
     this.photosChanged = true;
     if (this.sheet() !== 'photos') this.refresh();
   }
 
   /** Without an answer the rows stay as they are. */
-  protected refresh(): void {
+  private refresh(): void {
     this.photosChanged = false;
     this.context.store.refresh().catch(() => undefined);
   }

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, linkedSignal, output, untracked } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
 import { type Observable, of, switchMap, tap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -14,13 +14,13 @@ import { EmptyState } from '../../../ui/empty-state.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { OptionList } from '../../../ui/option-list.ts';
-import { Sheet, SheetContent, SheetTitle } from '../../../ui/sheet.ts';
+import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { defaultCandidateId, sortAssignCandidates } from './candidates.ts';
 
-/** Gives a request to one of the studio's people. It is open as long as it has a request. */
+/** Gives a request to one of the studio's people. */
 @Component({
   selector: 'vl-studio-assign-sheet',
   imports: [
@@ -33,7 +33,6 @@ import { defaultCandidateId, sortAssignCandidates } from './candidates.ts';
     LoadingRow,
     OptionList,
     Sheet,
-    SheetContent,
     SheetTitle,
     StickyBar,
     StudioLoadError,
@@ -44,29 +43,29 @@ import { defaultCandidateId, sortAssignCandidates } from './candidates.ts';
 })
 export class AssignSheet {
   readonly studioId = input.required<string>();
-  readonly request = input<StudioRequest | null>(null);
+  readonly request = input.required<StudioRequest>();
   readonly assigned = output<StudioRequest>();
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
   private readonly outdated = inject(Outdated);
-  private readonly detail = new Reading(() => {
-    const request = this.request();
-    return request && this.api.request(this.studioId(), request.id);
-  }, msg('Controlla la connessione e riprova.'));
+  private readonly detail = new Reading(
+    () => this.api.request(this.studioId(), this.request().id),
+    msg('Controlla la connessione e riprova.'),
+  );
   protected readonly failed = computed(() => this.detail.error() !== null);
   protected readonly candidates = computed(() => {
     const detail = this.detail.value();
     return detail && sortAssignCandidates(detail.candidates);
   });
   protected readonly choice = linkedSignal(() => {
-    const [request, candidates] = [this.request(), this.candidates()];
-    return request && candidates && defaultCandidateId(candidates, request);
+    const candidates = this.candidates();
+    return candidates && defaultCandidateId(candidates, this.request());
   });
   /** Somebody else at the desk has given it away since the person saw it. */
   private readonly isTaken = computed(() => {
     const [seen, now] = [this.request(), this.detail.value()];
-    const heldBy = seen?.state === 'ASSIGNED' ? seen.assignee?.id : null;
+    const heldBy = seen.state === 'ASSIGNED' ? seen.assignee?.id : null;
     return now?.state === 'ASSIGNED' && now.assignee?.id !== heldBy;
   });
   protected readonly chosenName = computed(
@@ -75,16 +74,6 @@ export class AssignSheet {
   protected readonly sending = new Sending();
   /** A closed request is reopened first, but not again when only the assignment failed. */
   private isReopened = false;
-
-  constructor() {
-    effect(() => {
-      this.request();
-      untracked(() => {
-        this.isReopened = false;
-        this.sending.reset();
-      });
-    });
-  }
 
   protected retry(): void {
     this.detail.load();
@@ -96,7 +85,7 @@ export class AssignSheet {
 
   protected assign(): void {
     const [request, memberId] = [this.request(), this.choice()];
-    if (!request || !memberId) return;
+    if (!memberId) return;
     if (this.isTaken()) {
       this.sending.refuse(msg('Nel frattempo è cambiato qualcosa: ricarica e riprova.'));
       this.outdated.next();

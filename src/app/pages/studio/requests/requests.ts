@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, untracked, signal } from '@angular/core';
+import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -97,7 +97,6 @@ export class StudioRequestsPage {
   /** The query with which a request leads back here. */
   protected readonly origin = computed(() => this.back.from());
 
-  /** Another studio's request has no business here. */
   protected readonly assigning = signal<StudioRequest | null>(null);
   /** Names the request that is being reopened from its card. */
   protected readonly reopening = new Sending<string>();

@@ -1,11 +1,10 @@
-import { Component, ErrorHandler, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { from, switchMap } from 'rxjs';
 import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
@@ -70,7 +69,6 @@ export class StudioMemberPage {
   private readonly api = inject(StudiosApi);
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
-  private readonly faults = inject(ErrorHandler);
   private readonly context = studioPageContext(this.id);
   private readonly store = this.context.store;
 
@@ -117,7 +115,7 @@ export class StudioMemberPage {
   });
 
   protected readonly splitKinds = SPLIT_KINDS.map((kind) => ({ kind, ...WORK_SPLIT_KINDS[kind] }));
-  private readonly splits = new Wishes<SplitForm>();
+  protected readonly splits = new Wishes<SplitForm>();
   private readonly form = computed<SplitForm>(
     () => this.splits.of(this.memberId()) ?? this.member()?.split ?? { kind: 'PERCENT', value: null },
   );
@@ -130,7 +128,6 @@ export class StudioMemberPage {
     }));
     return { ...WORK_SPLIT_KINDS[kind], kind, value, steps, amount: splitValueLabel(kind, value) };
   });
-  protected readonly splitError = signal<(() => string) | null>(null);
 
   protected readonly isRemoving = signal(false);
   protected readonly removal = new Sending();
@@ -166,16 +163,12 @@ export class StudioMemberPage {
   private saveSplit(form: SplitForm): void {
     const memberId = this.memberId();
     if (!this.mayEdit()) return;
-    this.splitError.set(null);
     this.splits.send(memberId, form, this.api.updateMember(this.id(), memberId, splitBody(form)), {
       stored: () => {
         const split = { kind: form.kind, value: form.value ?? shownSplitValue(form) };
-        this.record.update((record) => (record.id === memberId ? { ...record, split } : record));
+        this.record.update((record) => ({ ...record, split }));
       },
-      failed: (error) => {
-        const fallback = msg('Non salvato. Controlla la connessione e riprova.');
-        this.splitError.set(wordedFailure(error, fallback, this.faults));
-      },
+      fallback: msg('Non salvato. Controlla la connessione e riprova.'),
     });
   }
 

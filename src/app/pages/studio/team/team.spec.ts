@@ -84,6 +84,20 @@ it('lists the team by roles, and whom it has just invited', async () => {
   expect(page.text()).not.toContain('Invito non inviato');
 });
 
+it('lists whom it has invited though the sheet was closed before the answer', async () => {
+  const answer = Promise.withResolvers();
+  const server = new FakeServer().on('GET /studios/s1/team', []).on('POST /studios/s1/team', answer.promise);
+  const page = await openPage(StudioTeamPage, server, { inputs: { id: 's1' } });
+  await page.tap('Invita qualcuno');
+  await page.fill('Nome', 'Nina Ferri');
+  await page.fill('Email', 'nina@example.org');
+  await page.press('Manda l’invito');
+  await page.press('Chiudi');
+  answer.resolve(person());
+  await page.settle();
+  expect(page.textsOf('li .heading')).toEqual(['Nina Ferri']);
+});
+
 const openMember = (member: TeamMemberDetail, server: FakeServer, role: 'OWNER' | 'MANAGER' = 'OWNER') =>
   openPage(
     StudioMemberPage,

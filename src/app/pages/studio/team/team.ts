@@ -55,8 +55,7 @@ export class StudioTeamPage {
     new UndoHistory();
   }
 
-  protected onInvited(member: TeamMember): void {
-    this.isInviting.set(false);
+  protected readonly onInvited = (member: TeamMember): void => {
     this.team.set([...(this.team.value() ?? []).filter(({ id }) => id !== member.id), member]);
-  }
+  };
 }

@@ -1,0 +1,62 @@
+import { type Signal, computed, inject, signal } from '@angular/core';
+import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
+import { AdminApi } from '../../../core/api/admin-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import {
+  EMPTY_FORM,
+  type UnclaimedForm,
+  checkUnclaimedForm,
+  toggleUnclaimedStyle,
+  unclaimedBody,
+} from './unclaimed-form.ts';
+
+/** A page that is being typed, whether its sheet is open or not. Created while its page is being created. */
+export class UnclaimedDraft {
+  private readonly api = inject(AdminApi);
+  /** The pages that there are: none is made twice. */
+  private readonly known: Signal<readonly UnclaimedProfile[]>;
+  private readonly added: (page: UnclaimedProfile) => void;
+  private readonly sending = new Sending();
+  private readonly typed = signal(EMPTY_FORM);
+  /** The fields that were wrong when the form was last sent, as long as they weren't touched since. */
+  private readonly blamed = signal<readonly (keyof UnclaimedForm)[]>([]);
+
+  readonly form = this.typed.asReadonly();
+  readonly busy = this.sending.busy;
+  readonly errors = computed(() => {
+    const errors = checkUnclaimedForm(this.form(), this.known());
+    return Object.fromEntries(
+      this.blamed().flatMap((field) => (errors[field] ? [[field, errors[field]]] : [])),
+    ) as typeof errors;
+  });
+  readonly problem = computed(() => Object.values(this.errors()).join(' ') || this.sending.error());
+
+  constructor(known: Signal<readonly UnclaimedProfile[]>, added: (page: UnclaimedProfile) => void) {
+    this.known = known;
+    this.added = added;
+  }
+
+  set(field: Exclude<keyof UnclaimedForm, 'styleSlugs'>, value: string): void {
+    this.typed.update((form) => ({ ...form, [field]: value }));
+    this.blamed.update((fields) => fields.filter((other) => other !== field));
+  }
+
+  toggleStyle(slug: string): void {
+    this.typed.update((form) => ({ ...form, styleSlugs: toggleUnclaimedStyle(form.styleSlugs, slug) }));
+  }
+
+  send(): void {
+    if (this.sending.busy()) return;
+    this.sending.forgive();
+    this.blamed.set(Object.keys(checkUnclaimedForm(this.form(), this.known())) as (keyof UnclaimedForm)[]);
+    if (this.blamed().length) return;
+    this.sending.send(this.api.upsertUnclaimed(unclaimedBody(this.form())), {
+      fallback: msg('Non è partita. Controlla la connessione e riprova.'),
+      done: (page) => {
+        this.typed.set(EMPTY_FORM);
+        this.added(page);
+      },
+    });
+  }
+}
