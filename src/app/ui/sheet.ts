@@ -1,25 +1,18 @@
-import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   DOCUMENT,
   DestroyRef,
-  Directive,
   type ElementRef,
   InjectionToken,
   Injector,
-  TemplateRef,
   afterNextRender,
-  afterRenderEffect,
   booleanAttribute,
   computed,
-  contentChild,
-  effect,
   forwardRef,
   inject,
   input,
   output,
   signal,
-  untracked,
   viewChild,
 } from '@angular/core';
 import { OPEN_SHEETS } from './sheet-registry-token.ts';
@@ -34,44 +27,34 @@ interface TitledSheet {
 
 export const VL_SHEET = new InjectionToken<TitledSheet>('sheet');
 
-/** Marks the template of a sheet's body that exists only while the sheet is open. */
-@Directive({ selector: 'ng-template[vlSheetContent]' })
-export class SheetContent {
-  readonly template = inject<TemplateRef<void>>(TemplateRef);
-}
-
 /**
  * The one modal dialog: it rises from the bottom edge of a phone and stands in the middle of a wider screen.
- * It only ever asks to be closed; its parent decides.
+ * It is open as long as it exists, and only ever asks to be closed: its parent decides.
  */
 @Component({
   selector: 'vl-sheet',
-  imports: [NgTemplateOutlet, Tr],
+  imports: [Tr],
   template: `
-    @if (open()) {
-      <dialog
-        #panel
-        class="panel sc"
-        tabindex="-1"
-        [class.is-steady]="steady()"
-        [attr.aria-labelledby]="labelId()"
-        [attr.aria-label]="labelId() ? null : ariaLabel() || null"
-        (keydown.escape)="ask($event)"
-        (cancel)="ask($event)"
-        (close)="askAgain()"
-      >
-        <span class="handle" aria-hidden="true"></span>
-        <ng-container [ngTemplateOutlet]="lazy()?.template" />
-        <ng-content />
-        <button type="button" class="close" (click)="close()">{{ closeLabel() ?? ('Chiudi' | tr) }}</button>
-      </dialog>
-    }
+    <dialog
+      #panel
+      class="panel sc"
+      tabindex="-1"
+      [class.is-steady]="steady()"
+      [attr.aria-labelledby]="labelId()"
+      [attr.aria-label]="labelId() ? null : ariaLabel() || null"
+      (keydown.escape)="ask($event)"
+      (cancel)="ask($event)"
+      (close)="askAgain()"
+    >
+      <span class="handle" aria-hidden="true"></span>
+      <ng-content />
+      <button type="button" class="close" (click)="close()">{{ closeLabel() ?? ('Chiudi' | tr) }}</button>
+    </dialog>
   `,
   styleUrl: './sheet.css',
   providers: [{ provide: VL_SHEET, useExisting: forwardRef(() => Sheet) }],
 })
 export class Sheet implements TitledSheet {
-  readonly open = input(true, { transform: booleanAttribute });
   readonly labelledBy = input<string>();
   readonly ariaLabel = input<string>();
   readonly closeLabel = input<string>();
@@ -83,8 +66,7 @@ export class Sheet implements TitledSheet {
   private readonly injector = inject(Injector);
   private readonly openSheets = inject(OPEN_SHEETS, { optional: true });
 
-  protected readonly lazy = contentChild(SheetContent, { descendants: false });
-  private readonly panel = viewChild<ElementRef<HTMLDialogElement>>('panel');
+  private readonly panel = viewChild.required<ElementRef<HTMLDialogElement>>('panel');
 
   private readonly autoTitleId = uniqueId('sheet-title');
   private readonly titled = signal(false);
@@ -96,13 +78,7 @@ export class Sheet implements TitledSheet {
   private watcher: MutationObserver | undefined;
 
   constructor() {
-    effect(() => {
-      if (!this.open()) untracked(() => this.leave());
-    });
-    afterRenderEffect(() => {
-      const panel = this.panel()?.nativeElement;
-      if (panel && !panel.open) untracked(() => this.enter(panel));
-    });
+    afterNextRender(() => this.enter(this.panel().nativeElement));
     inject(DestroyRef).onDestroy(() => this.leave());
   }
 
@@ -124,8 +100,8 @@ export class Sheet implements TitledSheet {
 
   /** The browser asks only once between two taps, then it closes the dialog by itself. */
   protected askAgain(): void {
-    const panel = this.panel()?.nativeElement;
-    if (!panel || panel.open) return;
+    const panel = this.panel().nativeElement;
+    if (panel.open) return;
     this.close();
     afterNextRender(() => panel.isConnected && panel.showModal(), { injector: this.injector });
   }
@@ -143,11 +119,9 @@ export class Sheet implements TitledSheet {
 
   private leave(): void {
     this.release?.();
-    this.release = undefined;
     this.watcher?.disconnect();
-    this.panel()?.nativeElement.close();
+    this.panel().nativeElement.close();
     if (this.opener instanceof HTMLElement) this.opener.focus({ preventScroll: true });
-    this.opener = null;
   }
 
   /** Brings the focus back into the panel when the control that had it is gone. A sheet inside it goes first. */

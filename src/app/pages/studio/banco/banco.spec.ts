@@ -65,7 +65,7 @@ it('books whoever walks in with somebody who is free', async () => {
   expect(page.text()).toContain('Con Tommaso Ghelfi · Specchio');
   await page.fill('Nome del cliente', 'mar');
   // Until half past three he is free, then somebody comes.
-  expect(page.text()).toContain("C'è già Olga Tosi dalle 16:00 alle 17:00.");
+  expect(page.text()).toContain('C’è già Olga Tosi dalle 16:00 alle 17:00.');
   await page.tap('17:00');
   expect(page.text()).not.toContain('Olga Tosi');
   await vi.waitFor(() => expect(page.text()).toContain('Marta Rossi'));
