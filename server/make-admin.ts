@@ -1,22 +1,31 @@
 /** npm run admin -- anna@example.org: opens the staff's pages to that account. With "off" after it they close again. */
 import { setAdmin } from './admin/rights.ts';
 import { connect } from './database/connect.ts';
-import { readSettings } from './settings.ts';
+import { readSettings, type Settings } from './settings.ts';
 
 const [email = '', wish = 'on'] = process.argv.slice(2);
 try {
   if (!email.includes('@') || !['on', 'off'].includes(wish)) {
     throw new Error('Say whose account it is: npm run admin -- anna@example.org [off]');
   }
-  const connection = await connect(readSettings(process.env));
+  const settings = readSettings(process.env);
+  const connection = await connect(settings);
   const isDone = await setAdmin(connection.db, email, wish === 'on').finally(() => connection.close());
+  const place = placeOf(settings);
   if (!isDone) {
     throw new Error(
-      `No account has proven the address ${email}. Its owner can do so with “Password dimenticata” on the sign-in page.`,
+      `No account in ${place} has proven the address ${email}. Its owner can do so with “Password dimenticata” on the sign-in page.`,
     );
   }
-  console.log(`${email} ${wish === 'on' ? 'now sees' : 'no longer sees'} the staff's pages.`);
+  console.log(`${email} ${wish === 'on' ? 'now sees' : 'no longer sees'} the staff's pages of ${place}.`);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
+}
+
+/** Which database it was: without its settings this command looks into another one than the server. */
+function placeOf({ databaseUrl, dataDir }: Settings): string {
+  if (!databaseUrl) return `the embedded database in ${dataDir}`;
+  const { host, pathname } = new URL(databaseUrl);
+  return `the database ${host}${pathname}`;
 }

@@ -9,7 +9,7 @@ import { SECOND } from '../clock.ts';
 import { databaseCode } from '../errors.ts';
 import type { Settings } from '../settings.ts';
 import { EmbeddedDatabase, lockFolder } from './embedded.ts';
-import { migrate } from './migrate.ts';
+import { migrate, UnfitDatabase } from './migrate.ts';
 
 interface Result<Row> {
   rows: Row[];
@@ -25,8 +25,8 @@ export interface Connection {
   readonly db: Database;
   /** In this process, not on a server. */
   readonly embedded: boolean;
-  /** Does the work unless another server on the same database is doing it. */
-  alone(work: () => Promise<void>): Promise<void>;
+  /** Does the work unless another server on the same database is doing work of this kind. */
+  alone(work: () => Promise<void>, kind?: Work): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -52,8 +52,9 @@ function patient(db: Database): Database {
   return db;
 }
 
-/** Any number that no other advisory lock here has. */
-const WORK_LOCK = 7_401_003;
+/** Any numbers that no other advisory lock here has. */
+const WORK_LOCKS = { jobs: 7_401_003, calendars: 7_401_004 };
+export type Work = keyof typeof WORK_LOCKS;
 
 const CASING = { casing: 'snake_case' } as const;
 
@@ -67,9 +68,13 @@ export function connect(settings: Pick<Settings, 'databaseUrl' | 'dataDir'>): Pr
 
 async function openFolder(dataDir: string): Promise<Connection> {
   const lock = lockFolder(dataDir);
-  const database = await EmbeddedDatabase.open({ dataDir: join(dataDir, 'db') });
-  const connection = embeddedConnection(database);
-  return { ...connection, close: () => connection.close().finally(lock.release) };
+  try {
+    const connection = embeddedConnection(await EmbeddedDatabase.open({ dataDir: join(dataDir, 'db') }));
+    return { ...connection, close: () => connection.close().finally(lock.release) };
+  } catch (error) {
+    lock.release();
+    throw error;
+  }
 }
 
 export function embeddedConnection(database: EmbeddedDatabase): Connection {
@@ -86,6 +91,8 @@ export async function connectToServer(connectionString: string): Promise<Connect
   const pool = new pg.Pool({
     connectionString,
     max: 20,
+    // The server gives up before we do: what nobody waits for any more would hold its connection, or be stored after all.
+    statement_timeout: LONGEST_SILENCE - SECOND,
     connectionTimeoutMillis: LONGEST_SILENCE,
     stream: socketThatGivesUp,
     onConnect: prepare,
@@ -103,9 +110,9 @@ export async function connectToServer(connectionString: string): Promise<Connect
   return {
     db: patient(db),
     embedded: false,
-    alone: (work) =>
+    alone: (work, kind = 'jobs') =>
       onOwnConnection({ connectionString, query_timeout: LONGEST_SILENCE }, (client) =>
-        workAlone(client, work),
+        workAlone(client, work, WORK_LOCKS[kind]),
       ),
     close: () => pool.end(),
   };
@@ -150,8 +157,9 @@ async function whenReady(work: () => Promise<void>): Promise<void> {
     try {
       return await work();
     } catch (error) {
-      // It answers, and says no: waiting changes nothing.
-      if (error instanceof pg.DatabaseError && !error.code?.startsWith('57P')) throw error;
+      // It answers, and says no: waiting changes nothing, unless it was shut down or another server was in the way.
+      const isRefusal = error instanceof pg.DatabaseError && !/^(57P|40P)/.test(error.code ?? '');
+      if (isRefusal || error instanceof UnfitDatabase) throw error;
       const reason = databaseCode(error) ?? String(error);
       if (reason !== told) console.log(`Waiting for the database (${reason})`);
       told = reason;
@@ -167,8 +175,8 @@ function migrateServer(client: pg.Client): Promise<void> {
 }
 
 /** The lock ends with the work, with its connection, or with this server. */
-async function workAlone(client: pg.Client, work: () => Promise<void>): Promise<void> {
-  const { rows } = await client.query(`SELECT pg_try_advisory_lock(${WORK_LOCK}) AS free`);
+async function workAlone(client: pg.Client, work: () => Promise<void>, lock: number): Promise<void> {
+  const { rows } = await client.query(`SELECT pg_try_advisory_lock(${lock}) AS free`);
   if (!rows[0].free) return;
-  await work().finally(() => client.query(`SELECT pg_advisory_unlock(${WORK_LOCK})`));
+  await work().finally(() => client.query(`SELECT pg_advisory_unlock(${lock})`));
 }

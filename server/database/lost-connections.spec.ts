@@ -1,9 +1,13 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { connect as dial, createServer, type AddressInfo, type Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { sql } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { fromNow } from '../clock.ts';
+import { onServer } from '../testing.ts';
 import { type Connection, connectToServer } from './connect.ts';
+import { rateCounters } from './schema/accounts.ts';
 
 const server = process.env['TEST_DATABASE_URL'];
 
@@ -105,6 +109,34 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () =>
     await vi.waitFor(() => expect(log).toHaveBeenCalledWith('Waiting for the database (ECONNREFUSED)'));
     await road.open();
     await (await starting).close();
+  });
+
+  it('stores nothing for callers who were told that it failed, and doesn’t keep their connections', async () => {
+    const { db } = connection;
+    const key = randomUUID();
+    await db.insert(rateCounters).values({ key, windowStart: fromNow() });
+    const raise = () =>
+      db
+        .update(rateCounters)
+        .set({ hits: 2 })
+        .where(eq(rateCounters.key, key))
+        .then(
+          () => 'stored',
+          () => 'failed',
+        );
+    const kept = await onServer(String(server), async (client) => {
+      await client.query('BEGIN; LOCK TABLE rate_counters');
+      const answers = await Promise.all(Array.from({ length: 20 }, raise));
+      expect(new Set(answers)).toEqual(new Set(['failed']));
+      const { rows } = await client.query(
+        'SELECT count(*) FROM pg_stat_activity WHERE datname = current_database() AND wait_event_type = $1',
+        ['Lock'],
+      );
+      return rows[0].count;
+    });
+    expect(kept).toBe(0);
+    const [{ hits }] = await db.select().from(rateCounters).where(eq(rateCounters.key, key));
+    expect(hits).toBe(1);
   });
 
   it('is noticed when the network says nothing', async () => {

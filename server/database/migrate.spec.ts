@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PGlite } from '@electric-sql/pglite';
+import { btree_gist } from '@electric-sql/pglite/contrib/btree_gist';
+import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
+import { expect, it } from 'vitest';
+import { migrate, migrations } from './migrate.ts';
+
+/** An empty database. What it is told is answered as `migrate` expects it. */
+function newDatabase() {
+  const database = new PGlite({ extensions: { btree_gist, pg_trgm } });
+  return async (statements: string) => {
+    const results = await database.exec(statements);
+    return (results.at(-1)?.rows ?? []) as Record<string, unknown>[];
+  };
+}
+
+it('keeps all that the first version has stored', { timeout: 60_000 }, async () => {
+  const run = newDatabase();
+  const [first] = migrations();
+  await run(first.statements);
+  await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
+  // It kept only the names of what it had applied, and its first file was another one once.
+  await run(`
+    CREATE TABLE migrations (name text PRIMARY KEY, applied_at timestamptz(3) NOT NULL DEFAULT now());
+    INSERT INTO migrations (name) VALUES ('${first.name}');
+    ALTER TABLE waitlist_entries RENAME locale TO language`);
+  const refusal = 'missing: waitlist_entries.locale text required preset\nunknown: waitlist_entries.language';
+  await expect(migrate(run)).rejects.toThrow(refusal);
+  await run('ALTER TABLE waitlist_entries RENAME language TO locale');
+
+  await migrate(run);
+  for (const [, table] of first.statements.matchAll(/CREATE TABLE (\w+)/g)) {
+    expect(await run(`SELECT FROM ${table}`), table).not.toEqual([]);
+  }
+});
+
+it('names a migration that fails or has changed, and stores nothing', { timeout: 60_000 }, async () => {
+  const run = newDatabase();
+  const file = (name: string, statements: string) => ({ name, statements });
+  const one = file('0001_one.sql', 'CREATE TABLE one (id integer)');
+  const two = file('0002_two.sql', 'CREATE TABLE two (id integer)');
+  await migrate(run, [one]);
+  const failing = migrate(run, [one, two, file('0003_three.sql', 'DROP TABLE three')]);
+  await expect(failing).rejects.toThrow('0003_three.sql could not be applied: table "three"');
+  const changed = migrate(run, [two, file(one.name, 'CREATE TABLE one (id bigint)')]);
+  await expect(changed).rejects.toThrow('0001_one.sql has changed');
+  expect(await run('SELECT name FROM migrations')).toEqual([{ name: one.name }]);
+  await migrate(run, [one, two]);
+});
