@@ -262,6 +262,9 @@ export const AlertLinkQuery = Type.Object({
 });
 export type AlertLinkQuery = Static<typeof AlertLinkQuery>;
 
+/** The same link in a mail's header also names what the news matched, joined with commas. */
+export const AlertEndQuery = Type.Object({ ...AlertLinkQuery.properties, targets: Type.String() });
+
 export const AlertEvent = Type.Object({
   id: Type.String(),
   kind: OneOf('BOOKS_OPENED', 'NEW_FLASH', 'GUEST_SPOT', 'SLOT_OPEN', 'FLASH_AVAILABLE', 'ARTIST_CLAIMED'),

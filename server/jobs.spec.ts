@@ -65,6 +65,8 @@ describe('the jobs', () => {
       { ...mail, dedupeKey: 'old', createdAt: longAgo, sentAt: longAgo },
       { ...mail, dedupeKey: 'waiting', createdAt: longAgo },
       { ...mail, dedupeKey: 'new', sentAt: fromNow() },
+      { ...mail, dedupeKey: 'refused', data: { token: 'a' }, droppedAt: fromNow(-29 * DAY) },
+      { ...mail, dedupeKey: 'refused long ago', data: { token: 'b' }, droppedAt: fromNow(-31 * DAY) },
     ]);
 
     await jobRunner(connection, settings, log)();
@@ -78,7 +80,15 @@ describe('the jobs', () => {
     expect(left).toEqual([true, true, true]);
     expect(existsSync(join(settings.dataDir, 'media/unused.webp'))).toBe(false);
     expect(await db.select({ key: rateCounters.key }).from(rateCounters)).toEqual([{ key: 'new' }]);
-    const mails = await db.select({ key: outbox.dedupeKey }).from(outbox).orderBy(outbox.dedupeKey);
-    expect(mails).toEqual([{ key: 'new' }, { key: 'waiting' }]);
+    const mails = await db
+      .select({ key: outbox.dedupeKey, data: outbox.data })
+      .from(outbox)
+      .orderBy(outbox.dedupeKey);
+    expect(mails).toEqual([
+      { key: 'new', data: {} },
+      { key: 'refused', data: { token: 'a' } },
+      { key: 'refused long ago', data: {} },
+      { key: 'waiting', data: {} },
+    ]);
   });
 });

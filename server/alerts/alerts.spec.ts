@@ -202,6 +202,34 @@ describe('a radar', () => {
     expect(await events()).toHaveLength(1);
   });
 
+  it('ends with the button that mail programs show beside its mail, like all that matched', async () => {
+    const { browser } = await watcher(
+      RADAR,
+      { ...RADAR, radiusKm: 100 },
+      { ...RADAR, styleSlug: 'fineline' },
+    );
+    await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
+    await fireAlerts(db);
+    const [{ headers }] = await letters();
+    expect(headers).toMatchObject({ 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' });
+    const link =
+      /^<https?:.*(\/api\/alerts\/open\?.*)>$/.exec(Object(headers)['List-Unsubscribe'])?.[1] ?? '';
+    const active = async () =>
+      (await browser.get('/alerts')).json<AlertRule[]>().filter((rule) => rule.active).length;
+    const press = async (url: string, type: string, payload: string) =>
+      (await app.inject({ method: 'POST', url, payload, headers: { 'content-type': type } })).statusCode;
+
+    const field = 'List-Unsubscribe=One-Click';
+    const urlEncoded = 'application/x-www-form-urlencoded';
+    expect((await app.inject(link)).statusCode).toBe(302);
+    expect(await press(link.replace('&t=', '&t=x'), urlEncoded, field)).toBe(403);
+    expect(await active()).toBe(3);
+    expect(await press(link, urlEncoded, field)).toBe(204);
+    expect(await active()).toBe(1);
+    const parts = `--x\r\nContent-Disposition: form-data; name="List-Unsubscribe"\r\n\r\nOne-Click\r\n--x--`;
+    expect(await press(link, 'multipart/form-data; boundary=x', parts)).toBe(204);
+  });
+
   it('tells once of a guest spot, whoever announces it', async () => {
     const ofStyle = await watcher(RADAR, { kind: 'GUEST_SPOT_CITY', city: 'Milano' });
     const ofCity = await watcher({ kind: 'GUEST_SPOT_CITY', city: 'milan' });

@@ -20,11 +20,16 @@ const LASTING: readonly string[] = ['STYLE_RADAR', 'GUEST_SPOT_CITY', 'ARTIST_BO
 
 export async function fireAlerts(db: Database): Promise<void> {
   for (const find of CAUSES) {
-    for (const fulfilled of await find(db)) await db.transaction((tx) => tell(tx, fulfilled));
+    const news = Map.groupBy(await find(db), ({ cause, rule }) => `${cause} ${rule.userId ?? rule.email}`);
+    for (const fulfilled of news.values()) {
+      // However many rules match, one mail goes out, and whoever has enough of it ends all of them.
+      const targets = fulfilled.map(({ rule }) => rule.target);
+      for (const each of fulfilled) await db.transaction((tx) => tell(tx, each, targets));
+    }
   }
 }
 
-async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled): Promise<void> {
+async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled, targets: string[]): Promise<void> {
   const { id, kind, userId, email, locale } = rule;
   if (!userId || !LASTING.includes(kind)) {
     const ended = await tx
@@ -38,7 +43,8 @@ async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled): Prom
   // Somebody may have asked as a guest first and with their account later.
   const address = userId ? await emailOf(tx, userId) : email;
   const to = userId ? { userId } : address ? { email: address, locale } : null;
-  if (to) await enqueueMail(tx, { template: 'alert', to, data: mail, dedupeKey: `${cause}:${address}` });
+  const data = { ...mail, targets };
+  if (to) await enqueueMail(tx, { template: 'alert', to, data, dedupeKey: `${cause}:${address}` });
 }
 
 async function emailOf(tx: Database, userId: string): Promise<string> {

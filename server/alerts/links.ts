@@ -14,7 +14,12 @@ export function isAlertKey(secret: string, email: string, key: string): boolean 
   return given.length === expected.length && timingSafeEqual(given, expected);
 }
 
-/** Where people pause or end what they are told of, without signing in. */
-export function alertsPath(secret: string, email: string): string {
-  return `/api/alerts/open?${new URLSearchParams({ email, t: alertKey(secret, email) })}`;
+/**
+ * Where people pause or end what they are told of, without signing in. Posted to, it ends the rules with these targets
+ * by itself.
+ */
+export function alertsPath(secret: string, email: string, targets: readonly string[] = []): string {
+  const query = new URLSearchParams({ email, t: alertKey(secret, email) });
+  if (targets.length) query.set('targets', targets.join());
+  return `/api/alerts/open?${query}`;
 }

@@ -1,7 +1,9 @@
-import { and, eq, or } from 'drizzle-orm';
+import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
+import { and, eq, inArray, or } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import {
+  AlertEndQuery,
   AlertEventPage,
   AlertEventsQuery,
   AlertLinkQuery,
@@ -42,12 +44,26 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     if (!addressOf(request.query as AlertLinkQuery)) await allow.user(request);
   }
 
+  function rulesOf(address: string) {
+    const account = db.select({ id: users.id }).from(users).where(eq(users.email, address));
+    return or(eq(alertRules.email, address), isAnyOf(alertRules.userId, account));
+  }
+
+  /** Mail programs show it beside such a mail. It posts a form, without a session (RFC 8058). */
+  const mailboxButton: FastifyPluginAsyncTypebox = async (forms) => {
+    const types = ['application/x-www-form-urlencoded', 'multipart/form-data'];
+    forms.addContentTypeParser(types, { parseAs: 'string' }, async () => undefined);
+    const schema = { querystring: AlertEndQuery, response: NOTHING };
+    forms.post('/alerts/open', { schema }, async ({ query }) => {
+      const matched = inArray(alertRules.target, query.targets.split(','));
+      const theirs = rulesOf(addressOf(query) ?? '');
+      await db.update(alertRules).set({ active: false }).where(and(matched, theirs));
+    });
+  };
+
   function ownRules(query: AlertLinkQuery, request: { user: Caller }) {
     const address = addressOf(query);
-    if (address) {
-      const account = db.select({ id: users.id }).from(users).where(eq(users.email, address));
-      return or(eq(alertRules.email, address), isAnyOf(alertRules.userId, account));
-    }
+    if (address) return rulesOf(address);
     const { user } = request;
     return or(eq(alertRules.userId, user.id), ownAddress(user, alertRules.email));
   }
@@ -100,6 +116,8 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
   app.get('/alerts/open', { schema: WITH_LINK }, async ({ query: { email = '', t = '' } }, reply) =>
     reply.redirect(`${settings.webOrigin}/app/avvisi?${new URLSearchParams({ email, t })}`),
   );
+
+  await app.register(mailboxButton);
 
   app.get(
     '/me/alert-events',

@@ -11,7 +11,7 @@ import { openPlace } from './exchange-templates.ts';
 import { template, type MailContent } from './template.ts';
 
 /** What somebody waited for. An alias: only these can be stored as plain data. */
-type AlertData = { readonly artist: string } & (
+type AlertData = { readonly artist: string; readonly targets?: readonly string[] } & (
   | {
       readonly kind: 'NEW_FLASH';
       readonly title: string;
@@ -34,7 +34,11 @@ type AlertData = { readonly artist: string } & (
 );
 
 export const ALERT_TEMPLATE = template(
-  (data: AlertData) => ({ ...contentOf(data), endLabel: translate('Gestisci i tuoi avvisi') }),
+  (data: AlertData) => ({
+    ...contentOf(data),
+    endLabel: translate('Gestisci i tuoi avvisi'),
+    targets: data.targets,
+  }),
   'ALERT_MATCH',
 );
 

@@ -1,12 +1,16 @@
+import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
+import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { eq, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { openTestDatabase, testSettings } from '../testing.ts';
 import { dropWaiting, enqueueMail } from './enqueue.ts';
-import { sendDue } from './send-due.ts';
+import { sendDue, type Outgoing } from './send-due.ts';
 import { mailTransport, type Letter } from './transport.ts';
 
 const { db } = await openTestDatabase();
@@ -16,7 +20,7 @@ const webOrigin = 'https://vellora.example';
 const guest = { email: 'guest@example.org', locale: 'it' } as const;
 
 const sent: Letter[] = [];
-const outgoing = {
+const outgoing: Outgoing = {
   db,
   webOrigin,
   secret: settings.sessionSecret,
@@ -84,28 +88,6 @@ describe('a mail', () => {
     expect(sent.map(({ subject }) => subject?.split(' ')[0])).toEqual(names.toReversed());
   });
 
-  it('is tried five times, further and further apart, then given up', async () => {
-    await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
-    const failing = { ...outgoing, sendLetter: () => Promise.reject(new Error('no route')) };
-    const pauses: number[] = [];
-    for (let attempt = 1; attempt <= 6; attempt++) {
-      await sendDue(failing);
-      await sendDue(failing);
-      const minutes = sql<number>`round(extract(epoch FROM ${outbox.sendAfter} - now()) / 60)::int`;
-      const [row] = await db.select({ minutes, attempts: outbox.attempts }).from(outbox);
-      if (row.attempts === attempt) pauses.push(row.minutes);
-      await db.update(outbox).set({ sendAfter: sql`now()` });
-    }
-    expect(pauses).toEqual([1, 5, 30, 120, 0]);
-    const [row] = await db.select().from(outbox);
-    expect(row).toMatchObject({
-      lastError: 'no route',
-      data: {},
-      sentAt: null,
-      droppedAt: expect.any(String),
-    });
-  });
-
   it('waits for its time and is dropped when its cause is undone', async () => {
     const sendAfter = new Date(Date.now() + 15_000).toISOString();
     const later = { template: 'question', to: guest, data: question, sendAfter } as const;
@@ -119,6 +101,118 @@ describe('a mail', () => {
     await sendDue(outgoing);
     expect(sent).toHaveLength(1);
     expect(await db.$count(outbox, eq(outbox.cause, 'decline:1'))).toBe(1);
+  });
+});
+
+/** Answers as mail servers do. `refuse` decides by what it is told. */
+async function openMailServer(refuse: (line: string) => string | undefined = () => undefined, port = 0) {
+  const received: string[] = [];
+  const server = createServer((socket) => {
+    let letter: string | null = null;
+    const answer = (line: string) => {
+      if (letter !== null && line !== '.') return void (letter += `${line}\n`);
+      const [word] = line.split(' ');
+      const usual = { EHLO: '250-here\r\n250 AUTH PLAIN', AUTH: '235 welcome', DATA: '354 go on' }[word];
+      const refusal = refuse(line);
+      if (letter !== null) received.push(letter);
+      letter = word === 'DATA' && !refusal ? '' : null;
+      socket.write(`${refusal ?? usual ?? '250 fine'}\r\n`);
+      if (word === 'QUIT') socket.end();
+    };
+    socket.write('220 here\r\n');
+    socket.on('error', () => undefined);
+    createInterface(socket).on('line', answer);
+  }).listen(port, '127.0.0.1');
+  await once(server, 'listening');
+  const { port: chosen } = server.address() as AddressInfo;
+  const smtpUrl = `smtp://us:secret@127.0.0.1:${chosen}`;
+  const close = async () => {
+    server.close();
+    await once(server, 'close');
+  };
+  return { received, port: chosen, sendLetter: mailTransport({ ...settings, smtpUrl }, log), close };
+}
+
+describe('a mail server', () => {
+  const write = (email: string, token = 'abc') =>
+    enqueueMail(db, { template: 'project-sent', to: { email, locale: 'it' }, data: { token } });
+  const stored = () => db.select().from(outbox).orderBy(outbox.toEmail, outbox.template);
+  const later = (time: number) => vi.setSystemTime(Date.now() + time);
+  beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+  afterEach(() => void vi.useRealTimers().restoreAllMocks());
+
+  it('that is away for days costs no mail, and is asked ever more rarely', async () => {
+    const server = await openMailServer();
+    await server.close();
+    const waiting = { ...outgoing, sendLetter: server.sendLetter };
+    await write('first@example.org');
+    const pauses: number[] = [];
+    for (let day = 0; day < 3; later(DAY), day++) {
+      await sendDue(waiting);
+      pauses.push(Math.round(((waiting.away?.until ?? 0) - Date.now()) / MINUTE));
+      await write(`day${day}@example.org`);
+      // Left alone until then.
+      await sendDue(waiting);
+    }
+    expect(pauses).toEqual([1, 5, 15]);
+
+    const back = await openMailServer(undefined, server.port);
+    await sendDue(waiting);
+    const readers = back.received.map((letter) => letter.match(/^To: (.*)@/m)?.[1]);
+    expect(readers.sort()).toEqual(['day0', 'day1', 'day2', 'first']);
+    await back.close();
+  });
+
+  it('that refuses our login keeps all mails waiting, too', async () => {
+    const server = await openMailServer((line) => (line.startsWith('AUTH') ? '535 5.7.8 who?' : undefined));
+    for (const name of ['ada', 'bea']) await write(`${name}@example.org`);
+    const error = vi.spyOn(log, 'error');
+    await sendDue({ ...outgoing, sendLetter: server.sendLetter });
+    expect(error.mock.calls).toEqual([[expect.stringContaining('535 5.7.8 who?')]]);
+    const waiting = { attempts: 0, droppedAt: null, data: { token: 'abc' } };
+    expect(await stored()).toMatchObject([waiting, waiting]);
+    await server.close();
+  });
+
+  it('that refuses an address ends that mail alone, and its text can still be read', async () => {
+    const answers = { ada: '550 5.1.1 nobody here', bea: '450 busy', cleo: '554 5.7.1 no relaying' };
+    const server = await openMailServer((line) => {
+      const [, name = ''] = line.match(/^RCPT TO:<(.*)@/) ?? [];
+      return Object.entries(answers).find(([each]) => each === name)?.[1];
+    });
+    const error = vi.spyOn(log, 'error');
+    for (const name of ['ada', 'bea', 'cleo', 'dora']) await write(`${name}@example.org`);
+    await sendDue({ ...outgoing, sendLetter: server.sendLetter });
+    const waiting = { attempts: 1, sentAt: null, droppedAt: null, data: { token: 'abc' } };
+    expect(await stored()).toMatchObject([
+      { toEmail: 'ada@example.org', droppedAt: expect.any(String), data: { token: 'abc' } },
+      { toEmail: 'bea@example.org', ...waiting },
+      { toEmail: 'cleo@example.org', ...waiting },
+      { toEmail: 'dora@example.org', sentAt: expect.any(String), data: {} },
+    ]);
+    expect(error.mock.calls).toEqual([[expect.stringContaining('ada@example.org is refused')]]);
+    await server.close();
+  });
+
+  it('gets nothing that has become untrue meanwhile', async () => {
+    const startsAt = fromNow(DAY);
+    const appointment = { id: 'a', artist: 'Nina', startsAt, endsAt: startsAt, place: null, path: '/' };
+    await enqueueMail(db, { template: 'appointment-reminder', to: guest, data: appointment });
+    await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
+    await enqueueMail(db, { template: 'question', to: guest, data: question });
+    const past = { ...appointment, startsAt: fromNow(-HOUR), confirmed: true };
+    await enqueueMail(db, { template: 'booked', to: guest, data: past });
+    later(2 * DAY);
+    await sendDue(outgoing);
+    expect(sent.map(({ subject }) => subject).sort()).toEqual([
+      'Appuntamento confermato con Nina',
+      'Nina & <Co> ha una domanda sul tuo progetto',
+    ]);
+    const dropped = (await stored()).filter(({ droppedAt }) => droppedAt);
+    expect(dropped).toMatchObject([
+      { template: 'appointment-reminder', data: {} },
+      { template: 'reset', data: {} },
+    ]);
   });
 });
 

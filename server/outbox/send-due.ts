@@ -1,41 +1,52 @@
-import { and, eq, inArray, isNull, lt, lte, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNull, lte, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { alertsPath } from '../alerts/links.ts';
 import { CALENDAR_TYPE, calendarFile } from '../calendar/calendar-file.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { catalogueOf } from '../translations.ts';
 import { layOut } from './layout.ts';
+import { isOutdated } from './outdated.ts';
 import { sendPush, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
 import { TEMPLATES, type TemplateName } from './templates.ts';
-import type { Letter, SendLetter } from './transport.ts';
+import { AddressRefused, ServerAway, type Letter, type SendLetter } from './transport.ts';
 
 type Row = typeof outbox.$inferSelect;
 
-interface Outgoing {
+export interface Outgoing {
   readonly db: Database;
   readonly webOrigin: string;
   /** Signs the links that stand for an address. */
   readonly secret: string;
   readonly sendLetter: SendLetter;
   readonly log: FastifyBaseLogger;
+  /** While the mail server is away: how often in a row it was, and until when it is left alone. */
+  away?: { readonly times: number; readonly until: number };
 }
 
-/** Minutes from each try to the next. After the last try the mail is given up. */
-const PAUSES = [1, 5, 30, 120];
-const MOST_TRIES = PAUSES.length + 1;
+/** Minutes from each try of a mail to the next. The last pause repeats. */
+const PAUSES = [1, 5, 30, 120, 360];
+/** The same for a server that is away. No longer ones: what is written meanwhile waits too. */
+const PAUSES_AWAY = [1, 5, 15, 30];
 const AT_ONCE = 10;
 
-/** Sends everything that is due. */
+/** Sends everything that is due. A mail server that is away keeps no push waiting. */
 export async function sendDue(outgoing: Outgoing): Promise<void> {
+  await Promise.all([sendAll(outgoing, 'MAIL'), sendAll(outgoing, 'PUSH')]);
+}
+
+async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<void> {
   for (;;) {
-    const rows = await claimDue(outgoing.db);
+    if (channel === 'MAIL' && isLeftAlone(outgoing)) return;
+    // One mail is enough to see whether the server is back.
+    const most = channel === 'MAIL' && outgoing.away ? 1 : AT_ONCE;
+    const rows = await claimDue(outgoing.db, channel, most);
     const byReader = Map.groupBy(rows, ({ toEmail, userId }) => toEmail ?? userId);
     await Promise.all([...byReader.values()].map((theirs) => sendInOrder(outgoing, theirs)));
-    if (rows.length < AT_ONCE) return;
+    if (rows.length < most) return;
   }
 }
 
@@ -49,22 +60,23 @@ async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<vo
  * Takes the next rows for this server alone by counting the try and setting the time of the next one. No
  * transaction stays open while mails travel, and after a crash the next try comes by itself.
  */
-function claimDue(db: Database): Promise<Row[]> {
+function claimDue(db: Database, channel: Row['channel'], most: number): Promise<Row[]> {
   const due = db
     .select({ id: outbox.id })
     .from(outbox)
     .where(
       and(
+        eq(outbox.channel, channel),
         isNull(outbox.sentAt),
         isNull(outbox.droppedAt),
         lte(outbox.sendAfter, sql`now()`),
-        lt(outbox.attempts, MOST_TRIES),
       ),
     )
     .orderBy(outbox.sendAfter)
-    .limit(AT_ONCE)
+    .limit(most)
     .for('update', { skipLocked: true });
-  const pause = sql`(${sql.param(`{${[...PAUSES, 0].join()}}`)}::int[])[${outbox.attempts} + 1]`;
+  const next = sql`least(${outbox.attempts} + 1, ${sql.raw(String(PAUSES.length))})`;
+  const pause = sql`(${sql.param(`{${PAUSES.join()}}`)}::int[])[${next}]`;
   return db
     .update(outbox)
     .set({
@@ -77,22 +89,48 @@ function claimDue(db: Database): Promise<Row[]> {
 
 async function send(outgoing: Outgoing, row: Row): Promise<void> {
   const { db, sendLetter, log } = outgoing;
-  const thisRow = eq(outbox.id, row.id);
-  const now = fromNow();
+  const { id, template, toEmail, userId, attempts } = row;
+  const note = (values: Partial<Row>) => db.update(outbox).set(values).where(eq(outbox.id, id));
+  /** Not counted, so that all leave in their order as soon as the server is back. */
+  const putBack = () => note({ attempts: attempts - 1, sendAfter: row.createdAt });
+
+  if (isOutdated(row)) {
+    log.warn(`${template} ${id} dropped: it is no longer true`);
+    await note({ droppedAt: fromNow(), data: {} });
+    return;
+  }
   try {
     const content = write(row);
-    if (row.toEmail) await sendLetter(letterOf(row, row.toEmail, content, outgoing));
-    else if (row.userId) await sendPush(pushOf(row.userId, content), log);
-    await db.update(outbox).set({ sentAt: now, data: {}, lastError: null }).where(thisRow);
+    if (toEmail) {
+      if (isLeftAlone(outgoing)) return void (await putBack());
+      await sendLetter(letterOf(row, toEmail, content, outgoing));
+      outgoing.away = undefined;
+    } else if (userId) await sendPush(pushOf(userId, content), log);
+    await note({ sentAt: fromNow(), data: {}, lastError: null });
   } catch (error) {
     const lastError = error instanceof Error ? error.message : String(error);
-    const givenUp = row.attempts >= MOST_TRIES;
-    await db
-      .update(outbox)
-      .set({ lastError, ...(givenUp && { droppedAt: now, data: {} }) })
-      .where(thisRow);
-    log.warn(`${row.template} ${row.id} not sent, try ${row.attempts} of ${MOST_TRIES}: ${lastError}`);
+    if (error instanceof ServerAway) {
+      leaveAlone(outgoing, lastError);
+      await putBack();
+    } else if (error instanceof AddressRefused) {
+      log.error(`${template} ${id} given up: ${toEmail} is refused (${lastError})`);
+      await note({ lastError, droppedAt: fromNow() });
+    } else {
+      log.warn(`${template} ${id} not sent, try ${attempts}: ${lastError}`);
+      await note({ lastError });
+    }
   }
+}
+
+const isLeftAlone = ({ away }: Outgoing) => away !== undefined && Date.now() < away.until;
+
+function leaveAlone(outgoing: Outgoing, reason: string): void {
+  // Several mails find it away at the same time.
+  if (isLeftAlone(outgoing)) return;
+  const times = outgoing.away?.times ?? 0;
+  const minutes = PAUSES_AWAY[times] ?? Math.max(...PAUSES_AWAY);
+  outgoing.away = { times: times + 1, until: Date.now() + minutes * MINUTE };
+  outgoing.log.error(`The mail server takes nothing (${reason}). All mails wait; next try in ${minutes} min`);
 }
 
 /** The row's own template wrote its data, so it can read them. */
@@ -107,12 +145,17 @@ function letterOf(
   content: MailContent,
   { webOrigin, secret }: Outgoing,
 ): Letter {
-  const { endLabel } = content;
+  const { endLabel, targets } = content;
   const end = endLabel ? { label: endLabel, path: alertsPath(secret, to) } : undefined;
   return {
     messageId: `<${id}@${new URL(webOrigin).hostname}>`,
     to,
     replyTo: replyTo ?? undefined,
+    // Without it large mailboxes take for spam what goes to many.
+    headers: targets && {
+      'List-Unsubscribe': `<${new URL(alertsPath(secret, to, targets), webOrigin)}>`,
+      'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',
+    },
     subject: content.subject,
     ...layOut(content, { webOrigin, locale, end }),
     attachments: content.event && [

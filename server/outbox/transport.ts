@@ -11,6 +11,12 @@ export interface Letter extends SendMailOptions {
   readonly text: string;
 }
 
+/** The mail server can't be reached, or doesn't let us in: no letter is to blame. */
+export class ServerAway extends Error {}
+
+/** Nobody gets letters at this address. */
+export class AddressRefused extends Error {}
+
 export type SendLetter = (letter: Letter) => Promise<void>;
 
 /** Through the mail server of the settings. Without one each letter becomes a file and its text is logged. */
@@ -19,7 +25,18 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
   if (smtpUrl) {
     const timeouts = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 };
     const server = createTransport({ url: smtpUrl, ...timeouts });
-    return async (letter) => void (await server.sendMail({ from, ...letter }));
+    return async (letter) => {
+      try {
+        await server.sendMail({ from, ...letter });
+      } catch (error) {
+        if (isAddressRefused(error)) throw new AddressRefused(error.message);
+        // Whatever went wrong, it is the letter's own trouble only if the server would take another one.
+        await server.verify().catch(({ message }) => {
+          throw new ServerAway(message);
+        });
+        throw error;
+      }
+    };
   }
 
   const writer = createTransport({ streamTransport: true, buffer: true });
@@ -32,4 +49,10 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
     await writeFile(file, message, { mode: 0o600 });
     log.info(`Mail "${letter.subject}" for ${letter.to}: ${letter.text.match(/https?:\S+/)?.[0]}`);
   };
+}
+
+/** For good, and because of the address: a server that takes nothing from us says so in the same place (5.7). */
+function isAddressRefused(error: unknown): error is Error {
+  if (!(error instanceof Error && 'response' in error && 'command' in error)) return false;
+  return error.command === 'RCPT TO' && /^5\d\d(?![ -]5\.7\.)/.test(String(error.response));
 }

@@ -1,0 +1,48 @@
+import type { Instant } from '../../contract/shared.ts';
+import { DAY, HOUR, instantOf, isPast } from '../clock.ts';
+import type { outbox } from '../database/schema/accounts.ts';
+import type { TemplateData, TemplateName } from './templates.ts';
+
+type Ends = {
+  readonly [Name in TemplateName]?: (data: TemplateData<Name>, writtenAt: Instant) => Instant | null;
+};
+
+const after = (time: number) => (_: unknown, writtenAt: Instant) => instantOf(Date.parse(writtenAt) + time);
+const atStart = ({ startsAt }: { startsAt: Instant }) => startsAt;
+
+/** Until when a mail that had to wait is still true, where that isn't a month. */
+const ENDS: Ends = {
+  // The life of their links.
+  reset: after(HOUR),
+  'email-change': after(DAY),
+  'claim-approved': after(7 * DAY),
+  invitation: after(14 * DAY),
+
+  'proposal-reminder': after(DAY),
+  'guest-arriving': atStart,
+  'appointment-reminder': atStart,
+  booked: atStart,
+  moved: atStart,
+  consent: atStart,
+  'deposit-due': ({ dueAt, released, startsAt }) => (released && dueAt) || startsAt,
+  'deposit-expiring': ({ dueAt }) => dueAt,
+  'walk-in-claim': atStart,
+  'slot-claim': atStart,
+  'slot-offer': atStart,
+  'slot-match': atStart,
+  'studio-conflict': atStart,
+  'station-conflict': atStart,
+  alert(data) {
+    if (data.kind === 'SLOT_OPEN') return data.startsAt;
+    if (data.kind === 'GUEST_SPOT') return data.dates?.endsAt ?? null;
+    return data.kind === 'BOOKS_OPENED' ? data.until : null;
+  },
+};
+
+/** Yesterday's reminder, an expired link: better no mail than that. What was past when it was written is meant so. */
+export function isOutdated({ template, data, createdAt }: typeof outbox.$inferSelect): boolean {
+  const endOf = ENDS[template as TemplateName] as
+    ((...row: [unknown, Instant]) => Instant | null) | undefined;
+  const end = endOf?.(data, createdAt) ?? after(30 * DAY)(data, createdAt);
+  return isPast(end) && end > createdAt;
+}
