@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { Agent, get } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
 import { brotliDecompressSync } from 'node:zlib';
 import { Type } from 'typebox';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
@@ -21,6 +24,7 @@ const notes: Family = async (app, { db, countCall }) => {
   });
   const length = { params: Type.Object({ length: Type.Integer() }) };
   app.get('/texts/:length', { schema: length }, async ({ params }) => 'é'.repeat(params.length));
+  app.get('/slow', () => wait(300));
   app.get('/broken', () => db.insert(users).values({ email: 'Not@Lower.case', name: 'Ada' }));
   app.post('/sign-in', async (request) => {
     await countCall('signIn', request, 'ada@example.org');
@@ -185,4 +189,13 @@ describe('limits', () => {
     expect((await call({ 'x-forwarded-for': '2001:db8:1:2::1' })).statusCode).toBe(429);
     expect((await flood()).every((each) => each.statusCode === 200)).toBe(true);
   });
+});
+
+it('stops at once when a call has ended, although its caller keeps the connection', async () => {
+  const address = await app.listen({ host: '127.0.0.1', port: 0 });
+  const agent = new Agent({ keepAlive: true });
+  const answered = new Promise((resolve) => get(`${address}/api/slow`, { agent }, resolve));
+  await once(app.server, 'request');
+  await app.close();
+  expect(await answered).toMatchObject({ statusCode: 200 });
 });

@@ -30,6 +30,7 @@ import { burstGuard, callCounter } from './limits.ts';
 import { servePicturesFrom } from './media/pictures.ts';
 import { mediaRoutes } from './media/routes.ts';
 import { packLargeAnswers } from './packing.ts';
+import { readableUrl } from './pages.ts';
 import { placeRoutes } from './places/routes.ts';
 import { preregistrationRoutes } from './preregistrations/routes.ts';
 import { projectRoutes } from './projects/routes.ts';
@@ -103,9 +104,11 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
     requestTimeout: 5 * MINUTE,
     // Push tokens stand in addresses.
     routerOptions: { maxParamLength: 1000 },
+    rewriteUrl: readableUrl,
     frameworkErrors: answerError,
   });
   app.setErrorHandler(answerError);
+  app.addHook('preClose', async () => endIdleConnections(app.server));
   if (app.log.level === 'debug' || app.log.level === 'trace') app.addHook('onResponse', logCall);
 
   servePicturesFrom(settings.apiOrigin);
@@ -119,6 +122,13 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
     { prefix: '/api' },
   );
   return app;
+}
+
+/** One that is busy while the server closes would stay open for its next call, which never comes. */
+function endIdleConnections(server: FastifyInstance['server']): void {
+  if (!server.listening) return;
+  const ending = setInterval(() => server.closeIdleConnections(), 50);
+  server.once('close', () => clearInterval(ending));
 }
 
 /** What holds for every call. */

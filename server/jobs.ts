@@ -1,11 +1,11 @@
-import { and, isNotNull, lt, or } from 'drizzle-orm';
+import { and, isNotNull, lt, ne, or } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { forgetClients } from './account/deletion.ts';
 import { fireAlerts } from './alerts/firing.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
-import type { Connection, Database } from './database/connect.ts';
+import type { Connection, Database, Work } from './database/connect.ts';
 import { mailLinks, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
@@ -52,6 +52,10 @@ const JOBS: readonly Job[] = [
   { name: 'reminders of proposals', every: 5 * MINUTE, run: ({ db }) => remindOfProposals(db) },
   { name: 'requests without an artist', every: 5 * MINUTE, run: ({ db }) => remindOfUnassigned(db) },
   { name: 'guests about to arrive', every: 5 * MINUTE, run: ({ db }) => remindOfGuests(db) },
+];
+
+/** They wait for somebody else's servers, and nobody's reminder waits for them. */
+export const CALENDAR_JOBS: readonly Job[] = [
   {
     name: 'linked calendars',
     every: 15 * MINUTE,
@@ -59,12 +63,13 @@ const JOBS: readonly Job[] = [
   },
 ];
 
-/** Answers a function that runs the jobs whose time has come, unless another server is at it. */
+/** Answers a function that runs the jobs whose time has come, unless another server is at this kind. */
 export function jobRunner(
   { db, alone }: Connection,
   settings: Settings,
   log: FastifyBaseLogger,
   jobs = JOBS,
+  kind?: Work,
 ): () => Promise<void> {
   const lastRuns = new Map<Job, number>();
   const isDue = (job: Job) => Date.now() - (lastRuns.get(job) ?? -Infinity) >= (job.every ?? 0);
@@ -79,7 +84,7 @@ export function jobRunner(
           log.error({ error: describeError(error) }, `job "${job.name}" failed`);
         }
       }
-    });
+    }, kind);
 }
 
 async function deleteOldRows(db: Database): Promise<void> {
@@ -87,6 +92,9 @@ async function deleteOldRows(db: Database): Promise<void> {
   await db.delete(sessions).where(lt(sessions.expiresAt, fromNow()));
   // For a month a dead link can still say why it is dead.
   await db.delete(mailLinks).where(lt(mailLinks.expiresAt, fromNow(-30 * DAY)));
+  // What could not be delivered can be read for a month.
+  const isUndelivered = and(lt(outbox.droppedAt, fromNow(-30 * DAY)), ne(outbox.data, {}));
+  await db.update(outbox).set({ data: {} }).where(isUndelivered);
   // Until then their keys keep the same news from going out twice.
   const isDone = or(isNotNull(outbox.sentAt), isNotNull(outbox.droppedAt));
   await db.delete(outbox).where(and(isDone, lt(outbox.createdAt, fromNow(-90 * DAY))));

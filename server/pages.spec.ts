@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import fastify from 'fastify';
 import { afterAll, expect, it } from 'vitest';
 import { answerError } from './errors.ts';
-import { servePages } from './pages.ts';
+import { readableUrl, servePages } from './pages.ts';
 
 const FRAME = 'the frame';
 
@@ -32,7 +32,7 @@ writeFileSync(join(buildFolder, 'server', 'server.mjs'), DRAWING);
 writeFileSync(join(buildFolder, 'browser', 'a.js'), 'import{b}from"./b.js";const later=()=>import("./d.js")');
 writeFileSync(join(buildFolder, 'browser', 'b.js'), 'import"./c.js";import{a}from"./a.js"');
 
-const app = fastify();
+const app = fastify({ rewriteUrl: readableUrl });
 app.setErrorHandler(answerError);
 const operator = { name: 'Vellora </script>', address: '', email: '' };
 const site = {
@@ -56,6 +56,7 @@ it.each([
   ['/artisti', 200, 'localhost/artisti'],
   ['/artisti?stile=lettering&fbclid=x&da=%2Fapp', 200, 'localhost/artisti?stile=lettering&da=%2Fapp'],
   ['//evil.example/x', 200, 'localhost/evil.example/x'],
+  ['/caff%C3?stile=%C3%A8', 200, 'localhost/caff%25C3?stile=%C3%A8'],
   ['/gone', 404, 'localhost/gone'],
   ['/old', 301, ''],
   ['/unmatched', 200, FRAME],

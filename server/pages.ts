@@ -1,4 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
+import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import staticFiles from '@fastify/static';
@@ -121,6 +122,21 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     const takesPacked = /\bbr\b/.test(request.headers['accept-encoding'] ?? '');
     return takesPacked ? reply.header('content-encoding', 'br').send(packed) : reply.send(html);
   });
+}
+
+/**
+ * An address as it can be read. One that was cut inside a "%" code leads nowhere, which is for a page to say: the API
+ * refuses it.
+ */
+export function readableUrl({ url = '/' }: IncomingMessage): string {
+  const [path] = url.split('?', 1);
+  if (!path.includes('%') || path.startsWith('/api/')) return url;
+  try {
+    decodeURIComponent(path);
+    return url;
+  } catch {
+    return path.replaceAll('%', '%25') + url.slice(path.length);
+  }
 }
 
 /** The part of an address that decides what its page looks like. */

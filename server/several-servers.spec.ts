@@ -61,8 +61,14 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
       runs.push(name);
       await wait(200);
     };
-    await Promise.all([one.alone(job('one')), other.alone(job('other'))]);
-    expect(runs).toHaveLength(1);
+    const works = [
+      one.alone(job('one')),
+      other.alone(job('other')),
+      other.alone(job('calendars'), 'calendars'),
+    ];
+    await Promise.all(works);
+    expect(runs).toHaveLength(2);
+    expect(runs).toContain('calendars');
   });
 
   it('know the same sessions', async () => {
