@@ -7,7 +7,12 @@ import { projects, submissions, threadItems } from '../database/schema/projects.
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
-import { moveDeskRequest, refuseOfFormerStudio, reopenDeskRequest } from './desk-requests.ts';
+import {
+  moveDeskRequest,
+  refuseOfColleague,
+  refuseOfFormerStudio,
+  reopenDeskRequest,
+} from './desk-requests.ts';
 import {
   forClient,
   lockExchange,
@@ -138,6 +143,7 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
 export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
   if (exchange.stage === 'passed') await takeFromColleague(tx, exchange);
+  await refuseOfColleague(tx, exchange);
   await openAgain(tx, exchange);
 }
 

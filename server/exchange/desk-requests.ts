@@ -90,3 +90,12 @@ export async function refuseOfFormerStudio(tx: Database, { project, artist }: Ex
   const elsewhere = and(eq(studioRequests.projectId, project.id), notExists(membership));
   if (await tx.$count(studioRequests, elsewhere)) throw new Refusal('FORBIDDEN');
 }
+
+/** Exactly one artist has what came through a studio: whoever the desk has given it to since. */
+export async function refuseOfColleague(tx: Database, { submission }: Exchange): Promise<void> {
+  const elsewhere = and(
+    eq(studioRequests.projectId, submission.projectId),
+    sql`${studioRequests.submissionId} IS DISTINCT FROM ${submission.id}`,
+  );
+  if (await tx.$count(studioRequests, elsewhere)) throw new Refusal('STATE_CHANGED');
+}

@@ -1,6 +1,8 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, ne } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { Project, ProjectDetail } from '../../contract/projects.ts';
+import { fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
@@ -97,4 +99,25 @@ it('a project for a studio waits at its desk, or goes to the member whom the cli
   codes.push(await send(refused));
   expect(codes.map(({ code }) => code)).toEqual(['INVALID', 'INVALID', 'BRIEF_INCOMPLETE', 'TARGET_CLOSED']);
   expect(await requestOf(refused)).toBeUndefined();
+});
+
+it('a project that comes while its studio closes stays with its client', async () => {
+  const [{ id }] = await db
+    .insert(studios)
+    .values({ slug: 'spago', name: 'Spago', published: true })
+    .returning();
+  const entry = { entryMode: 'STUDIO', targetStudioSlug: 'spago' };
+  const { publicToken: projectToken } = (await guest.post('/projects', entry)).json<Project>();
+  await guest.call('PATCH', `/projects/${projectToken}`, { zoneSlugs: ['sterno'] });
+
+  const closing = db.transaction(async (tx) => {
+    await tx.select().from(studios).where(eq(studios.id, id)).for('update');
+    await wait(300);
+    await tx.update(studios).set({ closedAt: fromNow(), published: false }).where(eq(studios.id, id));
+  });
+  await wait(100);
+  const contact = { memberId: null, contactName: 'Marta Rossi', contactEmail: 'marta@example.org' };
+  const answer = await guest.post('/studios/p/spago/requests', { projectToken, ...contact });
+  await closing;
+  expect(answer.json()).toMatchObject({ code: 'TARGET_CLOSED' });
 });

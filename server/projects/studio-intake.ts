@@ -68,7 +68,9 @@ async function studioThatTakes(tx: Database, slug: string, memberId: string | nu
   const [studio] = await tx
     .select()
     .from(studios)
-    .where(and(eq(studios.slug, slug), isPublicStudio));
+    .where(and(eq(studios.slug, slug), isPublicStudio))
+    // It may be closing just now, and then nobody would be there to answer.
+    .for('key share');
   const takes = memberId ? studio?.allowDirectArtistRequests : studio?.acceptsStudioRequests;
   if (!takes) throw new Refusal('TARGET_CLOSED');
   return studio;

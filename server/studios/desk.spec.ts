@@ -148,6 +148,18 @@ it('gives a request to one artist, then to another, and back', async () => {
   await db.delete(outbox);
 });
 
+it('leaves a request with the one who has it now, whoever declined it before', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  await nina.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  await assign(id, bruno);
+  expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'STATE_CHANGED' });
+  expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['DECLINED'], ['NEW']]);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
 it('shows no contacts to an artist who has declined the request and thrown it away', async () => {
   const id = await arrive();
   await assign(id, nina);
