@@ -1,13 +1,15 @@
 // What every command of the project needs first: its packages, and a way to run its own tools.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 const modules = join(root, 'node_modules');
 const stamp = join(modules, '.installed');
+/** npm writes it last: where it is missing, an installation was broken off. */
+const whole = join(modules, '.package-lock.json');
 const bin = join(modules, '.bin');
 const windows = process.platform === 'win32';
 
@@ -20,11 +22,22 @@ export function ensurePackages() {
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  refuseOldNode();
   console.log('Installing packages…');
-  // A folder that is in use keeps what it has: only a first install starts from nothing.
-  const command = existsSync(modules) ? 'install' : 'ci';
-  runNow('npm', [command, '--no-audit', '--no-fund', '--loglevel=error']);
+  // A folder that is in use keeps what it has: only a first install, or one broken off, starts from nothing.
+  const command = existsSync(whole) ? 'install' : 'ci';
+  rmSync(whole, { force: true });
+  // Where NODE_ENV says "production", npm would leave out what builds the app.
+  runNow('npm', [command, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']);
   writeFileSync(stamp, lock);
+}
+
+/** For an older one npm leaves packages out without a word, and every build fails from then on. */
+function refuseOldNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19)) return;
+  console.error(`Node.js ${process.versions.node} is too old. Take 20.19+, 22.12+, or 24 and later.`);
+  process.exit(1);
 }
 
 /** Runs a tool to its end; ends this process with the same exit code when it fails. */
