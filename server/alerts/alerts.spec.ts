@@ -210,7 +210,7 @@ describe('a radar', () => {
     );
     await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
     await fireAlerts(db);
-    const [{ headers }] = await letters();
+    const [{ headers }] = (await letters()).slice(-1);
     expect(headers).toMatchObject({ 'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click' });
     const link =
       /^<https?:.*(\/api\/alerts\/open\?.*)>$/.exec(Object(headers)['List-Unsubscribe'])?.[1] ?? '';
