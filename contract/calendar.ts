@@ -140,6 +140,8 @@ export const CalendarGap = Type.Object({
   startsAt: Instant,
   endsAt: Instant,
   freeMinutes: Type.Integer(),
+  /** How many requests would fit, and those that suit the artist best. */
+  fitting: Type.Integer(),
   candidates: Type.Array(GapCandidate),
 });
 export type CalendarGap = Static<typeof CalendarGap>;

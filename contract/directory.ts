@@ -137,6 +137,8 @@ export const ClaimedArtist = Type.Object({
   publicEmail: Nullable(Type.String()),
   flashAvailable: Type.Array(Flash),
   flashRequestable: Type.Boolean(),
+  /** Takes projects of the client's own. */
+  acceptsCustom: Type.Boolean(),
   tour: Type.Array(TourEntry),
 });
 export type ClaimedArtist = Static<typeof ClaimedArtist>;

@@ -110,6 +110,8 @@ export const WalkIn = Type.Object({
   studioName: Nullable(Type.String()),
   city: Nullable(Type.String()),
   distanceKm: Nullable(Type.Number()),
+  /** The artist's word to whoever comes. */
+  note: Nullable(Type.String()),
   claimedByMe: Type.Boolean(),
   artist: Type.Object({
     slug: Type.String(),

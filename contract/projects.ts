@@ -116,6 +116,8 @@ export const BriefSource = Type.Object({
   priceNote: Nullable(Type.String()),
   /** Until when a design is held for this client. */
   holdUntil: Nullable(Instant),
+  /** Another client has got the design. */
+  taken: Type.Boolean(),
 });
 export type BriefSource = Static<typeof BriefSource>;
 
@@ -132,7 +134,10 @@ export const ReplyState = OneOf(
   'WAITING',
   'INFO_REQUESTED',
   'PROPOSAL',
+  /** The deposit keeps the date. */
   'DATE_CHOSEN',
+  /** Nothing is to be paid: the artist still has to say that the date holds. */
+  'TO_CONFIRM',
   'BOOKED',
   'DECLINED',
   'WITHDRAWN',
@@ -183,6 +188,8 @@ export const Deposit = Type.Object({
   amountCents: Cents,
   remainingCents: Nullable(Cents),
   paymentLink: Nullable(Type.String()),
+  methods: Type.Array(PaymentMethod),
+  note: Nullable(Type.String()),
 });
 export type Deposit = Static<typeof Deposit>;
 
@@ -221,7 +228,15 @@ export const Project = Type.Object({
   publicToken: Type.String(),
   status: OneOf('DRAFT', 'SENT'),
   /** Whom a direct, wanted or flash project goes to. */
-  target: Nullable(Type.Object({ ...ArtistCard.properties, acceptsCoverUp: Type.Boolean() })),
+  target: Nullable(
+    Type.Object({
+      ...ArtistCard.properties,
+      acceptsCustom: Type.Boolean(),
+      acceptsCoverUp: Type.Boolean(),
+      /** In the artist's own words. */
+      notAccepting: Type.Array(Type.String()),
+    }),
+  ),
   targetStudio: Nullable(Named),
   /** The member of the studio that the client wants; null: its desk chooses. */
   targetMemberId: Nullable(Uuid),

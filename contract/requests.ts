@@ -101,6 +101,8 @@ export const ArtistRequest = Type.Object({
   receivedAt: Instant,
   /** The last question, proposal, decline or pass. */
   respondedAt: Nullable(Instant),
+  /** The artist has said that the date holds. */
+  confirmed: Type.Boolean(),
   /** When a date was chosen, and when that date begins. */
   bookedAt: Nullable(Instant),
   chosenSlotAt: Nullable(Instant),
@@ -135,6 +137,8 @@ export const ArtistRequestDetail = Type.Object({
   conceptText: Nullable(Type.String()),
   notes: Nullable(Type.String()),
   references: Type.Array(Type.Object({ url: Type.String(), kind: ReferenceKind })),
+  /** The design that the client asked for has gone to somebody else: no date can be agreed on for it. */
+  designTaken: Type.Boolean(),
   brief: Brief,
   /** From the chosen date on. */
   contactVisible: Type.Boolean(),
@@ -228,6 +232,7 @@ export type ArtistAction = Static<typeof ArtistAction>;
 
 export const ArtistAttentionKind = OneOf(
   'REQUEST_STALE',
+  'DATES_NEEDED',
   'REQUEST_NEW',
   'BOOKS_CLOSED',
   'BOOKS_AUTOCLOSED',
@@ -259,6 +264,7 @@ export const ArtistAttentionCard = Type.Object({
       sizeCm: Type.Integer(),
       client: ShortClient,
       closedDays: Type.Integer(),
+      calendarFull: Type.Boolean(),
       emptyChairs: Type.Integer(),
       city: Type.String(),
       date: DateKey,

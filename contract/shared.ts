@@ -254,6 +254,10 @@ export const ERRORS = {
   COLLEAGUE_HAS_IT: { status: 409, message: 'Questo collega ha già questo progetto.' },
   BOOKING_CONFLICT: { status: 409, message: 'In quell’orario c’è già qualcosa.' },
   IN_THE_PAST: { status: 400, message: 'Questo orario è già passato.' },
+  CALENDAR_FULL: {
+    status: 409,
+    message: 'I books restano chiusi: nel periodo che avevi scelto non hai più ore libere.',
+  },
   PLACE_TAKEN: { status: 409, message: 'Questo posto non è più libero.' },
   IMAGE_TYPE: { status: 400, message: 'Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.' },
   IMAGE_TOO_LARGE: { status: 413, message: 'Questa immagine è troppo pesante: usane una più leggera.' },

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fastify } from 'fastify';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow } from './clock.ts';
 import { mediaFiles, outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { artists, pageSlugs, portfolioItems } from './database/schema/artists.ts';
@@ -26,6 +26,20 @@ describe('the jobs', () => {
     await run();
     await run();
     expect(runs).toEqual(['always', 'daily', 'always']);
+  });
+
+  it('write to nobody at night', async () => {
+    const runs: string[] = [];
+    const run = jobRunner(connection, settings, log, [
+      { name: 'reminder', byDay: true, run: async () => runs.push(new Date().toISOString()) },
+    ]);
+    vi.useFakeTimers({ toFake: ['Date'] });
+    for (const hour of ['02:00', '06:59', '07:00', '18:59', '19:00']) {
+      vi.setSystemTime(`2027-07-01T${hour}:00.000Z`);
+      await run();
+    }
+    vi.useRealTimers();
+    expect(runs).toEqual(['2027-07-01T07:00:00.000Z', '2027-07-01T18:59:00.000Z']);
   });
 
   it('delete what nobody needs any more, and nothing else', async () => {

@@ -1,5 +1,6 @@
 import { and, isNotNull, lt, ne, or } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
+import { DEFAULT_TIME_ZONE, minutesOfDay } from '../src/app/domain/day-keys.ts';
 import { forgetClients } from './account/deletion.ts';
 import { fireAlerts } from './alerts/firing.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
@@ -32,6 +33,8 @@ export interface Job {
   readonly name: string;
   /** The least time from one run to the next. Without it the job runs each time the runner wakes. */
   readonly every?: number;
+  /** It writes to people, and waits for the morning. */
+  readonly byDay?: boolean;
   run(context: JobContext): Promise<unknown>;
 }
 
@@ -47,10 +50,25 @@ const JOBS: readonly Job[] = [
   { name: 'alerts', run: ({ db }) => fireAlerts(db) },
   { name: 'next dates in the directory', run: ({ db }) => refreshNextDates(db) },
   { name: 'unpaid dates', run: ({ db }) => releaseUnpaidDates(db) },
-  { name: 'dates about to be released', every: 5 * MINUTE, run: ({ db }) => warnOfUnpaidDates(db) },
-  { name: 'reminders of appointments', every: 5 * MINUTE, run: ({ db }) => remindOfAppointments(db) },
-  { name: 'reminders of proposals', every: 5 * MINUTE, run: ({ db }) => remindOfProposals(db) },
-  { name: 'requests without an artist', every: 5 * MINUTE, run: ({ db }) => remindOfUnassigned(db) },
+  {
+    name: 'dates about to be released',
+    every: 5 * MINUTE,
+    byDay: true,
+    run: ({ db }) => warnOfUnpaidDates(db),
+  },
+  {
+    name: 'reminders of appointments',
+    every: 5 * MINUTE,
+    byDay: true,
+    run: ({ db }) => remindOfAppointments(db),
+  },
+  { name: 'reminders of proposals', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfProposals(db) },
+  {
+    name: 'requests without an artist',
+    every: 5 * MINUTE,
+    byDay: true,
+    run: ({ db }) => remindOfUnassigned(db),
+  },
   { name: 'guests about to arrive', every: 5 * MINUTE, run: ({ db }) => remindOfGuests(db) },
 ];
 
@@ -63,6 +81,12 @@ export const CALENDAR_JOBS: readonly Job[] = [
   },
 ];
 
+/** Between nine and nine in Italy. */
+function isDay(): boolean {
+  const minute = minutesOfDay(DEFAULT_TIME_ZONE, Date.now());
+  return minute >= 9 * 60 && minute < 21 * 60;
+}
+
 /** Answers a function that runs the jobs whose time has come, unless another server is at this kind. */
 export function jobRunner(
   { db, alone }: Connection,
@@ -72,7 +96,8 @@ export function jobRunner(
   kind?: Work,
 ): () => Promise<void> {
   const lastRuns = new Map<Job, number>();
-  const isDue = (job: Job) => Date.now() - (lastRuns.get(job) ?? -Infinity) >= (job.every ?? 0);
+  const isDue = (job: Job) =>
+    Date.now() - (lastRuns.get(job) ?? -Infinity) >= (job.every ?? 0) && (!job.byDay || isDay());
 
   return () =>
     alone(async () => {

@@ -5,7 +5,7 @@ import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
 import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
-import { isKept, isOver } from '../calendar/entries.ts';
+import { isKept, isOver, statusNow } from '../calendar/entries.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -15,6 +15,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { newestProposals } from '../exchange/offered-dates.ts';
 import { toDeposit } from '../exchange/replies.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { ownProjects } from '../projects/mine.ts';
@@ -67,8 +68,14 @@ export async function listAppointments(
     rows.map(({ entry }) => entry.id),
   );
 
+  const proposalOf = await newestProposals(
+    db,
+    rows.flatMap(({ entry }) => entry.submissionId ?? []),
+  );
+
   const appointments = rows.map(({ entry, artist, person, project }): Appointment => {
-    const { id, startsAt, endsAt, status } = entry;
+    const { id, startsAt, endsAt } = entry;
+    const status = statusNow(entry);
     return {
       id,
       startsAt,
@@ -81,7 +88,7 @@ export async function listAppointments(
       clientNote: project?.notes ?? null,
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
-      deposit: toDeposit(entry),
+      deposit: toDeposit(entry, proposalOf.get(entry.submissionId ?? '') ?? null),
       place: places.get(id) ?? null,
       artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
       project: project && { token: project.token },

@@ -1,11 +1,12 @@
 import { and, eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { ArtistToday } from '../../contract/requests.ts';
+import type { ApiError } from '../../contract/shared.ts';
 import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, workEveryDay } from '../testing/exchange.ts';
+import { inDays, newArtist, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { signUp } from '../testing/people.ts';
 import { closeAllFullBooks } from './closing-books.ts';
 
@@ -22,6 +23,8 @@ async function signUpArtist() {
         .values({ personId: user.id, kind: 'BLOCK', startsAt: inDays(0, 0), endsAt: inDays(days, 23) }),
     cards: async () =>
       (await browser.get('/studio/today')).json<ArtistToday>().attention.map(({ kind }) => kind),
+    refusal: async (change: BooksPatch) =>
+      (await browser.post('/studio/books', change)).json<ApiError>().code,
     books: async (change: BooksPatch = {}) =>
       (await browser.post('/studio/books', change)).json<BooksSettings>().status,
     mails: () => {
@@ -35,12 +38,22 @@ async function signUpArtist() {
 }
 
 it('closes books with no free hour ahead only for artists who want that, and tells them', async () => {
-  const { isBusyFor, cards, books, mails } = await signUpArtist();
+  const { isBusyFor, cards, books, refusal, mails } = await signUpArtist();
   await isBusyFor(40);
   await closeAllFullBooks(db);
   expect([await cards(), await books()]).toEqual([['BOOKS_FULL'], 'OPEN']);
   expect(await books({ autoCloseWhenFull: true })).toBe('CLOSED');
   expect(await mails()).toEqual([{ data: { reason: 'FULL' } }]);
+  // Nobody is called to books that would close again at once.
+  expect([await refusal({ status: 'OPEN' }), await books()]).toEqual(['CALENDAR_FULL', 'CLOSED']);
+  expect(await books({ status: 'OPEN', autoCloseWhenFull: false })).toBe('OPEN');
+});
+
+it('tells artists who keep their books open that their limit is reached', async () => {
+  const artist = await newArtist(db, { requestLimit: 2 });
+  for (let request = 0; request < 3; request++) await newRequest(db, artist);
+  const mail = and(eq(outbox.userId, artist.userId), eq(outbox.template, 'books-limit'));
+  expect(await db.$count(outbox, and(mail, eq(outbox.channel, 'MAIL')))).toBe(1);
 });
 
 it('closes books whose last free hours go by, but none that have one within their days', async () => {

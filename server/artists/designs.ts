@@ -9,7 +9,7 @@ const { status, availableUntil, heldBy, reservedUntil } = flashDesigns;
  * One that a client's request holds is on offer again when the hold runs out; one that the artist reserved by
  * hand stays reserved.
  */
-const isOnOffer = sql`(${status} = 'AVAILABLE'
+export const isOnOffer = sql`(${status} = 'AVAILABLE'
   OR (${status} = 'RESERVED' AND ${heldBy} IS NOT NULL AND ${reservedUntil} <= now()))`;
 const isInTime = sql`coalesce(${availableUntil} > now(), true)`;
 

@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
 import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
+import { isCalendarFull } from '../calendar/availability.ts';
 import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
@@ -34,8 +35,13 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
     const mine = eq(artistSettings.artistId, artist.id);
     const [before] = await tx.select().from(artistSettings).where(mine).for('update');
     const changes = changesOf(before, patch);
-    const { closeAtLimit, requestLimit } = { ...before, ...changes };
+    const after = { ...before, ...changes };
+    const { closeAtLimit, requestLimit, autoCloseWhenFull, autoCloseHorizonDays } = after;
     if (closeAtLimit && requestLimit === null) throw new Refusal('INVALID');
+    // Followers would be called to books that close again at once.
+    const opens = booksStatus(before) !== 'OPEN' && booksStatus(after) === 'OPEN';
+    if (opens && autoCloseWhenFull && (await isCalendarFull(tx, artist.userId, autoCloseHorizonDays)))
+      throw new Refusal('CALENDAR_FULL');
     if (Object.keys(changes).length) await tx.update(artistSettings).set(changes).where(mine);
     if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artist.id);
     if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artist.userId);

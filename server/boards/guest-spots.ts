@@ -5,7 +5,7 @@ import { takesTime } from '../calendar/entries.ts';
 import { knownStyle } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
+import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { cityDistanceKm } from '../distances.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { announcedStays, sessionsLeft } from './stays.ts';
@@ -43,8 +43,8 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
   const rows = await db
     .select({
       id: stays.id,
-      startsAt: sql<string>`${stays.startsAt}`,
-      endsAt: sql<string>`${stays.endsAt}`,
+      startsAt: sql<string>`${stays.startsAt}`.mapWith(workWindows.startsAt),
+      endsAt: sql<string>`${stays.endsAt}`.mapWith(workWindows.endsAt),
       venue: stays.venue,
       city: stays.city,
       citySlug: stays.citySlug,

@@ -61,7 +61,7 @@ describe('walk-ins', async () => {
     .insert(openSlots)
     .values([
       slot(traveller.id, fromNow(-HOUR), { kind: 'HOURS', windowId: fair.id }),
-      slot(home.id, inDays(2, 15)),
+      slot(home.id, inDays(2, 15), { note: 'Solo linee' }),
       slot(traveller.id, inDays(4, 10)),
       slot(home.id, fromNow(-HOUR)),
       slot(home.id, inDays(3, 15), { status: 'FILLED' }),
@@ -83,6 +83,7 @@ describe('walk-ins', async () => {
         id: atHome.id,
         kind: 'SLOT',
         studioName: 'Ago Nero',
+        note: 'Solo linee',
         distanceKm: 0,
         durationMin: 120,
         opensAtMin: null,
@@ -184,14 +185,24 @@ describe('guest spots', async () => {
   await db
     .insert(openSlots)
     .values({ artistId: artist.id, startsAt: inDays(31, 10), endsAt: inDays(31, 12) });
+  const here = await artistIn('Torino');
+  await db.insert(workWindows).values({
+    ...{ ...stay, artistId: here.id, ...cityColumns('Lecce') },
+    ...{ startsAt: inDays(-1, 9), endsAt: inDays(2, 20) },
+  });
+  await db.insert(openSlots).values({ artistId: here.id, startsAt: inDays(-1, 10), endsAt: inDays(-1, 12) });
   const board = async (query = '') =>
     (await read<GuestSpot[]>(`/guest-spots?${query}`)).filter(({ artist: { slug } }) => slug === artist.slug);
 
   it('show once, with the room that is left', async () => {
     expect(await board('from=Bologna')).toMatchObject([
-      { venue: 'Ago', city: 'Bologna', distanceKm: 0, slotsFree: 2, artist: { city: 'Torino' } },
-      { venue: null, city: 'Roma', slotsFree: 1, waitlistOpen: true },
+      { venue: 'Ago', city: 'Bologna', distanceKm: 0, slotsFree: 2, artist: { city: 'Torino' }, ...dates },
+      { venue: null, city: 'Roma', slotsFree: 1, waitlistOpen: true, startsAt: inDays(30, 9) },
     ]);
+  });
+
+  it('aren’t full because a session has passed that nobody took', async () => {
+    expect(await read<GuestSpot[]>('/guest-spots?city=Lecce')).toMatchObject([{ slotsFree: null }]);
   });
 
   it.each([
@@ -205,7 +216,7 @@ describe('guest spots', async () => {
 
   it('name the cities that guests come to', async () => {
     const cities = await read<GuestSpotCity[]>('/guest-spots/cities');
-    expect(cities.map(({ city }) => city)).toEqual(['Bologna', 'Milano', 'Roma']);
+    expect(cities.map(({ city }) => city)).toEqual(['Bologna', 'Lecce', 'Milano', 'Roma']);
   });
 });
 

@@ -1,6 +1,5 @@
 /** Where artists work away from home: what they announce themselves, and the guests that studios announce. */
 import { and, eq, sql, type SQLWrapper } from 'drizzle-orm';
-import { isOpenSlot } from '../calendar/open-slots.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
@@ -31,9 +30,11 @@ export function announcedStays(db: Database) {
       city: sql<string>`${studios.city}`.as('stay_city'),
       citySlug: studios.citySlug,
       venue: sql<string | null>`${studios.name}`,
-      startsAt: sql<string | null>`${studioGuests.startsAt}`,
-      endsAt: sql<string | null>`${studioGuests.endsAt}`,
-      announcedAt: sql<string>`greatest(${studioGuests.createdAt}, ${studioMembers.joinedAt})`,
+      startsAt: sql<string | null>`${studioGuests.startsAt}`.mapWith(studioGuests.startsAt),
+      endsAt: sql<string | null>`${studioGuests.endsAt}`.mapWith(studioGuests.endsAt),
+      announcedAt: sql<string>`greatest(${studioGuests.createdAt}, ${studioMembers.joinedAt})`.mapWith(
+        studioGuests.createdAt,
+      ),
       studioId: sql<string | null>`${studios.id}`,
       slotsTotal: studioGuests.slotsTotal,
     })
@@ -45,11 +46,11 @@ export function announcedStays(db: Database) {
   return own.unionAll(invited).as('stays');
 }
 
-/** How many of the sessions that an artist offered for some days are left. Null when none was ever offered. */
+/** How many of the sessions that an artist offers for some days are left. Null when none of them is still to come. */
 export function sessionsLeft(artistId: SQLWrapper, start: SQLWrapper, end: SQLWrapper) {
   return sql<number | null>`(
-    SELECT count(*) FILTER (WHERE ${isOpenSlot})::int FROM ${openSlots}
+    SELECT count(*) FILTER (WHERE ${openSlots.status} = 'OPEN')::int FROM ${openSlots}
     WHERE ${openSlots.artistId} = ${artistId} AND ${openSlots.kind} = 'SLOT'
-      AND ${openSlots.startsAt} BETWEEN ${start} AND ${end}
+      AND ${openSlots.startsAt} BETWEEN ${start} AND ${end} AND ${openSlots.startsAt} > now()
     HAVING count(*) > 0)`;
 }

@@ -54,7 +54,7 @@ export async function walkIns(
 
   return rows
     .map(({ slot, away, home, artist, timezone, claimedByMe }): WalkIn => {
-      const { id, kind, startsAt, endsAt } = slot;
+      const { id, kind, startsAt, endsAt, note } = slot;
       const isDay = kind === 'HOURS';
       return {
         id,
@@ -62,6 +62,7 @@ export async function walkIns(
         startsAt,
         endsAt,
         timezone,
+        note,
         claimedByMe,
         durationMin: isDay ? null : minutesBetween(startsAt, endsAt),
         openNow: isDay && isPast(startsAt),

@@ -4,17 +4,23 @@ import { toDateKey, type DateKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import { calendarEntries, unavailablePeriods, workWindows } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { daysOf } from './days.ts';
 import { beginsWithin, isLiveBooking, takesTime } from './entries.ts';
+import { publishedSlots } from './open-slots.ts';
 import { spanOf, type Span } from './spans.ts';
 
-/** The appointments that begin then and are still to be done. */
+/** The appointments that begin then, also those that are done. */
 export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
   return db.$count(
     calendarEntries,
-    and(eq(calendarEntries.personId, personId), isLiveBooking, beginsWithin(span)),
+    and(
+      eq(calendarEntries.personId, personId),
+      eq(calendarEntries.kind, 'BOOKING'),
+      takesTime,
+      beginsWithin(span),
+    ),
   );
 }
 
@@ -53,7 +59,7 @@ export async function appointmentsIn(
   return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }
 
-/** The days of guest spots on which nobody comes yet. */
+/** The days of guest spots on which nobody comes yet, and for which the artist hasn't done anything about it. */
 export async function emptyGuestDays(
   db: Database,
   { id, userId, timezone }: ArtistRef,
@@ -85,14 +91,19 @@ export async function emptyGuestDays(
         beginsWithin(span),
       ),
     );
-  const taken = new Set(appointments.map(({ startsAt }) => toDateKey(timezone, startsAt)));
+  const published = await publishedSlots(db, id, span);
+  const settled = new Set(
+    [...appointments, ...published].map(({ startsAt }) => toDateKey(timezone, startsAt)),
+  );
+  const off = await db.select().from(unavailablePeriods).where(eq(unavailablePeriods.personId, userId));
+  const isOff = (key: DateKey) => off.some(({ startsOn, endsOn }) => startsOn <= key && key <= endsOn);
   return stays.flatMap(({ city, startsAt, endsAt }) => {
     const stay = spanOf({ startsAt: startsAt ?? from, endsAt: endsAt ?? to });
     return daysOf(timezone, {
       start: Math.max(stay.start, span.start),
       end: Math.min(stay.end, span.end),
     })
-      .filter(({ key }) => !taken.has(key))
+      .filter(({ key }) => !settled.has(key) && !isOff(key))
       .map(({ key }) => ({ date: key, city }));
   });
 }

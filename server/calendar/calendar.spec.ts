@@ -228,9 +228,19 @@ it('finds requests for a gap until the gap is offered to them', async () => {
   expect(await gaps()).toEqual([[330, [small.id, 120]]]);
 });
 
+it('counts all requests that would fit into a gap, also those that it doesn’t name', async () => {
+  const { browser, artist } = await openCalendar();
+  for (let request = 0; request < 11; request++) await newRequest(db, artist, { sizeCm: 8 });
+  const answer = await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`);
+  const [{ fitting, candidates }] = answer.json<CalendarGaps>().gaps;
+  expect([fitting, candidates.length]).toEqual([11, 10]);
+});
+
 describe('a published place', () => {
   const publish = async (browser: Browser, startsAt: string) =>
-    (await browser.post('/studio/open-slots', { startsAt, durationMin: 180, note: null })).json<OpenSlot>();
+    (
+      await browser.post('/studio/open-slots', { startsAt, durationMin: 180, note: 'Solo linee' })
+    ).json<OpenSlot>();
 
   it('is there once, and goes to one of those who asked', async () => {
     const { browser } = await openCalendar();
@@ -288,6 +298,7 @@ describe('a published place', () => {
     expect([await offer(both), await offer(both)]).toEqual([{ offered: 2 }, { offered: 2 }]);
     const mails = await db.select().from(outbox).where(eq(outbox.template, 'slot-offer'));
     expect(mails.map(({ locale }) => locale).sort()).toEqual(['fr', 'it']);
+    expect(mails[0].data).toMatchObject({ note: 'Solo linee' });
     expect(await db.$count(waitlistEntries, isNotNull(waitlistEntries.notifiedAt))).toBe(1);
     expect(await offer({ submissionIds: [], waitlistIds: [artist.id] })).toMatchObject({
       code: 'STATE_CHANGED',

@@ -1,10 +1,11 @@
 /** Which rows of `calendar_entries` count, and for what. */
 import { and, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
+import type { BookingStatus } from '../../contract/shared.ts';
 import { instantOf, isPast } from '../clock.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import type { Span } from './spans.ts';
 
-const { kind, status, removedAt, startsAt } = calendarEntries;
+const { kind, status, removedAt, startsAt, endsAt } = calendarEntries;
 
 export type EntryRow = typeof calendarEntries.$inferSelect;
 export type NewEntry = typeof calendarEntries.$inferInsert;
@@ -16,6 +17,13 @@ export const isLive = (entry: Pick<EntryRow, 'status'>): boolean => LIVE.include
 /** An appointment that has taken place. Not every artist ticks off what is over. */
 export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): boolean =>
   status === 'COMPLETED' || isPast(endsAt);
+
+/** The status of an appointment that wasn't called off, as it counts: what is over is completed. */
+export const statusNow = (entry: Pick<EntryRow, 'status' | 'endsAt'>): BookingStatus =>
+  isOver(entry) ? 'COMPLETED' : entry.status;
+
+/** The same in a query. */
+export const STATUS_NOW = sql<BookingStatus>`CASE WHEN ${endsAt} <= now() THEN 'COMPLETED' ELSE ${status} END`;
 
 /**
  * An appointment that wasn't called off. What its artist has put away counts too: for the client and the

@@ -22,13 +22,15 @@ export async function findGaps(
   const requests = free.length ? await waitingRequests(db, id) : [];
   return free.map((gap) => {
     const freeMinutes = Math.floor((gap.end - gap.start) / MINUTE);
+    const fitting = requests
+      .filter(({ neededMinutes }) => neededMinutes <= freeMinutes)
+      .filter(({ offered }) => !offered.some((date) => overlap(date, gap)));
     return {
       startsAt: instantOf(gap.start),
       endsAt: instantOf(gap.end),
       freeMinutes,
-      candidates: requests
-        .filter(({ neededMinutes }) => neededMinutes <= freeMinutes)
-        .filter(({ offered }) => !offered.some((date) => overlap(date, gap)))
+      fitting: fitting.length,
+      candidates: fitting
         .slice(0, MOST_CANDIDATES)
         .map(({ submissionId, client, fit, zones, style, neededMinutes }) => ({
           submissionId,

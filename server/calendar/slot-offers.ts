@@ -81,7 +81,7 @@ export function offerSlot(
   { submissionIds, waitlistIds }: OfferOpenSlotBody,
 ): Promise<number> {
   return db.transaction(async (tx) => {
-    const { status, startsAt, durationMin } = await readSlot(tx, artistId, id);
+    const { status, startsAt, durationMin, note } = await readSlot(tx, artistId, id);
     if (status !== 'OPEN' || isPast(startsAt)) throw new Refusal('SLOT_TAKEN');
     const requests = await tx
       .select({ id: submissions.id, project: projects })
@@ -111,7 +111,7 @@ export function offerSlot(
       await enqueueMail(tx, {
         template: 'slot-offer',
         to: person.to,
-        data: { id, artist, startsAt, durationMin },
+        data: { id, artist, startsAt, durationMin, note },
         dedupeKey: `slot-offer:${id}:${person.id}`,
       });
     }

@@ -93,6 +93,7 @@ async function claimedPage(db: Database, artist: ArtistRow, settings: SettingsRo
     publicEmail: artist.showPublicEmail ? artist.publicEmail : null,
     flashAvailable: designs,
     flashRequestable: takesFlash(settings),
+    acceptsCustom: settings.acceptsCustom,
     tour: [...baseOf(city, studioName ?? studio?.name ?? null, weekdays), ...stays],
   };
 }

@@ -3,14 +3,16 @@ import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
-import { isPast, minutesBetween } from '../clock.ts';
+import { fromNow, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
+import { deadlineOf } from './terms.ts';
 
 /** Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
@@ -37,7 +39,8 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const isKnown = clientUserId !== null || (!projectPath && (await hasAccount(tx, clientEmail)));
   const path = isKnown ? agendaPath : (projectPath ?? '/app/cerca');
   const place = placeLine((await placesOf(tx, [id])).get(id));
-  const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, stranger: !mayOpen };
+  const confirmed = entry.status !== 'PENDING';
+  const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, confirmed, stranger: !mayOpen };
   return { to, projectPath, data };
 }
 
@@ -70,26 +73,67 @@ export async function isForStranger(db: Database, id: string): Promise<boolean> 
   return mail?.data.stranger ?? false;
 }
 
+/** The client knows the time now, and needn't be reminded of it at once. */
+async function noteTold(tx: Database, { id }: EntryRow): Promise<void> {
+  await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(eq(calendarEntries.id, id));
+}
+
+export async function announceMove(tx: Database, entry: EntryRow): Promise<void> {
+  const mail = await appointmentMail(tx, entry);
+  if (!mail) return;
+  await enqueueMail(tx, { template: 'moved', to: mail.to, data: mail.data });
+  await noteTold(tx, entry);
+}
+
 /** Tells the client of a new date: that it stands, or what it still lacks. */
 export async function announceAppointment(tx: Database, entry: EntryRow): Promise<void> {
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   if (entry.depositState === 'DUE') {
-    const { depositCents: amountCents, depositDueAt: dueAt, depositRelease: released } = entry;
-    // The project says how to pay.
+    // The project leads to where it is paid.
     const path = mail.projectPath ?? mail.data.path;
-    const data = { ...mail.data, path, amountCents, dueAt, released };
+    const data = {
+      ...mail.data,
+      ...deadlineOf(entry),
+      path,
+      amountCents: entry.depositCents,
+      ...(await howToPay(tx, entry)),
+    };
     await enqueueMail(tx, { template: 'deposit-due', to: mail.to, data });
   } else {
-    const data = { ...mail.data, confirmed: entry.status === 'CONFIRMED' };
-    await enqueueMail(tx, { template: 'booked', to: mail.to, data });
+    await enqueueMail(tx, { template: 'booked', to: mail.to, data: mail.data });
+  }
+  await noteTold(tx, entry);
+}
+
+/** How the artist who made the proposal takes deposits, and what to write to them. */
+async function howToPay(tx: Database, { submissionId }: EntryRow) {
+  const proposal = submissionId && (await newestProposal(tx, submissionId));
+  return proposal
+    ? { methods: proposal.paymentMethods, note: proposal.paymentNote }
+    : { methods: [], note: null };
+}
+
+/** Tells the artist of a date that was lost, and in the same mail whether its time would do for open requests. */
+export async function tellOfFreedTime(
+  tx: Database,
+  entry: EntryRow,
+  reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
+): Promise<void> {
+  const { personId: userId, startsAt, clientName } = entry;
+  const count = isPast(startsAt) ? 0 : await countFitting(tx, entry);
+  const to = { userId };
+  if (reason === 'DEPOSIT_EXPIRED') {
+    const data = { client: clientName ?? '', startsAt, count };
+    await enqueueMail(tx, { template: 'deposit-expired', to, data });
+  } else if (count) {
+    await enqueueMail(tx, { template: 'slot-match', to, data: { startsAt, count } });
   }
 }
 
-/** Tells the artist when the time of a cancelled appointment would do for open requests. */
-export async function suggestFreedTime(tx: Database, entry: EntryRow): Promise<void> {
-  const { personId: userId, startsAt, endsAt, submissionId } = entry;
-  if (isPast(startsAt)) return;
+/** The artist's other open requests that need no more time than the appointment did. */
+async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
+  const { personId, startsAt, endsAt, submissionId } = entry;
   const newest = sql`(
     SELECT json_build_object('estimatedHours', ${proposals.estimatedHours}, 'sessions', ${proposals.sessions})
     FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}
@@ -104,15 +148,14 @@ export async function suggestFreedTime(tx: Database, entry: EntryRow): Promise<v
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .where(
       and(
-        eq(artists.userId, userId),
+        eq(artists.userId, personId),
         isOpenRequest,
         submissionId ? ne(submissions.id, submissionId) : undefined,
       ),
     );
   const minutes = minutesBetween(startsAt, endsAt);
-  const count = open.filter(({ sizeCm, planned }) => {
+  return open.filter(({ sizeCm, planned }) => {
     const { estimatedHours = null, sessions = null } = planned ?? {};
     return neededMinutes({ sizeCm, estimatedHours, sessions }) <= minutes;
   }).length;
-  if (count) await enqueueMail(tx, { template: 'slot-match', to: { userId }, data: { startsAt, count } });
 }

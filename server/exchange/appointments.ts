@@ -12,14 +12,14 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { announceAppointment, appointmentMail, suggestFreedTime } from './appointment-mails.ts';
+import { announceAppointment, announceMove, appointmentMail, tellOfFreedTime } from './appointment-mails.ts';
 import { shortClient } from './client-name.ts';
 import { archiveDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { canMove, READINGS } from './stages.ts';
-import { paidBefore, termsOf } from './terms.ts';
+import { deadlineOf, paidBefore, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
 /** An appointment that is about to be stored in its artist's calendar. */
@@ -40,35 +40,18 @@ export function fromExchange({ submission, project, contact }: Exchange, proposa
 }
 
 /** The deposit that keeps a date, until when it is to be paid, and whether the date is lost without it. */
-export async function depositFor(
-  tx: Database,
-  { submission }: Exchange,
-  proposal: ProposalRow | undefined,
-  startsAt: Instant,
-) {
+export async function depositFor(tx: Database, { submission }: Exchange, proposal: ProposalRow | undefined) {
   const paid = await paidBefore(tx, submission.id);
   if (paid) return { depositState: 'PAID_VERIFIED' as const, depositCents: paid };
   if (!proposal?.depositCents) return { depositState: 'NONE' as const };
   const { depositCents, paymentLink, depositDueHours, releaseUnpaid } = proposal;
-  const deadline = {
-    depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
-    depositRelease: releaseUnpaid,
-  };
   return {
     depositState: 'DUE' as const,
     depositCents,
     depositLink: paymentLink,
-    ...endingBefore(startsAt, deadline),
+    depositDueAt: depositDueHours ? fromNow(depositDueHours * HOUR) : null,
+    depositRelease: releaseUnpaid,
   };
-}
-
-type Deadline = Pick<EntryRow, 'depositDueAt' | 'depositRelease'>;
-
-/** What is still unpaid when the client sits there is settled in person, and costs nobody the date. */
-function endingBefore(startsAt: Instant, { depositDueAt, depositRelease }: Deadline): Deadline {
-  return depositDueAt && Date.parse(depositDueAt) >= Date.parse(startsAt)
-    ? { depositDueAt: startsAt, depositRelease: false }
-    : { depositDueAt, depositRelease };
 }
 
 /** Gives the request its appointment. Dates still offered end, and its design is sold. */
@@ -88,7 +71,8 @@ export async function bookExchange(
   // With a further session the design is sold already, and the artist may have put it up anew.
   if (submission.state !== 'ACCEPTED') await sellDesign(tx, exchange);
 
-  const { startsAt, status, depositState, depositCents: amountCents, depositDueAt: dueAt } = entry;
+  const { startsAt, status, depositState, depositCents: amountCents } = entry;
+  const { dueAt } = deadlineOf(entry);
   await addToThread(
     tx,
     submission.id,
@@ -140,9 +124,7 @@ export async function enterAppointment(
     const proposal = await newestProposal(tx, exchange.submission.id);
     const known = fromExchange(exchange, proposal);
     // Further sessions of a piece that is under way cost no second deposit.
-    const deposit = canMove('propose', exchange.stage)
-      ? await depositFor(tx, exchange, proposal, entered.startsAt)
-      : null;
+    const deposit = canMove('propose', exchange.stage) ? await depositFor(tx, exchange, proposal) : null;
     return bookExchange(tx, exchange, 'ARTIST', {
       ...known,
       ...appointment,
@@ -207,7 +189,8 @@ export function setAppointmentStatus(
         { side: 'ARTIST', kind: 'BOOKED', data: { startsAt } },
       );
     }
-    await announceAppointment(tx, updated);
+    // Whoever ticks off yesterday's appointments tells nobody that they will take place.
+    if (!isPast(updated.startsAt)) await announceAppointment(tx, updated);
   });
 }
 
@@ -254,7 +237,7 @@ export async function cancelAppointment(
     const data = { artist, path, startsAt, stranger, reason, isPaid: isPaid && exchange !== null };
     await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
   }
-  await suggestFreedTime(tx, entry);
+  await tellOfFreedTime(tx, entry, reason);
 }
 
 async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {
@@ -279,9 +262,15 @@ export function moveAppointment(
     await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id });
     const stationId = studioId && (await findChair(tx, studioId, { ...entry, startsAt, endsAt }));
 
-    const deadline = endingBefore(startsAt, entry);
-    const changes = { startsAt, endsAt, stationId, ...deadline, forced: false, rescheduleRequestedAt: null };
-    const moved = await moveEntry(tx, id, changes);
+    const moved = await moveEntry(tx, id, {
+      startsAt,
+      endsAt,
+      stationId,
+      forced: false,
+      rescheduleRequestedAt: null,
+      // It ended while the client was to sit there: the new date isn't lost by it.
+      ...(entry.depositDueAt && isPast(entry.depositDueAt) && { depositRelease: false }),
+    });
     if (exchange && hasNewStart) {
       await addToThread(tx, exchange.submission.id, {
         side: 'ARTIST',
@@ -289,8 +278,7 @@ export function moveAppointment(
         data: { to: moved.startsAt },
       });
     }
-    const mail = notify && (await appointmentMail(tx, moved));
-    if (mail) await enqueueMail(tx, { template: 'moved', ...mail });
+    if (notify) await announceMove(tx, moved);
   });
 }
 

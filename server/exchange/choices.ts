@@ -49,7 +49,7 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
 
   const proposal = await newestProposal(tx, submission.id);
-  const deposit = await depositFor(tx, exchange, proposal, startsAt);
+  const deposit = await depositFor(tx, exchange, proposal);
   await bookExchange(tx, exchange, 'CLIENT', {
     ...fromExchange(exchange, proposal),
     ...deposit,

@@ -23,7 +23,9 @@ import { offerDate, takeDateBack } from './gap-offers.ts';
 import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
 import { readReply } from './replies.ts';
+import { releaseUnpaidDates } from './reminders.ts';
 import type { Stage } from './stages.ts';
+import { deadlineOf } from './terms.ts';
 
 const { db } = await openTestDatabase();
 
@@ -320,26 +322,54 @@ describe('a chosen date', () => {
       return { id, path: `/app/progetti/${project.publicToken}` };
     };
     const soon = inDays(1, 15);
-    const atItsBeginning = { startsAt: soon, depositDueAt: soon, depositRelease: false };
     const { id, path } = await choose(soon);
-    const { id: entryId, ...entry } = await appointmentOf(id);
-    expect(entry).toMatchObject(atItsBeginning);
+    const { id: entryId } = await appointmentOf(id);
     const mail = and(eq(outbox.userId, ownerId), eq(outbox.template, 'deposit-due'));
     const [{ data }] = await db.select({ data: outbox.data }).from(outbox).where(mail);
     expect(data).toMatchObject({ path, dueAt: soon, released: false });
     await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
 
     const later = await choose(inDays(9, 10));
-    const { id: laterId, depositRelease } = await appointmentOf(later.id);
-    expect(depositRelease).toBe(true);
-    await moveAppointment(db, artist, laterId, { startsAt: soon, durationMin: 180, notify: false });
-    expect(await appointmentOf(later.id)).toMatchObject(atItsBeginning);
+    const { id: laterId, depositDueAt } = await appointmentOf(later.id);
+    const deadline = async () => deadlineOf(await appointmentOf(later.id));
+    expect(await deadline()).toEqual({ dueAt: depositDueAt, released: true });
+    const move = (startsAt: string) =>
+      moveAppointment(db, artist, laterId, { startsAt, durationMin: 180, notify: false });
+    await move(soon);
+    expect(await deadline()).toEqual({ dueAt: soon, released: false });
+    await move(inDays(9, 10));
+    expect(await deadline()).toEqual({ dueAt: depositDueAt, released: true });
+    await move(soon);
 
     const depositShown = async () => (await readReply(db, later.id)).appointment?.deposit;
     expect(await depositShown()).toMatchObject({ state: 'DUE', remainingCents: 35_000 });
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
     await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));
     expect(await depositShown()).toBeNull();
+    // It has taken place for both, though nobody has confirmed it.
+    expect((await readReply(db, later.id)).state).toBe('BOOKED');
+    expect((await readTabs(db, artist.id)).prenotate).toEqual([later.id]);
+    // Who comes later after all doesn't lose that date by the old deadline.
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: inDays(-1, 10) })
+      .where(eq(calendarEntries.id, laterId));
+    await move(inDays(9, 10));
+    await releaseUnpaidDates(db);
+    expect(await appointmentOf(later.id)).toMatchObject({ status: 'PENDING' });
+  });
+
+  it('that the artist has entered and not confirmed asks for a deposit only where one is due', async () => {
+    for (const [depositCents, state] of [
+      [10_000, 'DATE_CHOSEN'],
+      [0, 'TO_CONFIRM'],
+    ] as const) {
+      const artist = await newArtist(db, { depositCents });
+      const { id } = await newRequest(db, artist);
+      await propose(db, artist, id, proposal(inDays(3, 10)));
+      await enterAppointment(db, artist, appointment('PENDING', id));
+      expect((await readReply(db, id)).state).toBe(state);
+    }
   });
 
   it('goes to exactly one of fifty clients who want the same hour at once', async () => {
@@ -631,6 +661,35 @@ it('holds a design for one client, who may buy it', async () => {
   await cancel();
   await propose(db, artist, id, proposal(inDays(4, 10)));
   expect(await design()).toEqual({ status: 'RESERVED', heldBy: id });
+});
+
+it('promises a design to one client, however late the artist answers the other', async () => {
+  const artist = await newArtist(db);
+  const flash = { artistId: artist.id, title: 'Rosa', priceCents: 15_000, sizeCm: 8 };
+  const [{ id: sourceFlashId }] = await db.insert(flashDesigns).values(flash).returning();
+  const answers = { entryMode: 'FLASH', sourceFlashId, targetArtistId: artist.id } as const;
+  const first = await newRequest(db, artist, answers);
+  await db.update(flashDesigns).set({ reservedUntil: inDays(-1, 10) });
+  const second = await newRequest(db, artist, answers);
+  const isTaken = async () => [
+    (await requestDetail(db, artist.id, first.id)).designTaken,
+    (await requestDetail(db, artist.id, second.id)).designTaken,
+  ];
+  expect(await isTaken()).toEqual([true, false]);
+  const late = () => propose(db, artist, first.id, proposal(inDays(3, 10)));
+  await expect(late()).rejects.toThrow('FLASH_TAKEN');
+
+  // Both have dates to choose from, since the second client's one was cancelled for a while.
+  await propose(db, artist, second.id, proposal(inDays(4, 10), inDays(5, 10)));
+  await chooseDate(db, second.which, (await firstDate(second.id)).id);
+  await expect(late()).rejects.toThrow('FLASH_TAKEN');
+  await setAppointmentStatus(db, artist, (await appointmentOf(second.id)).id, 'CANCELLED');
+  await late();
+  await chooseDate(db, first.which, (await firstDate(first.id)).id);
+  const { proposal: offer } = await readReply(db, second.id);
+  const left = offer?.slots.find(({ status }) => status === 'OFFERED')?.id ?? '';
+  await expect(chooseDate(db, second.which, left)).rejects.toThrow('FLASH_TAKEN');
+  expect(await stageOfRequest(db, second.id)).toBe('quoted');
 });
 
 it('holds a design for a date from the calendar only while that is on offer', async () => {

@@ -1,6 +1,6 @@
 import { and, eq, inArray, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
-import { isKept } from '../calendar/entries.ts';
+import { isKept, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -82,9 +82,9 @@ export function replyOf(projectId: string, artistSlug: string): SQL | undefined 
 
 async function bookingStatuses(tx: Database, submissionIds: readonly string[]) {
   if (!submissionIds.length) return () => [];
-  const { submissionId, status } = calendarEntries;
+  const { submissionId } = calendarEntries;
   const rows = await tx
-    .select({ submissionId, status })
+    .select({ submissionId, status: STATUS_NOW })
     .from(calendarEntries)
     .where(and(inArray(submissionId, [...submissionIds]), isKept));
   return (id: string) => rows.flatMap((row) => (row.submissionId === id ? row.status : []));

@@ -1,8 +1,10 @@
-import { and, eq, or, sql, type SQL } from 'drizzle-orm';
-import { isDesignFree } from '../artists/designs.ts';
+import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
+import { isDesignFree, isOnOffer } from '../artists/designs.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import type { Exchange } from './exchange.ts';
 
@@ -40,13 +42,59 @@ function designWithinReach({ submission, project, artist }: Exchange): SQL | und
   return designId ? or(isHeld, and(eq(id, designId), isDesignFree)) : isHeld;
 }
 
+/** What has become of the design that a project asks for, while some client has it. */
+interface DesignHold {
+  /** Until when it waits for the project's client. */
+  readonly until: string | null;
+  /** Another client has it. */
+  readonly taken: boolean;
+}
+
+/** An artist may answer when the hold has run out: by then the design can be somebody else's. */
+export async function designHolds(
+  db: Database,
+  projectIds: readonly string[],
+): Promise<Map<string, DesignHold>> {
+  const { id, heldBy, reservedUntil } = flashDesigns;
+  const rows = await db
+    .select({ projectId: projects.id, holder: submissions.projectId, until: reservedUntil })
+    .from(projects)
+    .innerJoin(flashDesigns, eq(id, projects.sourceFlashId))
+    .innerJoin(submissions, eq(submissions.id, heldBy))
+    .where(and(inArray(projects.id, [...projectIds]), sql`NOT ${isOnOffer}`));
+  return new Map(
+    rows.map(({ projectId, holder, until }) => {
+      const taken = holder !== projectId;
+      return [projectId, { taken, until: taken ? null : until }];
+    }),
+  );
+}
+
+/** Whether the design that a request asks for has gone to another client. */
+export async function isDesignTaken(db: Database, project: ProjectRow, artistId: string): Promise<boolean> {
+  if (!designAt(project, artistId)) return false;
+  return (await designHolds(db, [project.id])).get(project.id)?.taken ?? false;
+}
+
+/** Gives the request its design, if it asks for one. Refuses when somebody else has it. */
+async function takeDesign(
+  tx: Database,
+  exchange: Exchange,
+  state: { status: 'RESERVED' | 'SOLD'; reservedUntil: SQL | null },
+): Promise<void> {
+  const { submission, project, artist } = exchange;
+  const taken = await tx
+    .update(flashDesigns)
+    .set({ ...state, heldBy: submission.id })
+    .where(designWithinReach(exchange))
+    .returning({ id: flashDesigns.id });
+  if (!taken.length && (await isDesignTaken(tx, project, artist.id))) throw new Refusal('FLASH_TAKEN');
+}
+
 /** Holds the request's design at least until then. */
 export async function keepDesign(tx: Database, exchange: Exchange, until: string): Promise<void> {
   const reservedUntil = sql`greatest(${flashDesigns.reservedUntil}, ${until}::timestamptz)`;
-  await tx
-    .update(flashDesigns)
-    .set({ status: 'RESERVED', reservedUntil, heldBy: exchange.submission.id })
-    .where(designWithinReach(exchange));
+  await takeDesign(tx, exchange, { status: 'RESERVED', reservedUntil });
 }
 
 /** A date that kept the design is no longer on offer: the hold ends with the last one that is, or in a day. */
@@ -63,10 +111,7 @@ export async function shortenHold(
 }
 
 export async function sellDesign(tx: Database, exchange: Exchange): Promise<void> {
-  await tx
-    .update(flashDesigns)
-    .set({ status: 'SOLD', reservedUntil: null, heldBy: exchange.submission.id })
-    .where(designWithinReach(exchange));
+  await takeDesign(tx, exchange, { status: 'SOLD', reservedUntil: null });
 }
 
 /** Puts the request's design back on the wall, held or sold. */

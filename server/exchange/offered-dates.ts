@@ -47,6 +47,19 @@ export async function newestProposal(tx: Database, submissionId: string): Promis
   return newest;
 }
 
+/** The newest proposal of each of these requests that has one. */
+export async function newestProposals(
+  db: Database,
+  submissionIds: readonly string[],
+): Promise<Map<string, ProposalRow>> {
+  const rows = await db
+    .selectDistinctOn([proposals.submissionId])
+    .from(proposals)
+    .where(inArray(proposals.submissionId, [...submissionIds]))
+    .orderBy(proposals.submissionId, desc(proposals.sentAt));
+  return new Map(rows.map((proposal) => [proposal.submissionId, proposal]));
+}
+
 /** When the artist last asked or proposed something, for a request whose later answer was taken back. */
 export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
   SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}))`;

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { closeBooksAtLimit } from '../artists/closing-books.ts';
+import { countNewRequest } from '../artists/closing-books.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -53,6 +53,6 @@ export async function openSubmission(
       ...undoable,
     });
   }
-  await closeBooksAtLimit(tx, artistId);
+  await countNewRequest(tx, { id: artistId, userId: artist.userId });
   return id;
 }

@@ -1,14 +1,14 @@
-import { and, asc, desc, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, asc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
-import { isKept, type EntryRow } from '../calendar/entries.ts';
+import { isKept, statusNow, type EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { projects, proposals, submissions } from '../database/schema/projects.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { contactOf, type SubmissionRow } from './exchange.ts';
-import { readDates, type OfferedDate, type ProposalRow } from './offered-dates.ts';
+import { newestProposals, readDates, type OfferedDate, type ProposalRow } from './offered-dates.ts';
 import { stageOf, type Stage } from './stages.ts';
 
 export type ArtistRow = typeof artists.$inferSelect;
@@ -28,6 +28,10 @@ export interface ExchangeReading {
   /** Its appointments but the cancelled ones, in their order. */
   readonly bookings: readonly EntryRow[];
 }
+
+/** The client can't go on: others have taken all dates of the proposal, or they have passed. */
+export const needsDates = ({ stage, submission, dates }: ExchangeReading): boolean =>
+  stage === 'quoted' && !submission.changeRequestedAt && !dates.some(({ status }) => status === 'OFFERED');
 
 /** Reads requests in the order given, with a few queries for all of them. */
 export async function readExchanges(
@@ -53,12 +57,8 @@ export async function readExchanges(
   if (!rows.length) return [];
 
   const ids = rows.map(({ submission }) => submission.id);
-  const [newest, dates, bookings] = await Promise.all([
-    db
-      .selectDistinctOn([proposals.submissionId])
-      .from(proposals)
-      .where(inArray(proposals.submissionId, ids))
-      .orderBy(proposals.submissionId, desc(proposals.sentAt)),
+  const [proposalOf, dates, bookings] = await Promise.all([
+    newestProposals(db, ids),
     readDates(db, ids),
     db
       .select()
@@ -66,7 +66,6 @@ export async function readExchanges(
       .where(and(inArray(calendarEntries.submissionId, ids), isKept))
       .orderBy(calendarEntries.startsAt),
   ]);
-  const proposalOf = new Map(newest.map((proposal) => [proposal.submissionId, proposal]));
   const datesOf = Map.groupBy(dates, ({ proposalId }) => proposalId);
   const bookingsOf = Map.groupBy(bookings, ({ submissionId }) => submissionId);
 
@@ -76,10 +75,7 @@ export async function readExchanges(
     const theirs = bookingsOf.get(submission.id) ?? [];
     return {
       ...row,
-      stage: stageOf(
-        submission.state,
-        theirs.map(({ status }) => status),
-      ),
+      stage: stageOf(submission.state, theirs.map(statusNow)),
       contact: contactOf(row.project, owner),
       proposal,
       dates: (proposal && datesOf.get(proposal.id)) ?? [],

@@ -3,9 +3,10 @@ import { beforeEach, expect, it } from 'vitest';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { offeredDates, proposals } from '../database/schema/projects.ts';
+import { offeredDates, proposals, threadItems } from '../database/schema/projects.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
+import { setAppointmentStatus } from './appointments.ts';
 import { chooseDate } from './choices.ts';
 import { propose } from './proposals.ts';
 import {
@@ -40,7 +41,8 @@ async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
 }
 
 it('warns of a date whose deposit is missing, then frees it', async () => {
-  const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await newRequest(db, artist, { sizeCm: 4 });
   const kept = await quoted({ depositCents: 5000, releaseUnpaidSlot: false });
   await choose();
   await kept.choose();
@@ -57,7 +59,10 @@ it('warns of a date whose deposit is missing, then frees it', async () => {
   await db.update(calendarEntries).set({ depositDueAt: fromNow(-1) });
   await releaseUnpaidDates(db);
   await releaseUnpaidDates(db);
+  // One mail for each side, although another request would fit into the time.
   expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-expired'));
+  expect(data).toMatchObject({ count: 1 });
   expect([await stageOfRequest(db, id), await stageOfRequest(db, kept.id)]).toEqual([
     'quoted',
     'date-chosen',
@@ -84,9 +89,10 @@ it('reminds of an appointment once for each of its times', async () => {
   await choose();
   await silent.choose();
   await db.delete(outbox);
-  const comesIn = async (hours: number, madeBefore = 5 * DAY) => {
+  const comesIn = async (hours: number, madeBefore = 5 * DAY, toldBefore = madeBefore) => {
     const [startsAt, endsAt, createdAt] = [hours * HOUR, (hours + 2) * HOUR, -madeBefore].map(fromNow);
-    await db.update(calendarEntries).set({ startsAt, endsAt, createdAt }).where(ofRequest);
+    const toldAt = fromNow(-toldBefore);
+    await db.update(calendarEntries).set({ startsAt, endsAt, createdAt, toldAt }).where(ofRequest);
     await db.update(calendarEntries).set({ createdAt }).where(silent.ofRequest);
     await remindOfAppointments(db);
     await remindOfAppointments(db);
@@ -94,6 +100,8 @@ it('reminds of an appointment once for each of its times', async () => {
   };
   expect(await comesIn(49)).toBe(0);
   expect(await comesIn(47, 0)).toBe(0);
+  // Moved or confirmed an hour ago, also when the reminder would have come a moment later.
+  expect([await comesIn(45, 5 * DAY, HOUR), await comesIn(47.5, 5 * DAY, HOUR)]).toEqual([0, 0]);
   expect(await comesIn(46)).toBe(1);
   expect(await comesIn(40)).toBe(2);
 });
@@ -108,13 +116,40 @@ it('reminds of a proposal that waits, not of one that was answered or has no fre
   await db.delete(outbox);
   await remindOfProposals(db);
   expect(await newMails()).toEqual([]);
-  await db.update(proposals).set({ sentAt: fromNow(-25 * HOUR) });
+  await happened(25 * HOUR);
   await remindOfProposals(db);
   await remindOfProposals(db);
   expect(await newMails()).toEqual(['proposal-reminder']);
   const [{ dedupeKey }] = await db.select({ dedupeKey: outbox.dedupeKey }).from(outbox);
   const [{ id }] = await db.select().from(proposals).where(eq(proposals.submissionId, waiting.id));
   expect(dedupeKey).toBe(`proposal:${id}`);
+});
+
+/** All proposals and what was said about them lie so far back. */
+async function happened(ago: number): Promise<void> {
+  await db.update(proposals).set({ sentAt: fromNow(-ago) });
+  await db.update(threadItems).set({ createdAt: fromNow(-ago) });
+}
+
+it('reminds of a proposal before its last date has gone, but not right after a cancelled appointment', async () => {
+  const { artist, date, choose, ofRequest } = await quoted({ proposalReminderHours: 48 });
+  const remind = async () => {
+    await remindOfProposals(db);
+    return (await newMails()).filter((template) => template === 'proposal-reminder').length;
+  };
+  await happened(13 * HOUR);
+  expect(await remind()).toBe(0);
+  const soon = { startsAt: fromNow(20 * HOUR), endsAt: fromNow(22 * HOUR) };
+  await db.update(offeredDates).set(soon).where(eq(offeredDates.id, date.id));
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  await db.update(calendarEntries).set({ depositState: 'DUE' }).where(ofRequest);
+  await happened(13 * HOUR);
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  await db.update(offeredDates).set({ status: 'OFFERED' }).where(eq(offeredDates.id, date.id));
+  expect(await remind()).toBe(0);
+  await happened(13 * HOUR);
+  expect(await remind()).toBe(1);
 });
 
 it('reminds everybody, however many come before them who left no address', async () => {

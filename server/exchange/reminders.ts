@@ -1,25 +1,26 @@
 /** What happens to offers and appointments with time alone. */
-import { and, eq, gt, isNotNull, isNull, lte, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, isNull, lt, lte, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { isLiveBooking } from '../calendar/entries.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
-import { DAY, fromNow, HOUR } from '../clock.ts';
+import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { projects, proposals, submissions } from '../database/schema/projects.ts';
+import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { appointmentMail } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 import { clientOf, lockExchange } from './exchange.ts';
 import { readDates } from './offered-dates.ts';
 
-/** A date that can still be lost: once the client sits there, the deposit is settled in person. */
+/** A date that can still be lost, as `deadlineOf` has it. */
 const isUnpaid = and(
   eq(calendarEntries.depositState, 'DUE'),
   eq(calendarEntries.status, 'PENDING'),
   eq(calendarEntries.depositRelease, true),
   gt(calendarEntries.startsAt, sql`now()`),
+  lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
 );
 
 /** Frees the dates whose deposit hasn't come in time. */
@@ -37,13 +38,12 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
         .where(and(eq(calendarEntries.id, id), isOver));
       if (!entry) return;
       await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED');
-      const data = { client: entry.clientName ?? '', startsAt: entry.startsAt };
-      await enqueueMail(tx, { template: 'deposit-expired', to: { userId: personId }, data });
     });
   }
 }
 
-const WARNING = 12 * HOUR;
+/** Warnings go out by day: a night may lie between this and the deadline. */
+const WARNING = 18 * HOUR;
 
 /**
  * Rows of whom nobody has been told under this key. Who wants no such mail has no row and comes up each time, so
@@ -78,12 +78,15 @@ export async function warnOfUnpaidDates(db: Database): Promise<void> {
   }
 }
 
+/** Nobody is reminded of what they have heard so recently. */
+const JUST_HEARD = 12 * HOUR;
+
 /** The longest time before an appointment that an artist can choose for the reminder. */
 const EARLIEST_REMINDER = 72 * HOUR;
 
-/** Reminds clients of what is coming. Who made the appointment later than that knows. */
+/** Reminds clients of what is coming. Who has heard of it since then knows. */
 export async function remindOfAppointments(db: Database): Promise<void> {
-  const { id, startsAt, createdAt } = calendarEntries;
+  const { id, startsAt, createdAt, toldAt } = calendarEntries;
   const ahead = sql`make_interval(hours => coalesce(${artistSettings.appointmentReminderHours}, 24))`;
   // A new time is told anew.
   const dedupeKey = sql<string>`'appointment:' || ${id} || ':' || extract(epoch FROM ${startsAt})::bigint`;
@@ -98,7 +101,8 @@ export async function remindOfAppointments(db: Database): Promise<void> {
         or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail)),
         gt(startsAt, sql`now()`),
         lte(startsAt, fromNow(EARLIEST_REMINDER)),
-        sql`${startsAt} - ${ahead} BETWEEN ${createdAt} AND now()`,
+        sql`${startsAt} - ${ahead} BETWEEN greatest(${createdAt}, ${toldAt}) AND now()`,
+        or(isNull(toldAt), lte(toldAt, fromNow(-JUST_HEARD))),
         sql`coalesce('APPOINTMENT_REMINDER' <> ALL (${artistSettings.smartRulesOff}), true)`,
         isUntold(db, dedupeKey),
       ),
@@ -112,12 +116,27 @@ export async function remindOfAppointments(db: Database): Promise<void> {
 /** No reminder comes later than this after its proposal, so a server that stood still doesn't dig up old ones. */
 const LATEST_REMINDER = 7 * DAY;
 
-/** Reminds clients of proposals that they haven't answered. */
+/** The last date on offer begins so soon that whoever wants it has to choose. */
+const LAST_CHANCE = DAY;
+
+/**
+ * Reminds clients of proposals that they haven't answered: after the artist's time, or before the last date has gone.
+ * The time counts from the last word in the conversation, which may say that a date was cancelled.
+ */
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;
-  const since = sql`make_interval(hours => ${artistSettings.proposalReminderHours})`;
+  const { createdAt } = threadItems;
+  const lastWord = sql`greatest(${sentAt}, (
+    SELECT max(${createdAt}) FROM ${threadItems} WHERE ${threadItems.submissionId} = ${submissions.id}))`;
+  const hours = artistSettings.proposalReminderHours;
   const waiting = await db
-    .select({ id, submissionId, project: projects, artist: artists.displayName })
+    .select({
+      id,
+      submissionId,
+      project: projects,
+      artist: artists.displayName,
+      isDue: sql<boolean>`${lastWord} + make_interval(hours => ${hours}) <= now()`,
+    })
     .from(proposals)
     .innerJoin(submissions, eq(submissions.id, submissionId))
     .innerJoin(projects, eq(projects.id, submissions.projectId))
@@ -125,8 +144,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
-        gt(sentAt, fromNow(-LATEST_REMINDER)),
-        sql`${sentAt} + ${since} <= now()`,
+        sql`${lastWord} BETWEEN ${fromNow(-LATEST_REMINDER)} AND ${fromNow(-JUST_HEARD)}`,
         eq(submissions.state, 'QUOTED'),
         isNull(submissions.changeRequestedAt),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
@@ -137,9 +155,10 @@ export async function remindOfProposals(db: Database): Promise<void> {
     db,
     waiting.map((proposal) => proposal.submissionId),
   );
-  for (const { id, project, artist } of waiting) {
+  for (const { id, project, artist, isDue } of waiting) {
+    const last = dates.findLast(({ proposalId, status }) => proposalId === id && status === 'OFFERED');
     // Without a date to choose it is the artist's turn.
-    if (!dates.some(({ proposalId, status }) => proposalId === id && status === 'OFFERED')) continue;
+    if (!last || !(isDue || isPast(last.startsAt, -LAST_CHANCE))) continue;
     const to = clientOf(project);
     const data = { token: project.publicToken, artist };
     if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });

@@ -1,5 +1,5 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
-import type { Deposit, Place, Proposal, Reply } from '../../contract/projects.ts';
+import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../contract/projects.ts';
 import { isOver, type EntryRow } from '../calendar/entries.ts';
 import { placesOf } from '../calendar/places.ts';
 import { isPast } from '../clock.ts';
@@ -8,7 +8,8 @@ import { submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
-import { READINGS } from './stages.ts';
+import type { ProposalRow } from './offered-dates.ts';
+import { READINGS, type Stage } from './stages.ts';
 
 /** What the artists answered to each of these projects, in the order in which it reached them. */
 export async function repliesOf(db: Database, projectIds: readonly string[]): Promise<Map<string, Reply[]>> {
@@ -38,10 +39,11 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
   return readings.map((reading) => {
     const { submission, artist, bookings } = reading;
     const sender = handOvers.get(submission.id)?.fromName;
-    const appointment = appointmentOf(bookings);
+    const booking = appointmentOf(bookings);
+    const appointment = booking && toAppointment(booking, places.get(booking.id) ?? null, reading.proposal);
     return {
       submissionId: submission.id,
-      state: READINGS[reading.stage].reply ?? 'WAITING',
+      state: replyState(reading.stage, appointment),
       sentAt: submission.receivedAt,
       artist: {
         slug: artist.slug,
@@ -55,7 +57,7 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
       infoRequest: submission.question === null ? null : { text: submission.question },
       proposal: toProposal(reading),
       changeRequestedAt: submission.changeRequestedAt,
-      appointment: appointment && toAppointment(appointment, places.get(appointment.id) ?? null),
+      appointment,
       decline:
         reading.stage === 'declined'
           ? { reason: submission.declineReason, note: submission.declineNote }
@@ -63,6 +65,11 @@ async function toReplies(db: Database, readings: readonly ExchangeReading[]): Pr
       suggestAlternatives: submission.suggestAlternatives,
     };
   });
+}
+
+function replyState(stage: Stage, appointment: Reply['appointment']): ReplyState {
+  const state = READINGS[stage].reply ?? 'WAITING';
+  return state === 'DATE_CHOSEN' && appointment?.deposit?.state !== 'DUE' ? 'TO_CONFIRM' : state;
 }
 
 /** The one that comes next, or else the last one that was. */
@@ -94,12 +101,17 @@ function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {
 }
 
 /** Once the client has sat there, nothing remains to be paid on the way to it. */
-function toAppointment(entry: EntryRow, place: Place | null): Reply['appointment'] {
-  return { startsAt: entry.startsAt, place, deposit: isPast(entry.startsAt) ? null : toDeposit(entry) };
+function toAppointment(
+  entry: EntryRow,
+  place: Place | null,
+  proposal: ProposalRow | null,
+): NonNullable<Reply['appointment']> {
+  const deposit = isPast(entry.startsAt) ? null : toDeposit(entry, proposal);
+  return { startsAt: entry.startsAt, place, deposit };
 }
 
 /** What is to be paid in advance, as client and artist see it. Null when nothing is. */
-export function toDeposit(entry: EntryRow): Deposit | null {
+export function toDeposit(entry: EntryRow, proposal: ProposalRow | null): Deposit | null {
   const { depositState: state, depositCents: amountCents, depositLink, priceCents } = entry;
   if (state === 'NONE' || !amountCents) return null;
   return {
@@ -107,5 +119,7 @@ export function toDeposit(entry: EntryRow): Deposit | null {
     amountCents,
     remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
     paymentLink: depositLink,
+    methods: proposal?.paymentMethods ?? [],
+    note: proposal?.paymentNote ?? null,
   };
 }

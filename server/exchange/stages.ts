@@ -56,7 +56,7 @@ const STAGES: Readonly<Record<Exclude<SubmissionState, 'ACCEPTED'>, Stage>> = {
   PASSED: 'passed',
 };
 
-/** The stage of a request whose appointments have these statuses. */
+/** The stage of a request whose appointments, but for the cancelled ones, now have these statuses. */
 export function stageOf(state: SubmissionState, bookings: readonly BookingStatus[]): Stage {
   if (state !== 'ACCEPTED') return STAGES[state];
   if (bookings.includes('CONFIRMED')) return 'booked';

@@ -1,4 +1,5 @@
 import { and, eq } from 'drizzle-orm';
+import type { EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -20,6 +21,21 @@ export async function termsOf(tx: Database, artistId: string, priceCents = Infin
   // Clients open it: anything but a web address could run in their session.
   const link = paymentLink && /^https?:\/\//i.test(paymentLink) ? paymentLink : null;
   return { ...terms, depositCents: Math.min(depositCents, priceCents), paymentLink: link };
+}
+
+/**
+ * Until when the deposit of an appointment is to be paid, and whether the date is lost without it. What is still
+ * unpaid when the client sits there is settled in person, and costs nobody the date. The appointment keeps its first
+ * deadline, which counts again when it is moved away.
+ */
+export function deadlineOf({
+  startsAt,
+  depositDueAt,
+  depositRelease,
+}: Pick<EntryRow, 'startsAt' | 'depositDueAt' | 'depositRelease'>) {
+  return depositDueAt && depositDueAt >= startsAt
+    ? { dueAt: startsAt, released: false }
+    : { dueAt: depositDueAt, released: depositRelease };
 }
 
 /** What a client has paid for a date that was cancelled afterwards: it counts for the next one. */

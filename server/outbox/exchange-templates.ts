@@ -1,9 +1,10 @@
-import type { DeclineReason, Instant, ShortClient } from '../../contract/shared.ts';
+import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
 import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
+import { depositHowTo } from '../../src/app/domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
@@ -42,6 +43,8 @@ type AppointmentData = ToWhomever & {
   readonly endsAt: Instant;
   readonly place: string | null;
   readonly path: string;
+  /** The artist says that the date holds. */
+  readonly confirmed: boolean;
 };
 
 /** What a client wants, in short. */
@@ -102,6 +105,16 @@ const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
   translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
+
+/** What a date still lacks. */
+const isOpenYet = ({ confirmed, artist }: AppointmentData) =>
+  confirmed ? [] : [translate('{name} deve ancora confermare la data.', { name: artist })];
+
+/** Who else could come when a date was lost. */
+const whoFits = (count: number) =>
+  count === 1
+    ? translate('Una richiesta aperta ci sta: puoi proporle questa data.')
+    : translate('{n} richieste aperte ci stanno: puoi proporre questa data.', { n: count });
 
 /** A stranger's mail has no subject with words that somebody else chose: they follow below it. */
 const appointmentTemplate = <Data extends ToWhomever>(...[write, offBy]: Parameters<typeof template<Data>>) =>
@@ -236,23 +249,36 @@ export const EXCHANGE_TEMPLATES = {
     action: openProject(data),
   })),
 
-  booked: appointmentTemplate((data: AppointmentData & { confirmed: boolean }) => ({
+  booked: appointmentTemplate((data: AppointmentData) => ({
     subject: data.confirmed
       ? translate('Appuntamento confermato con {artist}', { artist: data.artist })
       : translate('{artist} ti ha segnato un appuntamento', { artist: data.artist }),
-    lines: [...whenAndWhere(data), translate('In allegato trovi il file per aggiungerlo al tuo calendario.')],
+    lines: [
+      ...whenAndWhere(data),
+      ...isOpenYet(data),
+      translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+    ],
     action: openAppointment(data),
     event: calendarEvent(data),
   })),
 
   'deposit-due': appointmentTemplate(
-    (data: AppointmentData & { amountCents: number; dueAt: Instant | null; released: boolean }) => ({
+    (
+      data: AppointmentData & {
+        amountCents: number;
+        dueAt: Instant | null;
+        released: boolean;
+        methods: PaymentMethod[];
+        note: string | null;
+      },
+    ) => ({
       subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
       lines: [
         ...whenAndWhere(data),
         translate('Caparra: {amount}', { amount: formatMoney(data.amountCents) }),
         ...(data.dueAt ? [translate('Da versare entro: {when}', { when: slotWhenText(data.dueAt) })] : []),
         ...(data.released ? [translate('Senza caparra la data torna libera.')] : []),
+        ...[depositHowTo(data)].filter(Boolean),
       ],
       action: { label: translate('Apri il progetto'), path: data.path },
     }),
@@ -260,7 +286,11 @@ export const EXCHANGE_TEMPLATES = {
 
   moved: appointmentTemplate((data: AppointmentData) => ({
     subject: translate('{artist} ha spostato il tuo appuntamento', { artist: data.artist }),
-    lines: [...whenAndWhere(data), translate('In allegato trovi il file per aggiungerlo al tuo calendario.')],
+    lines: [
+      ...whenAndWhere(data),
+      ...isOpenYet(data),
+      translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+    ],
     action: openAppointment(data),
     event: calendarEvent(data),
   })),
@@ -305,7 +335,7 @@ export const EXCHANGE_TEMPLATES = {
   'appointment-reminder': appointmentTemplate(
     (data: AppointmentData) => ({
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
-      lines: whenAndWhere(data),
+      lines: [...whenAndWhere(data), ...isOpenYet(data)],
       action: openAppointment(data),
       event: calendarEvent(data),
     }),
@@ -356,11 +386,12 @@ export const EXCHANGE_TEMPLATES = {
   ),
 
   'deposit-expired': template(
-    (data: { client: string; startsAt: Instant }) => ({
+    (data: { client: string; startsAt: Instant; count: number }) => ({
       subject: translate('Data tornata libera: {client}', { client: data.client }),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         translate('Nessuno ha confermato la caparra. Se l’hai ricevuta, segna di nuovo l’appuntamento.'),
+        ...(data.count ? [whoFits(data.count)] : []),
       ],
       action: openCalendar(data.startsAt),
     }),
@@ -392,29 +423,40 @@ export const EXCHANGE_TEMPLATES = {
     'NEW_REQUEST',
   ),
 
-  'slot-offer': template((data: { id: string; artist: string; startsAt: Instant; durationMin: number }) => ({
-    subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
-    lines: [
-      translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
-      translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
-      translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
-        artist: data.artist,
-      }),
-    ],
-    action: openPlace(data.id),
-  })),
+  'slot-offer': template(
+    (data: { id: string; artist: string; startsAt: Instant; durationMin: number; note: string | null }) => ({
+      subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
+      lines: [
+        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+        translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
+        ...(data.note ? [data.note] : []),
+        translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
+          artist: data.artist,
+        }),
+      ],
+      action: openPlace(data.id),
+    }),
+  ),
 
   'slot-match': template(
     (data: { startsAt: Instant; count: number }) => ({
       subject: translate('Si è liberato del tempo: {when}', { when: slotWhenText(data.startsAt) }),
-      lines: [
-        data.count === 1
-          ? translate('Una richiesta aperta ci sta: puoi proporle questa data.')
-          : translate('{n} richieste aperte ci stanno: puoi proporre questa data.', { n: data.count }),
-      ],
+      lines: [whoFits(data.count)],
       action: openCalendar(data.startsAt),
     }),
     'SLOT_MATCH',
+  ),
+
+  'books-limit': template(
+    ({ limit }: { limit: number }) => ({
+      subject: translate('Hai {n} richieste aperte', { n: limit }),
+      lines: [
+        translate('Hai raggiunto il limite di richieste che avevi scelto.'),
+        translate('I books restano aperti: se non vuoi altre richieste, chiudili.'),
+      ],
+      action: { label: translate('Apri le impostazioni'), path: '/artista/impostazioni' },
+    }),
+    'BOOKS_LIMIT',
   ),
 
   'books-closed': template(

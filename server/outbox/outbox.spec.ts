@@ -196,11 +196,12 @@ describe('a mail server', () => {
 
   it('gets nothing that has become untrue meanwhile', async () => {
     const startsAt = fromNow(DAY);
-    const appointment = { id: 'a', artist: 'Nina', startsAt, endsAt: startsAt, place: null, path: '/' };
+    const names = { id: 'a', artist: 'Nina', place: null, path: '/' };
+    const appointment = { ...names, startsAt, endsAt: startsAt, confirmed: true };
     await enqueueMail(db, { template: 'appointment-reminder', to: guest, data: appointment });
     await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
     await enqueueMail(db, { template: 'question', to: guest, data: question });
-    const past = { ...appointment, startsAt: fromNow(-HOUR), confirmed: true };
+    const past = { ...appointment, startsAt: fromNow(-HOUR) };
     await enqueueMail(db, { template: 'booked', to: guest, data: past });
     later(2 * DAY);
     await sendDue(outgoing);

@@ -14,6 +14,7 @@ const atStart = ({ startsAt }: { startsAt: Instant }) => startsAt;
 const ENDS: Ends = {
   // The life of their links.
   reset: after(HOUR),
+  'email-proof': after(7 * DAY),
   'email-change': after(DAY),
   'claim-approved': after(7 * DAY),
   invitation: after(14 * DAY),

@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import { and, eq, inArray, ne } from 'drizzle-orm';
 import type { ArtistCard, Brief, Project, ProjectReference } from '../../contract/projects.ts';
 import type { Named } from '../../contract/shared.ts';
 import { missingItems } from '../../src/app/domain/brief-missing.ts';
@@ -6,10 +6,11 @@ import { BUDGET_BANDS } from '../../src/app/domain/brief-options.ts';
 import { artistCard, CARD } from '../artists/cards.ts';
 import { moodsOf, stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
-import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { artists, artistSettings } from '../database/schema/artists.ts';
 import { projectReferences, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { designHolds } from '../exchange/flash-holds.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from './access.ts';
 
@@ -69,12 +70,13 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
   const targets = await targetsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
   const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
   const declined = houses.size ? await declinedByStudios(db, ids) : new Set<string>();
-  const holds = await holdsOf(db, ids);
+  const holds = await designHolds(db, ids);
 
   return projects.map((project) => {
     const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
     const { contactName, contactEmail, contactPhone } = project;
     const hasContact = contactName || contactEmail || contactPhone;
+    const hold = holds.get(id);
     return {
       ...briefOf(project, referencesIn(id)),
       publicToken: project.publicToken,
@@ -83,7 +85,7 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
       targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
       targetMemberId: project.targetMemberId,
       declinedByStudio: declined.has(id),
-      source: sourceCopy && { ...sourceCopy, holdUntil: holds.get(id) ?? null },
+      source: sourceCopy && { ...sourceCopy, holdUntil: hold?.until ?? null, taken: hold?.taken ?? false },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],
       originCity: project.originCity,
@@ -113,15 +115,13 @@ async function targetsById(
   ids: readonly string[],
 ): Promise<Map<string, NonNullable<Project['target']>>> {
   if (!ids.length) return new Map();
-  const { acceptsCoverUp } = artistSettings;
+  const { acceptsCustom, acceptsCoverUp, notAccepting } = artistSettings;
   const rows = await db
-    .select({ ...CARD, acceptsCoverUp })
+    .select({ ...CARD, terms: { acceptsCustom, acceptsCoverUp, notAccepting } })
     .from(artists)
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(inArray(artists.id, [...ids]));
-  return new Map(
-    rows.map(({ acceptsCoverUp, ...card }) => [card.id, { ...artistCard(card), acceptsCoverUp }]),
-  );
+  return new Map(rows.map(({ terms, ...card }) => [card.id, { ...artistCard(card), ...terms }]));
 }
 
 async function studiosById(db: Database, ids: readonly string[]): Promise<Map<string, Named>> {
@@ -132,19 +132,6 @@ async function studiosById(db: Database, ids: readonly string[]): Promise<Map<st
     .from(studios)
     .where(inArray(id, [...ids]));
   return new Map(rows.map((studio) => [studio.id, studio]));
-}
-
-/** Until when a design is held for the client of a project. */
-async function holdsOf(db: Database, projectIds: string[]): Promise<Map<string, string | null>> {
-  const { status, reservedUntil, heldBy } = flashDesigns;
-  const rows = await db
-    .select({ projectId: submissions.projectId, until: reservedUntil })
-    .from(flashDesigns)
-    .innerJoin(submissions, eq(submissions.id, heldBy))
-    .where(
-      and(inArray(submissions.projectId, projectIds), eq(status, 'RESERVED'), gt(reservedUntil, sql`now()`)),
-    );
-  return new Map(rows.map(({ projectId, until }) => [projectId, until]));
 }
 
 const present = (ids: readonly (string | null)[]) => ids.filter((id) => id !== null);

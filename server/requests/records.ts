@@ -11,6 +11,7 @@ import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { requestOf } from '../exchange/exchange.ts';
+import { isDesignTaken } from '../exchange/flash-holds.ts';
 import { readHandOvers, type HandOver } from '../exchange/hand-overs.ts';
 import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
@@ -97,6 +98,7 @@ function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): 
       : null,
     receivedAt: submission.receivedAt,
     respondedAt: submission.respondedAt,
+    confirmed: first !== undefined && first.status !== 'PENDING',
     bookedAt: submission.bookedAt,
     chosenSlotAt: first?.startsAt ?? null,
     firstSessionAt: first?.startsAt ?? null,
@@ -150,6 +152,7 @@ export async function requestDetail(
     conceptText: brief.conceptText,
     notes: brief.notes,
     references: references.map(({ url, kind }) => ({ url, kind })),
+    designTaken: isOpenStage(reading.stage) && (await isDesignTaken(db, project, artistId)),
     brief,
     contactVisible,
     contact: contactVisible ? { email: contact.email, phone: contact.phone } : null,

@@ -6,8 +6,15 @@ import type { ArtistRequestDetail, ArtistToday, RequestList, RequestTab } from '
 import type { Thread, ThreadItem } from '../../contract/threads.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
-import { submissions } from '../database/schema/projects.ts';
+import {
+  calendarEntries,
+  openSlotClaims,
+  openSlots,
+  unavailablePeriods,
+  workWindows,
+} from '../database/schema/calendar.ts';
+import { offeredDates, submissions } from '../database/schema/projects.ts';
+import { propose } from '../exchange/proposals.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -315,8 +322,25 @@ it('tells the artist what needs them today', async () => {
   const entered = { clientName: 'Leo', startsAt: inDays(3, 10), durationMin: 120, status: 'CONFIRMED' };
   expect((await browser.post('/studio/calendar/bookings', entered)).statusCode).toBe(204);
 
+  // Its only date has passed.
+  const stuck = await newRequest(db, artist);
+  const slots = [{ startsAt: inDays(5, 10), durationMin: 120 }];
+  await propose(db, artist, stuck.id, { priceCents: 10_000, estimatedHours: 2, sessions: 1, slots });
+  const passed = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 12) };
+  await db.update(offeredDates).set(passed).where(eq(offeredDates.submissionId, stuck.id));
+  // Nothing is left to do about these days away from home.
+  await db.insert(workWindows).values([
+    { ...stay, city: 'Roma', startsAt: inDays(6, 0), endsAt: inDays(6, 23) },
+    { ...stay, city: 'Bari', startsAt: inDays(7, 0), endsAt: inDays(7, 23) },
+  ]);
+  await db.insert(openSlots).values({ ...slot, startsAt: inDays(6, 10), endsAt: inDays(6, 13) });
+  const off = inDays(7, 12).slice(0, 10);
+  await db.insert(unavailablePeriods).values({ personId: artist.userId, startsOn: off, endsOn: off });
+  const done = { personId: artist.userId, kind: 'BOOKING', status: 'COMPLETED' } as const;
+  await db.insert(calendarEntries).values({ ...done, startsAt: inDays(0, 1), endsAt: inDays(0, 2) });
+
   const { counters, attention } = (await browser.get('/studio/today')).json<ArtistToday>();
-  expect(counters).toEqual({ newRequests: 3, inProgress: 2, appointmentsToday: 0 });
+  expect(counters).toEqual({ newRequests: 3, inProgress: 3, appointmentsToday: 1 });
   expect(
     attention.map(({ kind, data }) => [
       kind,
@@ -325,6 +349,7 @@ it('tells the artist what needs them today', async () => {
   ).toEqual([
     ['REQUEST_STALE', asked[1]],
     ['REQUEST_STALE', stale.id],
+    ['DATES_NEEDED', stuck.id],
     ['OPEN_SLOT_CLAIMS', 1],
     ['REQUEST_NEW', good.id],
     ['REQUEST_NEW', poor.id],

@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { RequestCounts, RequestTab, SubmissionState } from '../../contract/requests.ts';
 import type { BookingStatus } from '../../contract/shared.ts';
-import { isKept } from '../calendar/entries.ts';
+import { isKept, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
@@ -12,9 +12,9 @@ export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;
 
 /** Requests that are alike in all that decides on their stage come together: a few rows, however many there are. */
 export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
-  const { submissionId, status } = calendarEntries;
+  const { submissionId } = calendarEntries;
   const bookings = sql<BookingStatus[]>`ARRAY(
-    SELECT DISTINCT ${status} FROM ${calendarEntries}
+    SELECT DISTINCT ${STATUS_NOW} FROM ${calendarEntries}
     WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1)`;
   const alike = await db
     .select({

@@ -1,5 +1,5 @@
 /** The artist's day: three numbers, and what needs an answer or a decision now. */
-import { and, asc, eq, inArray, isNotNull, isNull, lte, or, sql } from 'drizzle-orm';
+import { and, asc, eq, inArray, isNotNull, isNull, lte, max, or, sql, type SQL } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../contract/requests.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
@@ -10,10 +10,12 @@ import { countAppointments, emptyGuestDays } from '../calendar/agenda.ts';
 import { isCalendarFull } from '../calendar/availability.ts';
 import { daysOf } from '../calendar/days.ts';
 import { claimedSlots } from '../calendar/open-slots.ts';
-import { DAY, fromNow, instantOf, isPast } from '../clock.ts';
+import { DAY, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
+import { readDates } from '../exchange/offered-dates.ts';
+import { needsDates } from '../exchange/readings.ts';
 import { readRequests, type RatedRequest } from './records.ts';
 import { readTabs } from './tabs.ts';
 
@@ -35,9 +37,9 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
     inArray(submissions.id, [...tabs['in-corso']]),
     isNotNull(submissions.changeRequestedAt),
   );
-  const requests = await readRequests(db, id, or(isNew, asksAnew));
+  const requests = await readRequests(db, id, or(isNew, asksAnew, await lacksDates(db, tabs['in-corso'])));
   const written = await lastWords(db, requests);
-  const { stale, fresh } = requestCards(requests, written, artist, settings.respondsInDays);
+  const { stale, stuck, fresh } = requestCards(requests, written, artist, settings.respondsInDays);
   return {
     date: today.key,
     counters: {
@@ -47,6 +49,7 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
     },
     attention: [
       ...stale,
+      ...stuck,
       ...(await claimCards(db, artist)),
       ...fresh,
       ...(await booksCards(db, artist, settings)),
@@ -64,16 +67,24 @@ const card = (
   data: Card['data'] = {},
 ): Card => ({ id: `${kind}:${id}`, kind, tone, accent: false, primary, alt: null, data });
 
+/** The proposals of which the client can't choose any date. */
+async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | undefined> {
+  const dates = await readDates(db, ids);
+  const choosable = new Set(dates.flatMap((date) => (date.status === 'OFFERED' ? date.submissionId : [])));
+  const others = ids.filter((id) => !choosable.has(id));
+  return and(inArray(submissions.id, others), eq(submissions.state, 'QUOTED'));
+}
+
 /** When the artist last wrote to the clients of these requests. */
 async function lastWords(db: Database, requests: readonly RatedRequest[]): Promise<Map<string, Instant>> {
   const { submissionId, side, kind, createdAt } = threadItems;
   const ids = requests.map(({ record }) => record.id);
   const rows = await db
-    .select({ submissionId, at: sql<string>`max(${createdAt})` })
+    .select({ submissionId, at: max(createdAt) })
     .from(threadItems)
     .where(and(inArray(submissionId, ids), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
     .groupBy(submissionId);
-  return new Map(rows.map(({ submissionId, at }) => [submissionId, instantOf(at)]));
+  return new Map(rows.flatMap(({ submissionId, at }) => (at ? [[submissionId, at]] : [])));
 }
 
 /** Those that wait longer than the artist promised come first, the oldest on top; other new ones by their fit. */
@@ -83,12 +94,15 @@ function requestCards(
   { timezone }: ArtistRef,
   respondsInDays: number,
 ) {
-  const waiting = requests.map((request) => {
-    const { id, receivedAt, answeredAt, changeRequestedAt } = request.reading.submission;
-    const asked = changeRequestedAt ?? answeredAt ?? receivedAt;
-    const answered = written.get(id) ?? asked;
-    return { ...request, since: answered > asked ? answered : asked };
-  });
+  const stuck = requests.filter(({ reading }) => needsDates(reading));
+  const waiting = requests
+    .filter((request) => !stuck.includes(request))
+    .map((request) => {
+      const { id, receivedAt, answeredAt, changeRequestedAt } = request.reading.submission;
+      const asked = changeRequestedAt ?? answeredAt ?? receivedAt;
+      const answered = written.get(id) ?? asked;
+      return { ...request, since: answered > asked ? answered : asked };
+    });
   const isStale = ({ since }: { since: string }) => isPast(since, respondsInDays * DAY);
   return {
     stale: waiting
@@ -98,6 +112,7 @@ function requestCards(
         const daysWaiting = daysBetweenInstants(request.since, Date.now(), timezone);
         return { ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }), accent: true };
       }),
+    stuck: stuck.map((request) => requestCard(request, 'DATES_NEEDED', 'amber')),
     fresh: waiting
       .filter((request) => !isStale(request) && request.record.tab === 'nuove')
       .sort((one, other) => other.fit.fit - one.fit.fit)
@@ -112,7 +127,7 @@ function requestCard(
   { record }: RatedRequest,
   kind: Card['kind'],
   tone: Card['tone'],
-  more: Card['data'],
+  more: Card['data'] = {},
 ): Card {
   const { id: submissionId, zones, styles, sizeCm, client } = record;
   const data = { ...more, submissionId, zones, style: styles[0]?.name, sizeCm: sizeCm ?? undefined, client };
@@ -137,7 +152,11 @@ async function booksCards(db: Database, { id, userId }: ArtistRef, settings: Set
     return isFull ? [card(id, 'BOOKS_FULL', 'grey', 'OPEN_CALENDAR')] : [];
   }
   if (booksStatus(settings) === 'SOON') return [];
-  if (settings.booksClosedBy === 'LIMIT') return [card(id, 'BOOKS_AUTOCLOSED', 'grey', 'OPEN_BOOKS')];
+  const { booksClosedBy } = settings;
+  if (booksClosedBy === 'LIMIT' || booksClosedBy === 'FULL') {
+    const data = { calendarFull: booksClosedBy === 'FULL' };
+    return [card(id, 'BOOKS_AUTOCLOSED', 'grey', 'OPEN_BOOKS', data)];
+  }
   const since = (settings.booksOpen && settings.booksUntil) || settings.booksClosedAt || fromNow();
   const closedDays = Math.floor((Date.now() - Date.parse(since)) / DAY);
   return [card(id, 'BOOKS_CLOSED', 'grey', 'OPEN_BOOKS', { closedDays })];

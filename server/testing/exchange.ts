@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import {
   addDaysToKey,
   dateKeyToInstant,
   DEFAULT_TIME_ZONE,
   toDateKey,
 } from '../../src/app/domain/day-keys.ts';
+import { isKept, STATUS_NOW } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -82,9 +83,9 @@ export async function stageOfRequest(db: Database, id: string): Promise<Stage | 
     .from(submissions)
     .where(eq(submissions.id, id));
   const bookings = await db
-    .select({ status: calendarEntries.status })
+    .select({ status: STATUS_NOW })
     .from(calendarEntries)
-    .where(eq(calendarEntries.submissionId, id));
+    .where(and(eq(calendarEntries.submissionId, id), isKept));
   return (
     request &&
     stageOf(

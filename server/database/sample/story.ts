@@ -143,7 +143,7 @@ function pastOf(tx: Database, id: string) {
       await move('submissions', SUBMISSION_MOMENTS, by, sql`project_id = ${project}`);
       await move('proposals', ['sent_at'], by);
       await move('thread_items', ['created_at'], by);
-      await move('calendar_entries', ['created_at', 'deposit_due_at'], by);
+      await move('calendar_entries', ['created_at', 'told_at', 'deposit_due_at'], by);
       await moveTold('dueAt', by);
     },
     async moveAppointments(by: string): Promise<void> {

@@ -37,6 +37,8 @@ export const calendarEntries = pgTable('calendar_entries', {
   /** Opens the calendar file without a session. */
   calendarKey: text(),
   rescheduleRequestedAt: instant(),
+  /** When its client was last written to about the time. */
+  toldAt: instant(),
   cancelledAt: instant(),
   cancelReason: text(),
   depositState: oneOf(DepositState.enum).notNull().default('NONE'),

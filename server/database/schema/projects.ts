@@ -14,7 +14,7 @@ import { ThreadItemKind, type ThreadItemData } from '../../../contract/threads.t
 import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
 
 /** Until when a design is held is read anew each time. */
-export type KeptSource = Omit<BriefSource, 'holdUntil'>;
+export type KeptSource = Omit<BriefSource, 'holdUntil' | 'taken'>;
 
 export const projects = pgTable('projects', {
   id: id(),
