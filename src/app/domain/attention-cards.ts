@@ -88,6 +88,12 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
           : translate('La promessa al cliente è una risposta.'),
       };
     }
+    case 'DATES_NEEDED':
+      return {
+        tag: translate('SERVONO NUOVE DATE'),
+        title: attentionProjectLine(data.zones, data.style, data.sizeCm),
+        sub: translate('Le date che avevi proposto non sono più libere: mandane di nuove.'),
+      };
     case 'REQUEST_NEW':
       return {
         tag:
@@ -102,14 +108,16 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
         tag: attentionCount(data.closedDays)
           ? countText(data.closedDays, msg('BOOKS CHIUSI DA {n} GIORNO'), msg('BOOKS CHIUSI DA {n} GIORNI'))
           : translate('BOOKS CHIUSI'),
-        title: translate('Nessuno può prenotarti'),
+        title: translate('Chi ti sceglie può scriverti lo stesso'),
         sub: translate('Aprili fino a una data e si richiudono da soli.'),
       };
     case 'BOOKS_AUTOCLOSED':
       return {
         tag: translate('BOOKS CHIUSI DA SOLI'),
-        title: translate('Nessuno può prenotarti'),
-        sub: translate('Hai raggiunto il limite di richieste che avevi scelto.'),
+        title: translate('Chi ti sceglie può scriverti lo stesso'),
+        sub: data.calendarFull
+          ? translate('Nel periodo che avevi scelto non hai più ore libere.')
+          : translate('Hai raggiunto il limite di richieste che avevi scelto.'),
       };
     case 'BOOKS_FULL':
       return {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { flashRequestHoldLine } from './flash-request-texts.ts';
+import { flashRequestLine } from './flash-request-texts.ts';
 
 const NOW = '2026-05-04T10:00:00.000Z';
 
@@ -11,5 +11,10 @@ it.each([
   ['2026-05-04T22:30:00.000Z', 'Il flash «Lupo» è tenuto per te fino a domani.'],
   ['2026-05-08T10:00:00.000Z', 'Il flash «Lupo» è tenuto per te fino all’8 mag.'],
 ])('a design held until %s: %s', (holdUntil, text) =>
-  expect(flashRequestHoldLine('Lupo', holdUntil, NOW)).toBe(text),
+  expect(flashRequestLine({ title: 'Lupo', holdUntil, taken: false }, NOW)).toBe(text),
 );
+
+it('a design that went to somebody else', () => {
+  const design = { title: 'Lupo', holdUntil: null, taken: true };
+  expect(flashRequestLine(design, NOW)).toBe('Il flash «Lupo» l’ha preso un altro cliente.');
+});

@@ -4,13 +4,21 @@ import { daysBetweenInstants } from './days-ago.ts';
 import { formatTime } from './times.ts';
 import { translate } from './translate.ts';
 
+/** The flash design that a project asks for. */
+export interface RequestedFlash {
+  readonly title: string;
+  readonly holdUntil: Instant | null;
+  /** Another client has got it. */
+  readonly taken: boolean;
+}
+
 /** How long a design is held for the client who asked for it. */
-export function flashRequestHoldLine(
-  title: string,
-  holdUntil: Instant | null,
+export function flashRequestLine(
+  { title, holdUntil, taken }: RequestedFlash,
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
 ): string {
+  if (taken) return translate('Il flash «{title}» l’ha preso un altro cliente.', { title });
   if (!holdUntil || new Date(holdUntil) <= new Date(now)) {
     return translate('Richiesta per il flash «{title}».', { title });
   }

@@ -80,9 +80,11 @@ export function confirmLabel(deposit: ProposalDeposit | null): string {
     : translate('Conferma appuntamento');
 }
 
-/** How to pay a deposit that has no page on the web. */
-export function depositHowTo(deposit: ProposalDeposit | null): string {
-  if (!hasDeposit(deposit) || paymentPage(deposit)) return '';
+/** How the artist takes deposits, and the note to them: it also says what to write when there is a page to pay on. */
+export function depositHowTo(
+  deposit: Pick<ProposalDeposit, 'amountCents' | 'methods' | 'note'> | null,
+): string {
+  if (!hasDeposit(deposit)) return '';
   const methods = deposit.methods
     .map((method) => translate(PAYMENT_METHOD_LABELS[method] ?? method))
     .join(DOT_SEPARATOR);

@@ -123,7 +123,7 @@ export const BOOKS_STATE_HELP: Readonly<Partial<Record<string, string>>> = {
     return translate('Chiunque può mandarti un progetto.');
   },
   get Chiusi() {
-    return translate('Nessuno può prenotarti. Il profilo mostra quando riapri.');
+    return translate('Chi ti sceglie può scriverti lo stesso. Il profilo mostra quando riapri.');
   },
 };
 

@@ -333,6 +333,7 @@ describe('people for free time', () => {
       startsAt: `${MONDAY}T18:00:00.000Z`,
       endsAt: '2026-05-05T01:00:00.000Z',
       freeMinutes: 420,
+      fitting: 12,
       candidates: ['a', 'b', 'c', 'd'].map(candidate),
     };
     const cards = buildGapCards([gap, gap, gap, gap], ROME, new Set(['b']));
@@ -340,7 +341,7 @@ describe('people for free time', () => {
     expect(cards[0]).toMatchObject({
       when: 'LUN 4 · 20:00 – 24:00',
       len: '7 ore libere',
-      countLabel: '3 richieste compatibili',
+      countLabel: '11 richieste compatibili',
     });
     expect(cards[0].candidates.map(({ source }) => source.submissionId)).toEqual(['a', 'c', 'd']);
     expect(cards[0].candidates[0]).toMatchObject({

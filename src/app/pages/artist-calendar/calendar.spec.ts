@@ -126,7 +126,7 @@ it('keeps the way to take an offer back until it is taken back', async () => {
     ...{ fitLabel: 'ALTA' as const, zones: [], style: null, neededMinutes: 120 },
   };
   const [startsAt, endsAt] = [`${MONDAY}T12:00:00.000Z`, `${MONDAY}T16:00:00.000Z`];
-  const gap = { startsAt, endsAt, freeMinutes: 240, candidates: [candidate] };
+  const gap = { startsAt, endsAt, freeMinutes: 240, fitting: 1, candidates: [candidate] };
   const withdrawn = Promise.withResolvers<null>();
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY))

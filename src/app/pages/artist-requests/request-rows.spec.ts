@@ -31,13 +31,13 @@ describe('a row', () => {
         changeRequestedAt: '2026-05-05T08:00:00.000Z',
       },
       'budget da valutare · tre date proposte',
-      'Marta R. · Monza · modifica richiesta · in attesa da 2 giorni',
+      'Marta R. · Monza · modifica richiesta · in attesa da oggi',
     ],
     [
       'offered, but others took all the dates',
       { tab: 'in-corso', micro: 'PROPOSAL_SENT', proposal: { ...PROPOSAL, slots: [], slotCount: 0 } },
       'budget da valutare · inviata il 3 mag',
-      'Marta R. · Monza · servono nuove date · in attesa da 2 giorni',
+      'Marta R. · Monza · servono nuove date',
     ],
     [
       'offered with one date',
@@ -82,7 +82,7 @@ describe('a row', () => {
         deposit: { amountCents: 10_000, state: 'PAID_VERIFIED' },
       },
       'budget da valutare · prima seduta 12 mag',
-      'Marta R. · Monza · caparra pagata ieri',
+      'Marta R. · Monza · caparra pagata · data scelta ieri',
     ],
     [
       'declined',

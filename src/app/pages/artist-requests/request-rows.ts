@@ -108,12 +108,16 @@ function unanswered({ timeWindow, receivedAt }: ArtistRequest, now: Instant, zon
 }
 
 function inProgress(request: ArtistRequest, now: Instant, zone: string): Progress {
-  const { micro, proposal, infoRequest, deposit, bookedAt, chosenSlotAt } = request;
+  const { micro, proposal, infoRequest, deposit, bookedAt, chosenSlotAt, changeRequestedAt } = request;
   switch (micro) {
     case 'PROPOSAL_SENT':
       return {
         detail: offerText(request, zone),
-        age: waitingSinceText(proposal?.sentAt ?? lastStep(request), now, zone),
+        // Nobody knows since when there is no date left.
+        age:
+          needsNewDates(request) && !changeRequestedAt
+            ? ''
+            : waitingSinceText(changeRequestedAt ?? proposal?.sentAt ?? lastStep(request), now, zone),
       };
     case 'INFO_REQUESTED': {
       const askedAt = infoRequest?.askedAt ?? lastStep(request);
@@ -148,16 +152,20 @@ function offerText({ proposal, respondedAt }: ArtistRequest, zone: string): stri
 }
 
 function booked(request: ArtistRequest, now: Instant, zone: string): Progress {
-  const { firstSessionAt, bookedAt, deposit } = request;
+  const { firstSessionAt, bookedAt, deposit, confirmed } = request;
   const ago = formatDaysAgo(bookedAt ?? lastStep(request), now, zone);
   return {
     detail: firstSessionAt
       ? translate('prima seduta {date}', { date: formatDayMonth(firstSessionAt, zone) })
       : '',
-    age:
+    age: joinParts(
       deposit?.state === 'PAID_VERIFIED'
-        ? translate('caparra pagata {ago}', { ago })
-        : translate('confermata {ago}', { ago }),
+        ? translate('caparra pagata')
+        : confirmed
+          ? translate('confermata')
+          : '',
+      translate('data scelta {ago}', { ago }),
+    ),
   };
 }
 

@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest';
-import type { ArtistRequest, ArtistRequestState } from '../../../../contract/requests.ts';
-import { DECLINE, fakeRequest, PROPOSAL } from './fake-request.ts';
+import type {
+  ArtistRequest,
+  ArtistRequestDetail,
+  ArtistRequestState,
+} from '../../../../contract/requests.ts';
+import { DECLINE, fakeRequest, fakeRequestDetail, PROPOSAL } from './fake-request.ts';
 import { requestActions, requestStatusPanel } from './request-status.ts';
 
 const NOW = '2026-05-05T10:00:00.000Z';
@@ -74,11 +78,14 @@ it.each<[Partial<ArtistRequest>, string, string]>([
 });
 
 it('offers what the state allows', () => {
-  const offered = (state: ArtistRequestState, changes = {}) => {
-    const actions = requestActions(fakeRequest({ state, decline: { ...DECLINE, ...changes } }));
+  const offered = (state: ArtistRequestState, changes = {}, more: Partial<ArtistRequestDetail> = {}) => {
+    const actions = requestActions(
+      fakeRequestDetail({ state, decline: { ...DECLINE, ...changes }, ...more }),
+    );
     return Object.entries(actions).flatMap(([name, on]) => (on ? [name] : []));
   };
   expect(offered('NEW')).toEqual(['propose', 'ask', 'decline']);
+  expect(offered('NEW', {}, { designTaken: true })).toEqual(['ask', 'decline']);
   expect(offered('QUOTED')).toEqual(['propose', 'decline']);
   expect(offered('ACCEPTED')).toEqual(['calendar']);
   expect(offered('PASSED')).toEqual(['reopen']);

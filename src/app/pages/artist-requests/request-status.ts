@@ -1,5 +1,9 @@
 /** Where a request stands with its artist, and what the artist can do about it. */
-import type { ArtistRequest, ArtistRequestState } from '../../../../contract/requests.ts';
+import type {
+  ArtistRequest,
+  ArtistRequestDetail,
+  ArtistRequestState,
+} from '../../../../contract/requests.ts';
 import { slotWhenText } from '../../domain/dates.ts';
 import { formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
@@ -36,6 +40,17 @@ export function requestStatusPanel(
     default:
       return closedPanel(request, ago);
   }
+}
+
+/** Above a request for a design that somebody else has got: no date can be agreed on for it. */
+export function designTakenPanel(): RequestStatusPanel {
+  return {
+    tag: translate('FLASH GIÀ PRESO'),
+    tone: 'amber',
+    text: translate(
+      'Questo flash l’ha preso un altro cliente: puoi scrivere a chi te l’ha chiesto, o declinare.',
+    ),
+  };
 }
 
 type Ago = (instant: Instant) => string;
@@ -168,13 +183,22 @@ const NO_ACTIONS: RequestActions = {
   calendar: false,
 };
 
-export function requestActions({ state, decline }: ArtistRequest): RequestActions {
+export function requestActions({
+  state,
+  decline,
+  designTaken,
+}: Pick<ArtistRequestDetail, 'state' | 'decline' | 'designTaken'>): RequestActions {
   switch (state) {
     case 'NEW':
     case 'INFO_REQUESTED':
-      return { ...NO_ACTIONS, propose: translate(PROPOSE), ask: true, decline: true };
+      return {
+        ...NO_ACTIONS,
+        propose: designTaken ? null : translate(PROPOSE),
+        ask: true,
+        decline: true,
+      };
     case 'QUOTED':
-      return { ...NO_ACTIONS, propose: translate(PROPOSE_AGAIN), decline: true };
+      return { ...NO_ACTIONS, propose: designTaken ? null : translate(PROPOSE_AGAIN), decline: true };
     case 'ACCEPTED':
       return { ...NO_ACTIONS, calendar: true };
     case 'DECLINED':

@@ -157,7 +157,7 @@ export class BriefStore {
   readonly conceptNote = computed(() => conceptNote(this.mode(), this.targetName()));
   readonly targetWarnings = computed(() => {
     const target = this.mode() === 'discovery' ? null : this.target();
-    return target && this.isSummary() ? targetWarnings(target, this.answers()) : [];
+    return target && this.isSummary() ? targetWarnings(target, this.answers(), this.mode()) : [];
   });
   readonly namePlaceholder = computed(() => titlePlaceholder(this.mode(), this.answers(), this.source()));
 

@@ -11,26 +11,26 @@ import type { BooksStatus, Named } from '../../../../contract/shared.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { ENTRY_MODE_OF } from './brief-steps.ts';
 
-export interface TargetArtist {
+/** What an artist takes. Known once the brief is saved. */
+type Terms = Pick<NonNullable<Project['target']>, 'acceptsCustom' | 'acceptsCoverUp' | 'notAccepting'>;
+
+export interface TargetArtist extends Readonly<Partial<Terms>> {
   readonly id: string | null;
   readonly slug: string;
   readonly name: string;
   readonly photoUrl: string | null;
   readonly booksStatus: BooksStatus | null;
-  /** Known once the brief is saved. */
-  readonly acceptsCoverUp?: boolean;
 }
 
 export type TargetStudio = Readonly<Named>;
 
 /** What the brief shows of a wanted post or a flash design. */
-export type BriefSource = Readonly<Omit<StoredSource, 'holdUntil'>>;
+export type BriefSource = Readonly<Omit<StoredSource, 'holdUntil' | 'taken'>>;
 
 /** Why a brief can't go where the client wanted to send it. */
 export type ContextError = 'UNAVAILABLE' | 'CLOSED' | 'NOT_FOUND' | 'NETWORK';
 
-type ArtistRecord = Pick<ArtistCard, 'slug' | 'displayName'> &
-  Partial<ArtistCard & Pick<TargetArtist, 'acceptsCoverUp'>>;
+type ArtistRecord = Pick<ArtistCard, 'slug' | 'displayName'> & Partial<ArtistCard & Terms>;
 
 export function targetArtistOf(artist: ArtistRecord): TargetArtist {
   return {
@@ -39,7 +39,9 @@ export function targetArtistOf(artist: ArtistRecord): TargetArtist {
     name: artist.displayName,
     photoUrl: artist.photoUrl ?? null,
     booksStatus: artist.booksStatus ?? null,
+    acceptsCustom: artist.acceptsCustom,
     acceptsCoverUp: artist.acceptsCoverUp,
+    notAccepting: artist.notAccepting,
   };
 }
 

@@ -94,7 +94,10 @@ describe('a proposal', () => {
 });
 
 describe('a deposit', () => {
-  const due: Deposit = { state: 'DUE', amountCents: 10_000, remainingCents: null, paymentLink: null };
+  const due: Deposit = {
+    ...{ state: 'DUE', amountCents: 10_000, remainingCents: null },
+    ...{ paymentLink: null, methods: [], note: null },
+  };
 
   it.each<[string, number | null, Deposit | null, string[]]>([
     ['none', 50_000, null, ['500 € stima totale text']],
@@ -130,7 +133,7 @@ describe('a deposit', () => {
     expect([
       confirmLabel(terms('https://pay.example/noa')),
       depositHowTo(terms('https://pay.example/noa')),
-    ]).toEqual(['Paga 100 € e conferma', '']);
+    ]).toEqual(['Paga 100 € e conferma', howTo]);
     for (const link of [null, 'javascript:alert(1)', 'data:text/html,x', 'pay.example']) {
       expect(paymentPage(terms(link))).toBeNull();
       expect([confirmLabel(terms(link)), depositHowTo(terms(link))]).toEqual([

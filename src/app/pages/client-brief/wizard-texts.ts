@@ -65,15 +65,21 @@ export function conceptNote(mode: BriefMode, name: string): string {
 
 /** What speaks against this artist, as far as the artist's own settings tell. */
 export function targetWarnings(
-  { name, booksStatus, acceptsCoverUp }: TargetArtist,
+  { name, booksStatus, acceptsCustom, acceptsCoverUp, notAccepting }: TargetArtist,
   { hasExistingTattoo }: BriefAnswers,
+  mode: BriefMode,
 ): string[] {
   const closed = msg('{name} ha i books chiusi: la richiesta resta in coda e ti risponde alla riapertura.');
   const coverUp = msg('{name} non fa cover-up, e nella zona hai già un tatuaggio: può dirti di no.');
+  const custom = msg('{name} ora non prende progetti custom: può dirti di no.');
+  const refused = msg('{name} non prende: {works}.');
+  const works = notAccepting?.join(', ') ?? '';
   return [
     ...(booksStatus === 'CLOSED' ? [closed] : []),
+    ...(mode === 'direct' && acceptsCustom === false ? [custom] : []),
     ...(hasExistingTattoo && acceptsCoverUp === false ? [coverUp] : []),
-  ].map((text) => translate(text, { name }));
+    ...(works ? [refused] : []),
+  ].map((text) => translate(text, { name, works }));
 }
 
 /** What the project is called while its client gives it no name. */

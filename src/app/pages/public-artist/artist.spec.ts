@@ -34,6 +34,7 @@ const NINA: ClaimedArtist = {
   publicEmail: null,
   flashAvailable: [],
   flashRequestable: false,
+  acceptsCustom: true,
   tour: [],
 };
 const SET = 'Avvisami quando apre i books';

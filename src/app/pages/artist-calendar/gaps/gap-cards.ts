@@ -32,19 +32,20 @@ export function buildGapCards(
   zone: string,
   used: ReadonlySet<string>,
 ): GapCard[] {
-  return gaps.slice(0, MOST).map(({ startsAt, endsAt, freeMinutes, candidates }) => {
+  return gaps.slice(0, MOST).map(({ startsAt, endsAt, freeMinutes, fitting, candidates }) => {
     const day = toDateKey(zone, startsAt);
     const hours = formatClockRange(minuteInDay(zone, startsAt, day), minuteInDay(zone, endsAt, day));
-    const shown = candidates.filter(({ submissionId }) => !used.has(submissionId)).slice(0, MOST);
+    const left = candidates.filter(({ submissionId }) => !used.has(submissionId));
+    const count = fitting - (candidates.length - left.length);
     return {
       startsAt,
       when: joinParts(columnDayLabel(day), hours),
       len: formatFreeHours(freeMinutes),
       countLabel:
-        shown.length === 1
+        count === 1
           ? translate('{n} richiesta compatibile', { n: 1 })
-          : translate('{n} richieste compatibili', { n: shown.length }),
-      candidates: shown.map(toView),
+          : translate('{n} richieste compatibili', { n: count }),
+      candidates: left.slice(0, MOST).map(toView),
     };
   });
 }

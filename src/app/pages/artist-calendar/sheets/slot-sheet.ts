@@ -57,6 +57,10 @@ export class SlotSheet {
   protected readonly whenLine = computed(() => itemWhenLine(this.item()));
   protected readonly isPast = computed(() => isPastSlot(this.item(), this.time.today(), this.time.nowMin()));
 
+  protected readonly details = new Reading(
+    () => this.api.openSlot(this.item().id),
+    msg('Controlla la connessione e riprova.'),
+  );
   protected readonly claims = new Reading(
     () => this.api.openSlotClaims(this.item().id),
     msg('Controlla la connessione e riprova.'),

@@ -44,7 +44,7 @@ import {
   sortFitChecks,
   strongSignalText,
 } from '../request-details.ts';
-import { isPassable, requestActions, requestStatusPanel } from '../request-status.ts';
+import { designTakenPanel, isPassable, requestActions, requestStatusPanel } from '../request-status.ts';
 import { AskSheet } from './ask-sheet.ts';
 import { ProposalSheet } from './proposal-sheet.ts';
 
@@ -114,7 +114,7 @@ export class ArtistRequestPage {
     const { strongSignal, notAcceptingMatch, chosenSlotAt } = request;
     return {
       answer: clientAnswerCard(request),
-      status: requestStatusPanel(request),
+      status: request.designTaken ? designTakenPanel() : requestStatusPanel(request),
       signals: [
         strongSignal && strongSignalText(strongSignal),
         notAcceptingMatch && notAcceptingText(notAcceptingMatch),

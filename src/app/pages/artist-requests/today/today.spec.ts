@@ -58,7 +58,7 @@ it('opens the books in place, for a month', async () => {
   expect(page.text()).toContain('Non siamo riusciti ad aprire i books. Riprova.');
   await page.tap('Apri i books');
   expect(server.bodies.at(-1)).toEqual({ status: 'OPEN', until: '2026-06-02T21:59:00.000Z' });
-  expect(page.text()).not.toContain('Nessuno può prenotarti');
+  expect(page.text()).not.toContain('Chi ti sceglie può scriverti lo stesso');
   expect(page.text()).toContain('Books aperti fino al 2 giugno');
   await page.tap('Cambia');
   expect(TestBed.inject(Router).url).toContain('/artista/impostazioni/books');

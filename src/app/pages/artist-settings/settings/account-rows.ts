@@ -4,7 +4,7 @@ import { LOCALE_NAMES, LOCALES } from '../../../domain/locales.ts';
 import { PAYMENT_METHOD_LABELS } from '../../../domain/payment-methods.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { SettingRow } from '../../../ui/settings-row-model.ts';
-import { hoursOption, option, selectRow, type SettingsRowContext } from './row-parts.ts';
+import { hoursOption, onPayment, option, selectRow, type SettingsRowContext } from './row-parts.ts';
 
 export function paymentRows({ s: { payments, account } }: SettingsRowContext): SettingRow[] {
   const { connected, connectAvailable, viaVellora, autoConfirmOnPayment, methods, link, note } = payments;
@@ -38,8 +38,10 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
       kind: 'toggle',
       id: 'autoConfirm',
       label: translate('Aggiorna lo stato automaticamente'),
-      sub: translate('Caparra pagata → booking confermato'),
-      on: autoConfirmOnPayment,
+      ...onPayment(payments, {
+        on: autoConfirmOnPayment,
+        sub: translate('Caparra pagata → booking confermato'),
+      }),
     },
     { kind: 'head', id: 'h-declared', label: translate('Come ti pagano') },
     {
@@ -55,15 +57,16 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
       label: translate('Link per la caparra'),
       empty: translate('Nessun link'),
       single: true,
-      items: link
-        ? [
-            {
-              id: 'link',
-              what: link.replace(/^https?:\/\//i, '').replace(/\/+$/, ''),
-              when: note?.trim() || translate('Si apre quando il cliente conferma la data'),
-            },
-          ]
-        : [],
+      items:
+        link || note
+          ? [
+              {
+                id: 'link',
+                what: link?.replace(/^https?:\/\//i, '').replace(/\/+$/, '') ?? translate('Nessun link'),
+                when: note?.trim() || translate('Si apre quando il cliente conferma la data'),
+              },
+            ]
+          : [],
     },
   ];
 }
@@ -117,7 +120,7 @@ export const ARTIST_NOTIFICATION_ROWS: readonly ArtistNotificationRow[] = [
 export const notificationRowId = (row: ArtistNotificationRow) =>
   'key' in row ? `n:${row.key}` : `r:${row.rule}`;
 
-export function notificationRows({ s: { notifications } }: SettingsRowContext): SettingRow[] {
+export function notificationRows({ s: { notifications, payments } }: SettingsRowContext): SettingRow[] {
   const { off, smartRulesOff, marketingOptIn } = notifications;
   const rows = ARTIST_NOTIFICATION_ROWS.map((row): SettingRow => {
     const id = notificationRowId(row);
@@ -132,8 +135,14 @@ export function notificationRows({ s: { notifications } }: SettingsRowContext): 
         value: String(notifications[row.setting]),
       };
     }
-    const sub = row.sub && translate(row.sub);
-    return { kind: 'toggle', id, label, ...(sub && { sub }), on: !off.includes(row.key) };
+    const on = !off.includes(row.key);
+    const shown = { on, ...(row.sub && { sub: translate(row.sub) }) };
+    return {
+      kind: 'toggle',
+      id,
+      label,
+      ...(row.key === 'DEPOSIT_PAID' ? onPayment(payments, shown) : shown),
+    };
   });
   return [
     ...rows,

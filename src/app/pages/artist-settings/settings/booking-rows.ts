@@ -2,11 +2,11 @@ import { formatDuration } from '../../../domain/measures.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { translate } from '../../../domain/translate.ts';
 import type { SettingRow } from '../../../ui/settings-row-model.ts';
-import { hoursOption, NONE, option, selectRow, type SettingsRowContext } from './row-parts.ts';
+import { hoursOption, NONE, onPayment, option, selectRow, type SettingsRowContext } from './row-parts.ts';
 
 const USUAL_NOTICES = [24, 48, 72];
 
-export function bookingRows({ s: { booking } }: SettingsRowContext): SettingRow[] {
+export function bookingRows({ s: { booking, payments } }: SettingsRowContext): SettingRow[] {
   const { deposit, cancellationHours, bufferMin, maxPerDay, defaultBookingMin } = booking;
   const depositEuros = Math.round(deposit.amountCents / 100);
   const isUsualNotice = USUAL_NOTICES.includes(cancellationHours);
@@ -15,8 +15,10 @@ export function bookingRows({ s: { booking } }: SettingsRowContext): SettingRow[
       kind: 'toggle',
       id: 'confirmOnDeposit',
       label: translate('Conferma con caparra'),
-      sub: translate('Il booking passa a Confermato quando la caparra risulta pagata'),
-      on: deposit.confirmOnDeposit,
+      ...onPayment(payments, {
+        on: deposit.confirmOnDeposit,
+        sub: translate('Il booking passa a Confermato quando la caparra risulta pagata'),
+      }),
     },
     {
       kind: 'money',

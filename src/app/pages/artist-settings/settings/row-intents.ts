@@ -83,7 +83,11 @@ const ACCEPTING = {
   acceptsConsultation: { key: 'consultation', label: msg('Consulenze') },
 } as const satisfies Record<string, { key: keyof RequestSettings['accepting']; label: string }>;
 
+/** Rows that wait for a linked account. */
+const NEEDS_ACCOUNT = ['viaVellora', 'confirmOnDeposit', 'autoConfirm', 'n:DEPOSIT_PAID'];
+
 function toggleIntent({ id, value }: Switched, { s, link }: SettingsRowContext): SettingsIntent | null {
+  if (NEEDS_ACCOUNT.includes(id) && !s.payments.connected) return null;
   const { off, smartRulesOff } = s.notifications;
   const row = ARTIST_NOTIFICATION_ROWS.find((each) => notificationRowId(each) === id);
   if (row) {
@@ -134,7 +138,6 @@ function toggleIntent({ id, value }: Switched, { s, link }: SettingsRowContext):
       );
     }
     case 'viaVellora':
-      if (!s.payments.connected) return null;
       return saveField('payments', msg('Caparre tramite Vellora'), { viaVellora: value });
     case 'autoConfirm':
       return saveField('payments', msg('Aggiorna lo stato automaticamente'), { autoConfirmOnPayment: value });

@@ -29,6 +29,13 @@ export const option = (value: string | number, label = String(value)): SegOption
 
 export const hoursOption = (n: number) => option(n, translate('{n} ore', { n }));
 
+/** A switch for what follows from a payment: none reaches us before the artist's account is linked. */
+export const onPayment = (
+  { connected }: ArtistSettings['payments'],
+  row: { readonly on: boolean; readonly sub?: string },
+) =>
+  connected ? row : { on: false, sub: translate('Senza account collegato le segni a mano'), blocked: true };
+
 /** A choice of one value. One that was set elsewhere shows in words of its own. */
 export function selectRow(
   id: string,

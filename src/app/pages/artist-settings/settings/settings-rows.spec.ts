@@ -33,6 +33,9 @@ describe('the rows', () => {
     ['payAccount', {}, { linked: false, disabled: true }],
     ['priceRange', {}, { value: '100 – 800 €' }],
     ['payLink', { payments: { link: 'HTTPS://paypal.me/nina/' } }, { items: [{ what: 'paypal.me/nina' }] }],
+    ['payLink', { payments: { note: 'Causale: nome' } }, { items: [{ when: 'Causale: nome' }] }],
+    ['confirmOnDeposit', {}, { on: false, blocked: true }],
+    ['confirmOnDeposit', { payments: { connected: true } }, { on: true }],
     ['email', {}, { value: 'nina@example.org' }],
   ] as const)('show %s of %j', (id, changes, shown) => {
     expect(row(id, settingsWith(changes))).toMatchObject(shown);
@@ -120,6 +123,7 @@ describe('a touch', () => {
   it.each<[string, SettingRowChange]>([
     ['a limit that isn’t there', toggle('closeAtLimit', true)],
     ['payments without an account', toggle('viaVellora', true)],
+    ['news of payments without an account', toggle('n:DEPOSIT_PAID', true)],
     ['a calendar that isn’t linked', toggle('g:pullBusy', false)],
     ['the books as they are', { kind: 'big', id: 'booksStatus', value: 'OPEN' }],
     ['the same pause', { kind: 'seg', id: 'buffer', value: '0' }],

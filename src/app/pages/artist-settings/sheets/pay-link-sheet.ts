@@ -67,7 +67,7 @@ import { normalizePayLink, payLinkValid } from './pay-link.ts';
       </div>
       <button type="submit" vl-button="primary-md" block [disabled]="!linkOk()">{{ 'Salva' | tr }}</button>
       @if (settings().payments.link) {
-        <button type="button" vl-button="text" class="danger" (click)="store(null, null)">
+        <button type="button" vl-button="text" class="danger" (click)="store(null, settings().payments.note)">
           {{ 'Togli il link' | tr }}
         </button>
       }
@@ -81,13 +81,18 @@ export class PayLinkSheet {
   private readonly desk = inject(SettingsDesk);
   protected readonly text = typed(() => this.settings().payments.link ?? '');
   protected readonly note = typed(() => this.settings().payments.note ?? '');
-  protected readonly linkOk = computed(() => this.text().trim() !== '' && payLinkValid(this.text()));
+  /** The note also helps those who pay in another way, and can be taken back without a link. */
+  protected readonly linkOk = computed(
+    () =>
+      payLinkValid(this.text()) &&
+      [this.text(), this.note(), this.settings().payments.note].some((text) => text?.trim()),
+  );
   protected readonly isWrong = computed(() => !payLinkValid(this.text()));
   protected readonly noteMax = PAY_NOTE_MAX;
 
   protected saveLink(event: Event): void {
     event.preventDefault();
-    if (this.linkOk()) this.store(normalizePayLink(this.text()), this.note().trim() || null);
+    if (this.linkOk()) this.store(normalizePayLink(this.text()) || null, this.note().trim() || null);
   }
 
   protected store(link: string | null, note: string | null): void {

@@ -28,7 +28,9 @@ describe('a date that the artist has yet to confirm', () => {
     amountCents: 5000,
     remainingCents: null,
     paymentLink: 'https://pay.example/n',
-  } as const;
+    methods: [],
+    note: null,
+  } satisfies Appointment['deposit'];
   it.each<[string, Partial<Appointment>, string, string | null]>([
     ['waits for the deposit', { deposit: due }, 'quando riceve la caparra di 50 €.', due.paymentLink],
     ['has no link to pay', { deposit: { ...due, paymentLink: null } }, 'quando riceve la caparra', null],
@@ -69,6 +71,11 @@ it.each([
   [' ', 60, ''],
 ])('names %s of %s minutes in a row', (title, durationMin, what) => {
   expect(appointmentRow(fakeAppointment({ title, durationMin }))).toMatchObject({ what, when: '14 DIC' });
+});
+
+it('says in its row that a date still has to be confirmed', () => {
+  const pending = fakeAppointment({ title: 'ritocco', durationMin: 60, status: 'PENDING' });
+  expect(appointmentRow(pending).what).toBe('Ritocco · Da confermare');
 });
 
 it('writes hours and length in one line', () => {

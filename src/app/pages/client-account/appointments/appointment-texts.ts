@@ -81,13 +81,17 @@ export function isPastFreeCancellation({ startsAt, cancellationHours }: Appointm
 }
 
 export function appointmentRow(
-  { id, artist, title, durationMin, startsAt }: Appointment,
+  { id, artist, title, durationMin, startsAt, status }: Appointment,
   zone = DEFAULT_TIME_ZONE,
 ): AppointmentRow {
   return {
     id,
     who: artist.displayName,
-    what: joinParts(capitalizeFirst(title ?? ''), durationMin > 60 ? formatHours(durationMin / 60) : ''),
+    what: joinParts(
+      capitalizeFirst(title ?? ''),
+      durationMin > 60 ? formatHours(durationMin / 60) : '',
+      status === 'PENDING' ? translate('Da confermare') : '',
+    ),
     when: formatDayMonth(startsAt, zone, true),
     photoUrl: artist.photoUrl,
   };

@@ -3,7 +3,7 @@ import { type Params, RouterLink } from '@angular/router';
 import type { Reply } from '../../../../../contract/projects.ts';
 import type { LineupRow } from '../../../domain/artist-rows.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
-import { flashRequestHoldLine } from '../../../domain/flash-request-texts.ts';
+import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
 import { placeLine } from '../../../domain/place-line.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -33,12 +33,6 @@ import {
   passedLine,
   waitingLine,
 } from '../reply-texts.ts';
-
-/** The flash design that a project asks for. */
-export interface RequestedFlash {
-  readonly title: string;
-  readonly holdUntil: string | null;
-}
 
 /** One artist's reply, with what the client can do about it. */
 @Component({
@@ -87,7 +81,7 @@ export class ReplyCard {
   });
   protected readonly flashLine = computed(() => {
     const flash = this.flash();
-    return flash && flashRequestHoldLine(flash.title, flash.holdUntil);
+    return flash && flashRequestLine(flash);
   });
   protected readonly askText = computed(() => askingLine(this.reply().artist.displayName));
   protected readonly figures = computed(() => {
@@ -108,7 +102,7 @@ export class ReplyCard {
       place: placeLine(place),
       money: depositRows(proposal?.quoteCents ?? null, deposit),
       payLink: isDue ? paymentPage(deposit) : null,
-      howTo: isDue && proposal ? depositHowTo(proposal.deposit) : '',
+      howTo: isDue ? depositHowTo(deposit) : '',
     };
   });
   protected readonly declined = computed(() => declineText(this.reply().decline));

@@ -29,6 +29,13 @@ const LOOKS: Readonly<Record<ReplyState, ReplyStateLook>> = {
     one: msg('{n} caparra da versare'),
     many: msg('{n} caparre da versare'),
   },
+  TO_CONFIRM: {
+    word: msg('DA CONFERMARE'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} da confermare'),
+    many: msg('{n} da confermare'),
+  },
   PROPOSAL: {
     word: msg('PROPOSTA'),
     tone: 'lime-dim',

@@ -33,6 +33,11 @@ it.each([
   [[fakeReply('WAITING'), fakeReply('WAITING')], 'In attesa di 2 risposte', false, 'IN ATTESA', 'none'],
   [[fakeReply('DECLINED'), fakeReply('WAITING')], '1 su 2 ha risposto', false, 'IN ATTESA', 'none'],
   [[fakeReply('PROPOSAL'), fakeReply('INFO_REQUESTED')], '2 su 2 hanno risposto', true, '2 AZIONI', 'amber'],
+  [
+    [fakeReply('WITHDRAWN'), fakeReply('DECLINED'), fakeReply('WAITING')],
+    ...(['1 su 2 ha risposto', false, 'IN ATTESA', 'none'] as const),
+  ],
+  [[fakeReply('TO_CONFIRM')], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('BOOKED')], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
   [[], '', false, 'IN ATTESA', 'none'],
 ])('sums up its replies (%#)', (replies, status, statusDone, badge, accent) => {

@@ -86,7 +86,9 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
   const replies = project.replies ?? [];
   const booked = replies.some(isBooked);
   const actions = replies.filter(needsClient).length;
-  const answered = replies.filter(({ state }) => state !== 'WAITING').length;
+  // What the client took back is no question any more, and no answer either.
+  const asked = replies.filter(({ state }) => state !== 'WITHDRAWN');
+  const answered = asked.filter(({ state }) => state !== 'WAITING').length;
   return {
     kind: 'sent',
     token: project.publicToken,
@@ -94,8 +96,8 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     sub: projectSubLine(project),
     badge: projectBadge({ booked, actions }),
     accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
-    status: (!replies.length && studioText(project)) || replyStatusText(replies.length, answered),
-    statusDone: replies.length > 0 && answered === replies.length,
+    status: (!replies.length && studioText(project)) || replyStatusText(asked.length, answered),
+    statusDone: asked.length > 0 && answered === asked.length,
     rows: replies.map((reply) => replyRow(reply, now, zone)),
   };
 }
@@ -141,6 +143,7 @@ const REPLY_CARD_STATES: Readonly<Record<ReplyState, { say: string; tone: ReplyR
   PROPOSAL: { say: msg('Proposta ricevuta'), tone: 'lime' },
   INFO_REQUESTED: { say: msg('Ti ha fatto una domanda'), tone: 'amber' },
   DATE_CHOSEN: { say: msg('Caparra da pagare'), tone: 'amber' },
+  TO_CONFIRM: { say: msg('Da confermare'), tone: 'dim' },
   BOOKED: { say: msg('Prenotato'), tone: 'lime' },
   DECLINED: { say: msg('Declinata'), tone: 'dim' },
   WAITING: { say: msg('In attesa'), tone: 'dim' },

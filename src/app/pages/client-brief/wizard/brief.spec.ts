@@ -117,13 +117,16 @@ describe('sending', () => {
 });
 
 it('says before it leaves what speaks against its artist', async () => {
-  const target = { ...NOA, booksStatus: 'CLOSED', acceptsCoverUp: false } as const;
+  const terms = { acceptsCustom: false, acceptsCoverUp: false, notAccepting: ['Nomi', 'Mani'] };
+  const target = { ...NOA, booksStatus: 'CLOSED', ...terms } as const;
   server.on('PATCH /projects/t1', fakeProject({ entryMode: 'DIRECT', target }));
   const page = await open('?artista=noa');
   page.store.pickQuickZone('sterno');
   await page.store.flush();
   await page.tap('Passo 6 di 6');
   await page.see('Noa ha i books chiusi');
+  await page.see('Noa ora non prende progetti custom');
+  await page.see('Noa non prende: Nomi, Mani.');
   expect(page.text()).not.toContain('non fa cover-up');
   page.store.setExistingTattoo(true);
   await page.see('Noa non fa cover-up, e nella zona hai già un tatuaggio');

@@ -13,7 +13,7 @@ const artist = { slug: 'nina', displayName: 'Nina Ferri', photoUrl: null, studio
 const walkIn = (more: Partial<WalkIn>): WalkIn => ({
   ...{ id: '1', kind: 'SLOT', startsAt: null, endsAt: null, durationMin: null, openNow: false },
   ...{ opensAtMin: null, closesAtMin: null, timezone: null, venue: null, studioName: null, city: null },
-  ...{ distanceKm: null, claimedByMe: false, artist },
+  ...{ distanceKm: null, note: null, claimedByMe: false, artist },
   ...more,
 });
 

@@ -16,6 +16,7 @@ export interface WalkInCard {
   readonly row: WalkIn;
   readonly badge: Badge;
   readonly when: string;
+  readonly note: string;
   readonly line: ArtistLine;
   readonly link: readonly string[];
   readonly cta: string;
@@ -30,6 +31,7 @@ export function walkInCard(row: WalkIn, now: Instant): WalkInCard {
     done,
     badge: walkInBadge(kind),
     when: walkInWhen(row, now),
+    note: row.note?.trim() ?? '',
     line: { name: artist.displayName, photoUrl: artist.photoUrl, styles: '', sub: walkInSubLine(row) },
     link: ['/artisti', artist.slug],
     cta: done ? translate('Richiesta mandata') : translate('Lo prendo io'),
