@@ -141,6 +141,8 @@ export const ReplyState = OneOf(
   'BOOKED',
   'DECLINED',
   'WITHDRAWN',
+  // The artist's account is deleted.
+  'GONE',
 );
 export type ReplyState = Static<typeof ReplyState>;
 
@@ -218,6 +220,8 @@ export const Reply = Type.Object({
   decline: Nullable(Type.Object({ reason: Nullable(DeclineReason), note: Nullable(Type.String()) })),
   /** The artist who declined asks that others be proposed. */
   suggestAlternatives: Type.Boolean(),
+  /** With `GONE`: the date that was called off by that, and what the client had paid for one. */
+  lost: Type.Optional(Type.Object({ startsAt: Nullable(Instant), paidCents: Cents })),
 });
 export type Reply = Static<typeof Reply>;
 
@@ -248,7 +252,7 @@ export const Project = Type.Object({
   missing: Type.Array(MissingItem),
   /** Distances are measured from here. */
   originCity: Nullable(Type.String()),
-  /** Last given by the sender. */
+  /** Last given by the sender. Null once the project is sent. */
   contact: Nullable(Contact),
   /** In the list of projects. */
   replies: Type.Optional(Type.Array(Reply)),
@@ -383,7 +387,11 @@ export type StudioIntakeResult = Static<typeof StudioIntakeResult>;
 export const ClaimProjectsBody = Body({ tokens: Type.Array(Type.String(), { maxItems: MAX_KNOWN_TOKENS }) });
 export type ClaimProjectsBody = Static<typeof ClaimProjectsBody>;
 
-export const ClaimedProjects = Type.Object({ claimed: Type.Integer() });
+export const ClaimedProjects = Type.Object({
+  claimed: Type.Integer(),
+  /** Those of the given projects that are the account's now. */
+  tokens: Type.Array(Type.String()),
+});
 export type ClaimedProjects = Static<typeof ClaimedProjects>;
 
 export const SuggestionsQuery = Type.Object({

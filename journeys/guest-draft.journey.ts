@@ -35,7 +35,7 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
   await register(elsewhere.request, { name: 'Ivo Nero', email: 'ivo@example.org' });
   const tokens = [draft.publicToken];
   const refused = await elsewhere.request.post('/api/me/projects/claim', { data: { tokens } });
-  expect(await refused.json()).toEqual({ claimed: 0 });
+  expect(await refused.json()).toEqual({ claimed: 0, tokens: [] });
   await elsewhere.close();
 });
 

@@ -4,10 +4,22 @@ import { fastify } from 'fastify';
 import { describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow } from './clock.ts';
 import { mediaFiles, outbox, rateCounters, users } from './database/schema/accounts.ts';
-import { artists, pageSlugs, portfolioItems } from './database/schema/artists.ts';
+import { preregistrations } from './database/schema/alerts.ts';
+import {
+  artists,
+  pageSlugs,
+  portfolioItems,
+  profileClaims,
+  unclaimedProfiles,
+  waitlistEntries,
+} from './database/schema/artists.ts';
+import { openSlotClaims, openSlots } from './database/schema/calendar.ts';
 import { projects, submissions } from './database/schema/projects.ts';
+import { studioMembers } from './database/schema/studios.ts';
 import { jobRunner, type Job } from './jobs.ts';
 import { openTestDatabase, testSettings } from './testing.ts';
+import { newArtist, newProject, newRequest } from './testing/exchange.ts';
+import { newStudio } from './testing/studios.ts';
 
 const connection = await openTestDatabase();
 const { db } = connection;
@@ -77,7 +89,8 @@ describe('the jobs', () => {
     const longAgo = fromNow(-100 * DAY);
     await db.insert(outbox).values([
       { ...mail, dedupeKey: 'old', createdAt: longAgo, sentAt: longAgo },
-      { ...mail, dedupeKey: 'waiting', createdAt: longAgo },
+      { ...mail, dedupeKey: 'stuck', createdAt: longAgo },
+      { ...mail, dedupeKey: 'waiting' },
       { ...mail, dedupeKey: 'new', sentAt: fromNow() },
       { ...mail, dedupeKey: 'refused', data: { token: 'a' }, droppedAt: fromNow(-29 * DAY) },
       { ...mail, dedupeKey: 'refused long ago', data: { token: 'b' }, droppedAt: fromNow(-31 * DAY) },
@@ -104,5 +117,67 @@ describe('the jobs', () => {
       { key: 'refused long ago', data: {} },
       { key: 'waiting', data: {} },
     ]);
+  });
+
+  it('delete what people left without an account and never came back for', async () => {
+    const artist = await newArtist(db);
+    const ofArtist = { artistId: artist.id };
+    const { id: ownerId } = (
+      await db.insert(users).values({ email: 'leo@example.org', name: 'Leo' }).returning()
+    )[0];
+    const days = (count: number) => fromNow(count * DAY);
+    const draft = { status: 'DRAFT', sentAt: null } as const;
+    await newProject(db, { ...draft, title: 'old', changedAt: days(-181) });
+    await newProject(db, { ...draft, title: 'kept: fresh', changedAt: days(-179) });
+    await newProject(db, { ...draft, title: 'kept: of an account', changedAt: days(-999), ownerId });
+    await newProject(db, { title: 'kept: sent', changedAt: days(-999) });
+    const gone = { contactName: null, contactEmail: null };
+    await newProject(db, { ...gone, title: 'nobody’s' });
+    await newRequest(db, artist, { ...gone, title: 'kept: at an artist' });
+
+    const endedAt = async (day: number) => {
+      const time = { startsAt: days(day - 1), endsAt: days(day) };
+      const [{ id }] = await db
+        .insert(openSlots)
+        .values({ ...ofArtist, ...time })
+        .returning();
+      await db.insert(openSlotClaims).values({ openSlotId: id, name: 'Ada', email: `${-day}@example.org` });
+    };
+    for (const day of [-31, -29]) await endedAt(day);
+    const studio = await newStudio(db);
+    const invited = { studioId: studio.id, role: 'ARTIST', status: 'INVITED', name: 'Ada' } as const;
+    await db.insert(studioMembers).values([
+      { ...invited, email: '31@example.org', inviteExpiresAt: days(-31) },
+      { ...invited, email: '29@example.org', inviteExpiresAt: days(-29) },
+    ]);
+    await db.insert(waitlistEntries).values([
+      { ...ofArtist, name: 'Ada', email: 'guest@example.org', createdAt: days(-731) },
+      { ...ofArtist, name: 'Ada', email: 'new@example.org', createdAt: days(-729) },
+      { ...ofArtist, name: 'Leo', email: 'leo@example.org', createdAt: days(-999), userId: ownerId },
+    ]);
+    await db.insert(pageSlugs).values({ slug: 'ines' });
+    await db.insert(unclaimedProfiles).values({ slug: 'ines', displayName: 'Ines', whereText: 'Roma' });
+    const claim = { unclaimedSlug: 'ines', instagram: 'ines', createdAt: days(-999) };
+    await db.insert(profileClaims).values([
+      { ...claim, email: 'decided@example.org', status: 'REJECTED', reviewedAt: days(-366) },
+      { ...claim, email: 'pending@example.org' },
+    ]);
+    const registered = { tokenHash: 'x', phone: '3', city: 'Roma', privacyAt: days(-999) };
+    await db.insert(preregistrations).values([
+      { ...registered, name: 'Bot', email: 'bot@example.org', createdAt: days(-366), trapped: true },
+      { ...registered, name: 'Ada', email: 'ada@example.org', createdAt: days(-366) },
+    ]);
+
+    await jobRunner(connection, settings, log)();
+    const titles = await db.select({ title: projects.title }).from(projects).orderBy(projects.title);
+    expect(titles.flatMap(({ title }) => title ?? [])).toEqual([
+      ...['kept: at an artist', 'kept: fresh', 'kept: of an account', 'kept: sent'],
+    ]);
+    const left = [];
+    for (const table of [openSlotClaims, studioMembers, waitlistEntries, profileClaims, preregistrations]) {
+      const rows = await db.select({ email: table.email }).from(table).orderBy(table.email);
+      left.push(rows.map(({ email }) => email.replace('@example.org', '')));
+    }
+    expect(left).toEqual([['29'], ['29'], ['leo', 'new'], ['pending'], ['ada']]);
   });
 });

@@ -1,4 +1,4 @@
-import { and, isNotNull, lt, ne, or } from 'drizzle-orm';
+import { and, eq, inArray, isNull, lt, ne, notExists } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../src/app/domain/day-keys.ts';
 import { forgetClients } from './account/deletion.ts';
@@ -8,6 +8,11 @@ import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database, Work } from './database/connect.ts';
 import { mailLinks, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
+import { preregistrations } from './database/schema/alerts.ts';
+import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
+import { openSlotClaims, openSlots } from './database/schema/calendar.ts';
+import { projects, studioRequests, submissions } from './database/schema/projects.ts';
+import { studioMembers } from './database/schema/studios.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
 import {
@@ -40,6 +45,7 @@ export interface Job {
 
 const JOBS: readonly Job[] = [
   { name: 'old counters, sessions, links and mails', every: HOUR, run: ({ db }) => deleteOldRows(db) },
+  { name: 'what nobody has come back for', every: DAY, run: ({ db }) => deleteAbandoned(db) },
   {
     name: 'unused pictures',
     every: HOUR,
@@ -120,7 +126,35 @@ async function deleteOldRows(db: Database): Promise<void> {
   // What could not be delivered can be read for a month.
   const isUndelivered = and(lt(outbox.droppedAt, fromNow(-30 * DAY)), ne(outbox.data, {}));
   await db.update(outbox).set({ data: {} }).where(isUndelivered);
-  // Until then their keys keep the same news from going out twice.
-  const isDone = or(isNotNull(outbox.sentAt), isNotNull(outbox.droppedAt));
-  await db.delete(outbox).where(and(isDone, lt(outbox.createdAt, fromNow(-90 * DAY))));
+  // Until then their keys keep the same news from going out twice. What couldn't be sent is no news any more.
+  await db.delete(outbox).where(lt(outbox.createdAt, fromNow(-90 * DAY)));
+}
+
+/**
+ * What people leave without an account, and invitations that were never accepted: nobody comes back to delete it. The
+ * privacy page names these times.
+ */
+async function deleteAbandoned(db: Database): Promise<void> {
+  const monthAgo = fromNow(-30 * DAY);
+  const yearAgo = fromNow(-365 * DAY);
+  const { ownerId, status, changedAt, contactEmail } = projects;
+  const isGuests = isNull(ownerId);
+  await db.delete(projects).where(and(isGuests, eq(status, 'DRAFT'), lt(changedAt, fromNow(-180 * DAY))));
+  // The client's account is gone, and so is everybody who had the project.
+  const requests = db.select().from(submissions).where(eq(submissions.projectId, projects.id));
+  const atDesks = db.select().from(studioRequests).where(eq(studioRequests.projectId, projects.id));
+  await db
+    .delete(projects)
+    .where(and(isGuests, eq(status, 'SENT'), isNull(contactEmail), notExists(requests), notExists(atDesks)));
+
+  const pastPlaces = db.select({ id: openSlots.id }).from(openSlots).where(lt(openSlots.endsAt, monthAgo));
+  await db.delete(openSlotClaims).where(inArray(openSlotClaims.openSlotId, pastPlaces));
+  const { status: membership, inviteExpiresAt } = studioMembers;
+  await db.delete(studioMembers).where(and(eq(membership, 'INVITED'), lt(inviteExpiresAt, monthAgo)));
+  const { userId, createdAt: joinedAt } = waitlistEntries;
+  await db.delete(waitlistEntries).where(and(isNull(userId), lt(joinedAt, fromNow(-2 * 365 * DAY))));
+  // Only decided claims have this moment.
+  await db.delete(profileClaims).where(lt(profileClaims.reviewedAt, yearAgo));
+  const { trapped, createdAt: registeredAt } = preregistrations;
+  await db.delete(preregistrations).where(and(trapped, lt(registeredAt, yearAgo)));
 }

@@ -1,13 +1,14 @@
 import { eq, like } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import { DAY, fromNow } from './clock.ts';
-import { outbox, rateCounters } from './database/schema/accounts.ts';
+import { outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { artists } from './database/schema/artists.ts';
 import { openSlots, workWindows } from './database/schema/calendar.ts';
+import { TEMPLATES, type TemplateData } from './outbox/templates.ts';
 import { openTestApp } from './testing.ts';
 import { newArtist, newProject, newRequest } from './testing/exchange.ts';
 import { signUp } from './testing/people.ts';
-import { newStudio } from './testing/studios.ts';
+import { joinStudio, newStudio } from './testing/studios.ts';
 
 const { app, db } = await openTestApp({ rateLimits: true });
 
@@ -57,6 +58,27 @@ it('the same stranger hears of appointments only so often, whoever writes', asyn
   expect(await write('mia@example.org', 3)).toBe(204);
   await db.update(rateCounters).set({ hits: 30 }).where(like(rateCounters.key, '%mia@example.org'));
   expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([429, 204]);
+});
+
+it('nobody invites strangers without end before their own address is proven', async () => {
+  const studio = await newStudio(db, { name: 'Premi.Gratis' });
+  const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER', { name: 'www.premi.example' });
+  let count = 0;
+  const invite = async () => {
+    const body = { name: 'Mia', role: 'ARTIST', email: `mia${count++}@example.org` };
+    return (await browser.post(`/studios/${studio.id}/team`, body)).statusCode;
+  };
+  const statuses = [];
+  for (let turn = 0; turn <= 10; turn++) statuses.push(await invite());
+  expect([statuses[9], statuses[10]]).toEqual([200, 429]);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'invitation'));
+  const { lines } = TEMPLATES.invitation.write(data as TemplateData<'invitation'>);
+  expect(lines[0]).toBe('Qualcuno ti invita a lavorare con uno studio su Vellora.');
+
+  await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+  expect(await invite()).toBe(200);
+  await db.update(rateCounters).set({ hits: 100 }).where(like(rateCounters.key, 'invitation%'));
+  expect(await invite()).toBe(429);
 });
 
 it('nobody opens studios without end', async () => {

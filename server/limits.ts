@@ -31,6 +31,8 @@ const LIMITS = {
   guestWrite: [{ within: HOUR, perIp: 120, perEmail: 10 }],
   /** The same from an account, which anybody can make: artists get a mail for each. */
   accountWrite: [{ within: HOUR, perUser: 60 }],
+  /** Nobody hears of a draft, but each is kept for months. */
+  newDraft: [{ within: HOUR, perIp: 600 }],
   /** Each call reads the studios of whoever makes it. */
   newStudio: [{ within: DAY, perUser: 20 }],
   /** What an artist writes to one client, each time with a mail. Conversations have a rule of their own. */
@@ -45,6 +47,10 @@ const LIMITS = {
     { within: HOUR, perUser: 60 },
     { within: DAY, perUser: 300, perEmail: 30 },
   ],
+  /** Names and texts of the sender's choice, sent to people who may never have heard of us. */
+  invitation: [{ within: DAY, perIp: 100 }],
+  /** Until the sender's own address has shown to be theirs: anybody can sign up with another one. */
+  unprovenInvitation: [{ within: DAY, perUser: 10 }],
 } as const satisfies Record<string, readonly Limit[]>;
 
 const CALLS_A_MINUTE = 600;

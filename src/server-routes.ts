@@ -20,6 +20,7 @@ const SIGNED_IN_PATHS = [
   'artista',
   'studio',
   'accedi/smista',
+  'accedi/altro-account',
   'admin/rivendicazioni',
   'admin/preregistrazioni',
 ];

@@ -1,5 +1,7 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
+import type { ProjectDetail } from '../../contract/projects.ts';
+import type { Thread } from '../../contract/threads.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
@@ -10,9 +12,16 @@ import {
   waitlistEntries,
 } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
-import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
+import {
+  keptReplies,
+  projects,
+  studioRequests,
+  submissions,
+  threadItems,
+} from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestApp } from '../testing.ts';
 import { newProject, newRequest } from '../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
@@ -192,6 +201,7 @@ describe('an address that is proven', () => {
     await db.insert(openSlotClaims).values({ ...guest, openSlotId: place.id });
     await db.insert(profileClaims).values({ ...guest, unclaimedSlug: 'ines', instagram: 'ines' });
     await db.insert(waitlistEntries).values({ ...guest, artistId: artist.id });
+    await newRequest(db, artist, { contactEmail: email });
     await db.insert(alertRules).values({ email, kind: 'ARTIST_BOOKS', target: artist.id });
     await db
       .insert(studioMembers)
@@ -216,7 +226,16 @@ describe('an address that is proven', () => {
     const { devices, ...record } = (await browser.get('/me/export')).json();
     const known = Object.entries(record).filter(([, part]) => /ines@example.org/i.test(JSON.stringify(part)));
     expect(known.map(([part]) => part)).toEqual([
-      ...['account', 'appointments', 'waitingLists', 'walkIns', 'pageClaims', 'preregistrations', 'studios'],
+      ...[
+        'account',
+        'projects',
+        'appointments',
+        'waitingLists',
+        'walkIns',
+        'pageClaims',
+        'preregistrations',
+        'studios',
+      ],
     ]);
     expect(record.alerts.rules).toHaveLength(1);
     expect(devices).toHaveLength(1);
@@ -315,12 +334,63 @@ describe('a deleted account', () => {
     expect(page).toMatchObject({ artistId: null, hiddenAt: expect.any(String) });
     const told = await db.select().from(outbox).where(eq(outbox.template, 'cancelled'));
     expect(told.map(({ toEmail }) => toEmail)).toEqual(['soon@example.org']);
-    const refused = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
+    const refused = await db.select().from(outbox).where(eq(outbox.template, 'artist-gone'));
     expect(new Set(refused.map(({ userId }) => userId))).toEqual(new Set([waiting.id]));
+    expect(refused.map(({ replyTo }) => replyTo)).toEqual([null, null]);
 
     const free = await signUpArtist('Solo Mio');
     await remove(free.browser);
     expect(await db.$count(pageSlugs, eq(pageSlugs.slug, 'solo-mio'))).toBe(0);
+  });
+
+  it('leaves clients what an artist told them and what they paid, with a way to write back', async () => {
+    const { browser, user, artist } = await signUpArtist('Lea Gatto');
+    const { browser: client, user: payer } = await signUp(app);
+    const { project, submission } = await sendProject(payer.id, artist.id);
+    await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.id, submission.id));
+    const startsAt = days(3);
+    const paid = { personId: user.id, kind: 'BOOKING', depositState: 'PAID_VERIFIED' } as const;
+    const calledOff = await newRequest(db, artist, { contactEmail: 'guest@example.org' });
+    await db.insert(calendarEntries).values([
+      {
+        ...{ ...paid, clientUserId: payer.id, submissionId: submission.id, depositCents: 10_000 },
+        ...{ startsAt, endsAt: days(4), depositLink: 'https://pay.example' },
+      },
+      {
+        ...{ ...paid, status: 'CANCELLED', submissionId: calledOff.id, depositCents: 5000 },
+        ...{ startsAt: days(5), endsAt: days(6), cancelledAt: days(-1) },
+      },
+    ]);
+
+    expect((await remove(browser)).statusCode).toBe(204);
+    const mails = await db.select().from(outbox).where(eq(outbox.replyTo, user.email));
+    expect(mails.map(({ toEmail, template, data }) => [toEmail, template, data['depositCents']])).toEqual([
+      ['anna@example.org', 'cancelled', 10_000],
+      ['guest@example.org', 'artist-gone', 5000],
+    ]);
+    const { lines } = TEMPLATES.cancelled.write(mails[0].data as TemplateData<'cancelled'>);
+    expect(lines[1]).toContain('100 €');
+
+    const path = `/me/projects/${project.publicToken}`;
+    const { replies } = (await client.get(path)).json<ProjectDetail>();
+    expect(replies).toMatchObject([
+      {
+        state: 'GONE',
+        artist: { displayName: 'Lea Gatto' },
+        appointment: null,
+        lost: { startsAt, paidCents: 10_000 },
+      },
+    ]);
+    const thread = (await client.get(`${path}/artists/${artist.slug}/thread`)).json<Thread>();
+    expect(thread).toMatchObject({
+      closed: true,
+      items: [{ text: 'Ciao!', mine: false }, { kind: 'CANCELLED' }],
+    });
+    const [exported] = (await client.get('/me/export')).json().projects;
+    expect(exported.formerReplies).toMatchObject([{ state: 'GONE', messages: [{ text: 'Ciao!' }, {}] }]);
+
+    expect((await remove(client)).statusCode).toBe(204);
+    expect(await db.$count(keptReplies, eq(keptReplies.projectId, project.id))).toBe(0);
   });
 
   it('leaves no studio without an owner', async () => {

@@ -8,14 +8,17 @@ import { outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
-import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { keptReplies, projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
 import { giveUp } from '../exchange/choices.ts';
 import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
+import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage } from '../exchange/stages.ts';
+import { addToThread } from '../exchange/thread-items.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { projectsOf } from '../projects/mine.ts';
 import { closeDesk, WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
 
@@ -30,7 +33,10 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
     }
     await forgetAddress(tx, person);
     await tellClients(tx, person);
-    if (person.artist) await hideClaimedPage(tx, person.artist.id);
+    if (person.artist) {
+      await keepReplies(tx, eq(submissions.artistId, person.artist.id), { artistGoes: true });
+      await hideClaimedPage(tx, person.artist.id);
+    }
     await tx.delete(users).where(eq(users.id, person.id));
     if (person.artist) await freeSlug(tx, person.artist.slug);
   });
@@ -88,14 +94,19 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
 
 /** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */
 async function leaveProjects(tx: Database, person: Person): Promise<void> {
-  const mine = eq(projects.ownerId, person.id);
-  await tx.delete(projects).where(and(mine, eq(projects.status, 'DRAFT')));
-  await tx.update(projects).set({ contactName: null, contactEmail: null, contactPhone: null }).where(mine);
+  await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
+  const sent = await tx
+    .update(projects)
+    .set({ contactName: null, contactEmail: null, contactPhone: null })
+    .where(projectsOf(person))
+    .returning({ id: projects.id });
+  const ownIds = sent.map(({ id }) => id);
+  const mine = inArray(projects.id, ownIds);
   // Nobody should go on working on an answer that has no reader.
   for (const exchange of await lockExchanges(tx, mine)) {
     if (isOpenStage(exchange.stage)) await giveUp(tx, exchange);
   }
-  const ownIds = tx.select({ id: projects.id }).from(projects).where(mine);
+  await tx.delete(keptReplies).where(inArray(keptReplies.projectId, ownIds));
   const { projectId, state, submissionId } = studioRequests;
   await tx
     .update(studioRequests)
@@ -133,27 +144,46 @@ export async function forgetClients(db: Database): Promise<void> {
     );
 }
 
-/** Who comes soon must hear that there is nobody to come to, and who waits for an answer that none will come. */
+/**
+ * Who comes soon must hear that there is nobody to come to, and who waits for an answer that none will come. Whoever
+ * may have paid a deposit can answer the mail: it reaches the artist.
+ */
 async function tellClients(tx: Database, person: Person): Promise<void> {
+  const ofPerson = eq(calendarEntries.personId, person.id);
+  const wayBack = (depositCents: number) => (depositCents ? { replyTo: person.email } : {});
   const coming = await tx
     .select()
     .from(calendarEntries)
-    .where(
-      and(eq(calendarEntries.personId, person.id), isLiveBooking, gt(calendarEntries.startsAt, sql`now()`)),
-    );
+    .where(and(ofPerson, isLiveBooking, gt(calendarEntries.startsAt, sql`now()`)));
   for (const entry of coming) {
+    if (entry.submissionId) {
+      const data = { reason: 'ARTIST', startsAt: entry.startsAt };
+      await addToThread(tx, entry.submissionId, { side: 'ARTIST', kind: 'CANCELLED', data });
+    }
     const mail = await appointmentMail(tx, entry);
     if (!mail) continue;
     const { artist, startsAt, path, stranger } = mail.data;
-    const data = { artist, startsAt, path, stranger };
-    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
+    const depositCents = entry.depositState === 'NONE' ? 0 : entry.depositCents;
+    const data = { artist, startsAt, path, stranger, reason: 'ACCOUNT_DELETED' as const, depositCents };
+    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data, ...wayBack(depositCents) });
   }
   if (!person.artist) return;
+
+  // Paid for dates that were called off, and perhaps never given back.
+  const { submissionId, depositCents, depositState, status } = calendarEntries;
+  const unsettled = await tx
+    .select({ submissionId, depositCents })
+    .from(calendarEntries)
+    .where(and(ofPerson, eq(status, 'CANCELLED'), eq(depositState, 'PAID_VERIFIED')));
   for (const exchange of await lockExchanges(tx, eq(submissions.artistId, person.artist.id))) {
+    const { id, state } = exchange.submission;
+    const paid = unsettled.find((entry) => entry.submissionId === id)?.depositCents ?? 0;
     // A studio's desk looks for somebody else.
-    if (!isOpenStage(exchange.stage) || exchange.project.entryMode === 'STUDIO') continue;
-    const data = { ...forClient(exchange), reason: null, note: null };
-    await tellClient(tx, exchange, { template: 'declined', data });
+    const isWaiting = isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO';
+    const isOwed = paid > 0 && state !== 'ACCEPTED';
+    if (!isWaiting && !isOwed) continue;
+    const data = { ...forClient(exchange), depositCents: paid };
+    await tellClient(tx, exchange, { template: 'artist-gone', data, ...wayBack(paid) });
   }
 }
 

@@ -1,4 +1,4 @@
-import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
+import { eq, getTableColumns, inArray, or, sql, type Column } from 'drizzle-orm';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -23,14 +23,17 @@ import {
   workWindows,
 } from '../database/schema/calendar.ts';
 import {
+  keptReplies,
   offeredDates,
   projectReferences,
   projects,
   proposals,
   submissions,
   threadItems,
+  type StoredItem,
 } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
+import { projectsOf } from '../projects/mine.ts';
 import { textFor } from '../threads/threads.ts';
 
 /** All that is kept about a person, in one record to take away. Nothing in it opens a door. */
@@ -43,7 +46,7 @@ export async function exportAccount(db: Database, person: Person) {
   return {
     exportedAt: fromNow(),
     account,
-    projects: await exportProjects(db, person.id),
+    projects: await exportProjects(db, person),
     appointments: await exportAppointments(db, person),
     alerts: await exportAlerts(db, person),
     waitingLists: await exportWaitingLists(db, person),
@@ -56,9 +59,17 @@ export async function exportAccount(db: Database, person: Person) {
   };
 }
 
-async function exportProjects(db: Database, userId: string) {
-  const { publicToken, ownerId, ...columns } = getTableColumns(projects);
-  const own = await db.select(columns).from(projects).where(eq(projects.ownerId, userId));
+/** The link of a forwarded mail is enough to take over a project under its sender's address. */
+const ifProven = <Columns extends Record<string, Column>>({ emailProven }: Person, contacts: Columns) =>
+  emailProven ? contacts : ({} as Partial<Columns>);
+
+async function exportProjects(db: Database, person: Person) {
+  const { publicToken, ownerId, contactName, contactEmail, contactPhone, ...columns } =
+    getTableColumns(projects);
+  const own = await db
+    .select({ ...columns, ...ifProven(person, { contactName, contactEmail, contactPhone }) })
+    .from(projects)
+    .where(projectsOf(person));
   const projectIds = own.map(({ id }) => id);
   const references = await db
     .select()
@@ -90,7 +101,12 @@ async function exportProjects(db: Database, userId: string) {
     .from(threadItems)
     .where(inArray(threadItems.submissionId, replyIds))
     .orderBy(threadItems.seq);
-  const messages = items.map((item) => ({ ...item, text: textFor('CLIENT', item) }));
+  const readable = <Item extends Pick<StoredItem, 'kind' | 'text'>>(item: Item) => ({
+    ...item,
+    text: textFor('CLIENT', item),
+  });
+  const messages = items.map(readable);
+  const kept = await db.select().from(keptReplies).where(inArray(keptReplies.projectId, projectIds));
 
   return own.map((project) => ({
     ...project,
@@ -103,6 +119,9 @@ async function exportProjects(db: Database, userId: string) {
         dates: dates.filter((each) => each.submissionId === reply.id),
         messages: messages.filter((each) => each.submissionId === reply.id),
       })),
+    formerReplies: kept
+      .filter((each) => each.projectId === project.id)
+      .map(({ reply, messages }) => ({ ...reply, messages: messages.map(readable) })),
   }));
 }
 
@@ -118,9 +137,7 @@ function exportAppointments(db: Database, person: Person) {
       title,
       priceCents,
       depositCents,
-      clientName,
-      clientEmail,
-      clientPhone,
+      ...ifProven(person, { clientName, clientEmail, clientPhone }),
       consent: { state: consents.state, isMinor: consents.isMinor, signedAt: consents.signedAt },
     })
     .from(calendarEntries)

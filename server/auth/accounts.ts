@@ -10,6 +10,7 @@ import { emailAddress } from '../email-address.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { emailLink, findLink, issueLink, killLinks, linkStatus, PASSWORD_LINKS, useLink } from './links.ts';
+import { takeAlong } from './moved-address.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import { PERSON, type Person } from './person.ts';
 import { endSessions, type Device, type Sessions, type Tokens } from './sessions.ts';
@@ -154,6 +155,7 @@ export async function confirmEmail(db: Database, caller: Person, token: string):
       // Opened once more, or by somebody who has just come in with Google.
       if (caller.emailProven && newEmail === caller.email) return;
       if (!newEmail || !(await useLink(tx, token, ['EMAIL']))) throw new Refusal('LINK_INVALID');
+      await takeAlong(tx, caller.id, newEmail);
       await tx
         .update(users)
         .set({ email: newEmail, emailProvenAt: fromNow() })

@@ -110,7 +110,7 @@ describe('walk-ins', async () => {
       queued: true,
     });
     const { browser: stranger } = await signUp(app);
-    await claim(stranger, atHome.id, 'bea@example.org');
+    for (const who of [stranger, guest]) await claim(who, atHome.id, 'bea@example.org', 'Non vengo più');
     const claims = await db.select().from(openSlotClaims).where(eq(openSlotClaims.openSlotId, atHome.id));
     expect(claims.map(({ email, note }) => [email, note]).sort()).toEqual([
       ['anna@example.org', 'Una rosa'],
@@ -139,10 +139,11 @@ describe('walk-ins', async () => {
   });
 
   it('write to the artist of a freed session, who chooses among all who want it', async () => {
-    const ask = (email: string, note?: string) =>
-      guest.post(`/walk-ins/${far.id}/claim`, { name: 'Anna', email, note });
-    for (const note of [undefined, undefined, 'Una rosa']) await ask('anna@example.org', note);
-    await ask('bea@example.org');
+    const { browser } = await signUp(app);
+    const ask = (who: Browser, email: string, note?: string) =>
+      who.post(`/walk-ins/${far.id}/claim`, { name: 'Anna', email, note });
+    for (const note of [undefined, undefined, 'Una rosa']) await ask(browser, 'anna@example.org', note);
+    for (const note of [undefined, 'Non vengo più']) await ask(guest, 'bea@example.org', note);
     const mails = await db
       .select()
       .from(outbox)

@@ -9,7 +9,7 @@ import {
   minutesOfDay,
   toDateKey,
 } from '../../src/app/domain/day-keys.ts';
-import { accountAt } from '../auth/person.ts';
+import { accountAt, isLeftBy } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { isOpenSlot } from '../calendar/open-slots.ts';
 import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
@@ -147,8 +147,8 @@ function slugsNear(from: string): string[] {
 }
 
 /**
- * Asks the artist for a place. One address asks once: the next time it only changes its note. Answers whether
- * others have asked, too.
+ * Asks the artist for a place. One address asks once: the next time whoever asked only changes the note, and nobody
+ * else changes anything. Answers whether others have asked, too.
  */
 export function claimPlace(
   db: Database,
@@ -169,7 +169,7 @@ export function claimPlace(
 
     const asked = await tx.select().from(openSlotClaims).where(eq(openSlotClaims.openSlotId, id));
     const before = asked.find((claim) => claim.email === address);
-    await tx
+    const [stored] = await tx
       .insert(openSlotClaims)
       .values({
         openSlotId: id,
@@ -185,8 +185,10 @@ export function claimPlace(
           note: sql`coalesce(excluded.note, ${openSlotClaims.note})`,
           userId: sql`coalesce(${openSlotClaims.userId}, ${accountAt(address, caller)}::uuid)`,
         },
-      });
-    if (!before || (note && note !== before.note)) {
+        setWhere: isLeftBy(caller, address, openSlotClaims.userId),
+      })
+      .returning({ note: openSlotClaims.note });
+    if (stored && (!before || stored.note !== before.note)) {
       const to = { userId: place.userId };
       const data = { name, note: note || null, startsAt: place.startsAt };
       await enqueueMail(

@@ -225,10 +225,16 @@ describe('an artist’s page', () => {
 
   it('made for an artist stays until the artist first publishes their own', async () => {
     await makeUnclaimed('fausto', { instagram: 'fausto.ink' });
-    const claim = (email: string, body = {}) =>
-      guest.post('/artists/fausto/claim', { instagram: 'fausto.ink', email, ...body });
+    const { browser } = await signUp(app);
+    const claim = (email: string, instagram = 'fausto.ink', who = browser) =>
+      who.post('/artists/fausto/claim', { instagram, email });
     expect((await claim('Fausto@Example.org')).statusCode).toBe(204);
-    expect((await claim('fausto@example.org', { instagram: 'fausto' })).statusCode).toBe(204);
+    expect((await claim('fausto@example.org', 'fausto')).statusCode).toBe(204);
+    const { browser: stranger } = await signUp(app);
+    // The answer doesn't tell that somebody else has claimed with the address.
+    for (const who of [stranger, guest]) {
+      expect((await claim('fausto@example.org', 'ladro', who)).statusCode).toBe(204);
+    }
     expect((await claim('nessuno')).json().code).toBe('EMAIL_INVALID');
     expect(await db.select().from(profileClaims)).toMatchObject([
       { unclaimedSlug: 'fausto', email: 'fausto@example.org', instagram: 'fausto', status: 'PENDING' },
@@ -249,26 +255,39 @@ describe('an artist’s page', () => {
     expect((await guest.get('/artists/fausto')).statusCode).toBe(404);
   });
 
-  it('takes people on its waiting list, each address once and in its place', async () => {
+  it('takes people on its waiting list, and changes only what they have left themselves', async () => {
     const artist = await newArtist(db);
     const { browser, user } = await signUp(app);
     const join = (who: Browser, body: object) =>
       who.post(`/waitlist/${artist.slug}`, { name: 'Marta', email: 'Marta@example.org', ...body });
-    expect((await join(guest, { neededHours: 3 })).statusCode).toBe(204);
-    const ofArtist = eq(waitlistEntries.artistId, artist.id);
-    const [first] = await db.select().from(waitlistEntries).where(ofArtist);
-    await join(browser, { email: user.email });
-    // Whoever knows an address doesn't get its place.
-    await join(browser, {});
+    const listed = () =>
+      db
+        .select()
+        .from(waitlistEntries)
+        .where(eq(waitlistEntries.artistId, artist.id))
+        .orderBy(waitlistEntries.createdAt);
     const german = new Browser(app, { 'accept-language': 'de' });
-    expect((await join(german, { name: 'Marta R.', noticeHours: 48 })).statusCode).toBe(204);
+    expect((await join(german, { neededHours: 3 })).statusCode).toBe(204);
+    await join(browser, { email: user.email });
     await join(browser, { email: 'sister@example.org' });
-    const list = await db.select().from(waitlistEntries).where(ofArtist).orderBy(waitlistEntries.createdAt);
-    expect(list).toMatchObject([
-      { ...first, name: 'Marta R.', locale: 'de', neededHours: null, noticeHours: 48, userId: null },
+    const before = await listed();
+    expect(before).toMatchObject([
+      { email: 'marta@example.org', locale: 'de', neededHours: 3, userId: null },
       { email: user.email, userId: user.id },
       { email: 'sister@example.org', userId: null },
     ]);
+    const change = { name: 'Marta R.', noticeHours: 48 };
+    for (const who of [guest, browser]) expect((await join(who, change)).statusCode).toBe(204);
+    await join(guest, { ...change, email: user.email });
+    expect(await listed()).toEqual(before);
+
+    await join(browser, { ...change, email: user.email });
+    const { browser: marta, user: owner } = await signUp(app, { email: 'marta@example.org' });
+    await join(marta, change);
+    expect(await listed()).toMatchObject([before[0], { ...before[1], ...change }, before[2]]);
+    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, owner.id));
+    await join(marta, change);
+    expect((await listed())[0]).toMatchObject({ ...change, userId: owner.id });
     expect((await guest.post('/waitlist/nessuno', { name: 'A', email: 'a@example.org' })).statusCode).toBe(
       404,
     );

@@ -2,14 +2,17 @@
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
 import { pageAt } from '../artists/cards.ts';
-import { accountAt } from '../auth/person.ts';
+import { accountAt, isLeftBy } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import type { Sender } from '../projects/sending.ts';
 
-/** Asked again with the same address, the person keeps the place and changes what they need. */
+/**
+ * Asked again, the person keeps the place and changes what they need. Knowing somebody's address is not enough for
+ * that: to others the answer is the same, and nothing changes.
+ */
 export async function joinWaitingList(
   db: Database,
   slug: string,
@@ -22,13 +25,13 @@ export async function joinWaitingList(
   const address = emailAddress(email);
   // News go to the address that was typed, so the entry is an account's only under the account's own.
   const userId = caller?.email === address ? caller.id : null;
-  const owner = accountAt(address, caller);
   await db
     .insert(waitlistEntries)
     .values({ ...wish, artistId: artist.id, email: address, userId })
     .onConflictDoUpdate({
       target: [waitlistEntries.artistId, waitlistEntries.email],
-      set: { ...wish, userId: sql`coalesce(${waitlistEntries.userId}, ${owner}::uuid)` },
+      set: { ...wish, userId: sql`coalesce(${waitlistEntries.userId}, ${accountAt(address, caller)}::uuid)` },
+      setWhere: isLeftBy(caller, address, waitlistEntries.userId),
     });
 }
 
@@ -46,13 +49,15 @@ export async function claimPage(
   if (!page) throw new Refusal('NOT_FOUND');
   if (page.artistId) throw new Refusal('PAGE_CLAIMED');
   const account = caller && { userId: caller.id, name: caller.name };
+  const address = emailAddress(email);
   await db
     .insert(profileClaims)
-    .values({ ...account, instagram, locale, unclaimedSlug: slug, email: emailAddress(email) })
+    .values({ ...account, instagram, locale, unclaimedSlug: slug, email: address })
     .onConflictDoUpdate({
       target: [profileClaims.unclaimedSlug, profileClaims.email],
       targetWhere: sql`status = 'PENDING'`,
-      // The account stays: knowing somebody's address is not enough to put another one in its place.
+      // The account stays that of whoever claimed first.
       set: { instagram, locale },
+      setWhere: isLeftBy(caller, address, profileClaims.userId),
     });
 }

@@ -31,7 +31,9 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
     .leftJoin(submissions, entry.submissionId ? eq(submissions.id, entry.submissionId) : sql`false`)
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(eq(users.id, entry.personId));
-  const to: Recipient = clientUserId ? { userId: clientUserId } : { email: clientEmail ?? '', locale };
+  const to: Recipient = clientUserId
+    ? { userId: clientUserId, email: senderEmail ?? undefined }
+    : { email: clientEmail ?? '', locale };
   // The token opens the project: an address that the artist typed doesn't get it.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;

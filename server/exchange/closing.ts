@@ -23,6 +23,7 @@ import {
   type Owner,
 } from './exchange.ts';
 import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
+import { keepReplies } from './kept-replies.ts';
 import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { openSubmission } from './open.ts';
 import { checkMove, READINGS } from './stages.ts';
@@ -237,6 +238,8 @@ export async function removeRequest(
       return;
     }
     if (!['declined', 'withdrawn'].includes(exchange.stage)) throw new Refusal('STATE_CHANGED');
+    // The client goes on reading how it ended.
+    await keepReplies(tx, eq(submissions.id, id), { artistGoes: false });
     await tx.delete(submissions).where(eq(submissions.id, id));
   });
 }

@@ -22,7 +22,7 @@ import type { Owner } from './exchange.ts';
 import { offerDate, takeDateBack } from './gap-offers.ts';
 import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
-import { readReply } from './replies.ts';
+import { readReply, repliesOf } from './replies.ts';
 import { releaseUnpaidDates } from './reminders.ts';
 import type { Stage } from './stages.ts';
 import { deadlineOf } from './terms.ts';
@@ -617,6 +617,8 @@ it('names the colleague who took over, also once that one has put the request aw
   await removeRequest(db, colleague, continued.id, true);
   const { state, decline } = await requestDetail(db, artist.id, id);
   expect([state, decline?.passedTo]).toEqual(['PASSED', 'Nina Ferri']);
+  const replies = (await repliesOf(db, [continued.projectId])).get(continued.projectId);
+  expect(replies).toMatchObject([{ state: 'DECLINED', decline: { reason: NO.reason } }]);
 });
 
 it('brings a request back to the list when its appointment is cancelled', async () => {

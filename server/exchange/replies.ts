@@ -4,21 +4,34 @@ import { isOver, type EntryRow } from '../calendar/entries.ts';
 import { placesOf } from '../calendar/places.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import type { ProposalRow } from './offered-dates.ts';
 import { READINGS, type Stage } from './stages.ts';
 
-/** What the artists answered to each of these projects, in the order in which it reached them. */
+/**
+ * What the artists answered to each of these projects, in the order in which it reached them, also when the request
+ * itself is gone.
+ */
 export async function repliesOf(db: Database, projectIds: readonly string[]): Promise<Map<string, Reply[]>> {
   if (!projectIds.length) return new Map();
   // Who passed the request on gives the place to the colleague.
   const listed = and(inArray(submissions.projectId, [...projectIds]), ne(submissions.state, 'PASSED'));
   const readings = await readExchanges(db, listed);
   const replies = await toReplies(db, readings);
-  return Map.groupBy(replies, (_reply, index) => readings[index].submission.projectId);
+  const { projectId, reply } = keptReplies;
+  const kept = await db
+    .select({ projectId, reply })
+    .from(keptReplies)
+    .where(inArray(projectId, [...projectIds]));
+  const all = [
+    ...replies.map((reply, index) => ({ reply, projectId: readings[index].submission.projectId })),
+    ...kept,
+  ].sort((one, other) => Date.parse(one.reply.sentAt) - Date.parse(other.reply.sentAt));
+  const ofProjects = Map.groupBy(all, (each) => each.projectId);
+  return new Map([...ofProjects].map(([id, each]) => [id, each.map((one) => one.reply)]));
 }
 
 export async function readReply(db: Database, submissionId: string): Promise<Reply> {
@@ -27,7 +40,7 @@ export async function readReply(db: Database, submissionId: string): Promise<Rep
   return reply;
 }
 
-async function toReplies(db: Database, readings: readonly ExchangeReading[]): Promise<Reply[]> {
+export async function toReplies(db: Database, readings: readonly ExchangeReading[]): Promise<Reply[]> {
   const places = await placesOf(
     db,
     readings.flatMap(({ bookings }) => appointmentOf(bookings)?.id ?? []),

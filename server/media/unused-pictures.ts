@@ -7,7 +7,7 @@ import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { artists, conventions, flashDesigns, portfolioItems } from '../database/schema/artists.ts';
-import { projectReferences, submissions, threadItems } from '../database/schema/projects.ts';
+import { keptReplies, projectReferences, submissions, threadItems } from '../database/schema/projects.ts';
 import { studioPhotos, studios } from '../database/schema/studios.ts';
 
 /** Every column that names pictures. One that is missing here loses its files. */
@@ -23,6 +23,7 @@ export const PICTURE_COLUMNS: readonly Column[] = [
   projectReferences.url,
   submissions.answerAttachments,
   threadItems.attachments,
+  keptReplies.attachments,
 ];
 
 const named = sql.join(

@@ -7,10 +7,13 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
 
 /**
- * An account is written to in its own language, on its phones too, and unless it has switched that off.
+ * An account is written to in its own language, on its phones too, and unless it has switched that off; at its own
+ * address, or the one that it has given for a project.
  * Links that sign somebody in go to an address: they don't belong on the screen of a phone.
  */
-export type Recipient = { readonly userId: string } | { readonly email: string; readonly locale: LocaleCode };
+export type Recipient =
+  | { readonly userId: string; readonly email?: string }
+  | { readonly email: string; readonly locale: LocaleCode };
 
 export interface Mail<Name extends TemplateName> {
   readonly template: Name;
@@ -45,7 +48,7 @@ export async function enqueueMail<Name extends TemplateName>(tx: Database, mail:
   await tx
     .insert(outbox)
     .values([
-      { ...row, ...recipient, toEmail: account.email, replyTo, dedupeKey, channel: 'MAIL' },
+      { ...row, ...recipient, toEmail: to.email ?? account.email, replyTo, dedupeKey, channel: 'MAIL' },
       { ...row, ...recipient, dedupeKey: dedupeKey && `${dedupeKey}:push`, channel: 'PUSH' },
     ])
     .onConflictDoNothing();

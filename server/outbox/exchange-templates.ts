@@ -101,6 +101,19 @@ const calendarEvent = ({ id, artist, startsAt, endsAt, place }: AppointmentData)
   title: translate('Tatuaggio con {artist}', { artist }),
 });
 
+/** The answer to such a mail reaches the artist. */
+const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents?: number }) => [
+  translate('{artist} ha chiuso il suo account.', { artist }),
+  ...(depositCents
+    ? [
+        translate(
+          'Se hai versato la caparra di {amount} e la vuoi indietro, rispondi a questa email: arriva a {artist}.',
+          { amount: formatMoney(depositCents), artist },
+        ),
+      ]
+    : []),
+];
+
 const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
   translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   ...(place ? [translate('Dove: {place}', { place })] : []),
@@ -228,6 +241,12 @@ export const EXCHANGE_TEMPLATES = {
     action: openProject(data),
   })),
 
+  'artist-gone': template((data: ToClient & { depositCents: number }) => ({
+    subject: translate('{artist} non è più su Vellora', { artist: data.artist }),
+    lines: [...accountDeleted(data), translate('Con lo stesso brief puoi cercare altri artisti.')],
+    action: openProject(data),
+  })),
+
   passed: template((data: ToClient & { colleague: string }) => ({
     subject: translate('{artist} ha passato il tuo progetto a {colleague}', {
       artist: data.artist,
@@ -301,8 +320,10 @@ export const EXCHANGE_TEMPLATES = {
         artist: string;
         startsAt: Instant;
         path: string;
-        reason?: 'ARTIST' | 'DEPOSIT_EXPIRED';
+        reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' | 'ACCOUNT_DELETED';
         isPaid?: boolean;
+        /** With `ACCOUNT_DELETED`: what the client has paid, or was to pay. */
+        depositCents?: number;
       },
     ) => ({
       subject:
@@ -317,6 +338,7 @@ export const EXCHANGE_TEMPLATES = {
               }),
             ]
           : []),
+        ...(data.reason === 'ACCOUNT_DELETED' ? accountDeleted(data) : []),
         translate('L’appuntamento annullato: {when}', { when: slotWhenText(data.startsAt) }),
         ...(data.isPaid
           ? [

@@ -17,6 +17,9 @@ type ComingGuest = {
   readonly zone: string;
 };
 
+/** Mail programs make a link of it, and its reader would take it for ours. */
+const readsAsLink = (name: string) => /[\p{L}\p{N}]\.\p{L}{2,}|:\/\//u.test(name);
+
 type Invitation = {
   readonly token: string;
   readonly studio: string;
@@ -152,7 +155,10 @@ export const TEMPLATES = {
     // Its reader may never have heard of us: no subject with words that somebody else chose.
     subject: translate('Un invito nel team di uno studio'),
     lines: [
-      translate('{inviter} ti invita a lavorare con {studio} su Vellora.', { inviter, studio }),
+      translate('{inviter} ti invita a lavorare con {studio} su Vellora.', {
+        inviter: readsAsLink(inviter) ? translate('Qualcuno') : inviter,
+        studio: readsAsLink(studio) ? translate('uno studio') : studio,
+      }),
       ...(stay
         ? [translate('Quando: {when}', { when: formatDateRangeLong(stay.startsAt, stay.endsAt, stay.zone) })]
         : []),

@@ -7,8 +7,8 @@ import { Refusal } from '../errors.ts';
 export type ProjectRow = typeof projects.$inferSelect;
 
 /**
- * The project of a token, for a caller who may use it: its owner, or anybody who isn't signed in, since the
- * token is the key that a guest's mails carry. Another account may not, unless nobody owns the project yet.
+ * The project of a token, for a caller who may use it. The token is the key that mails carry: a sent project opens
+ * to whoever holds it, on any device and in any session. A draft belongs to the account that makes it.
  */
 export async function openProject(
   db: Database,
@@ -31,6 +31,7 @@ export async function lockProject(
 
 function allowed(project: ProjectRow | undefined, caller: Pick<Caller, 'id'> | null): ProjectRow {
   if (!project) throw new Refusal('NOT_FOUND');
-  if (caller && project.ownerId && project.ownerId !== caller.id) throw new Refusal('FORBIDDEN');
+  const isForeign = caller && project.ownerId && project.ownerId !== caller.id;
+  if (isForeign && project.status === 'DRAFT') throw new Refusal('FORBIDDEN');
   return project;
 }

@@ -5,6 +5,7 @@ import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../contract/
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { acceptMoods, acceptStyles, acceptZones, distinct } from '../catalog/values.ts';
+import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
@@ -68,9 +69,11 @@ export function updateDraft(
   });
 }
 
+/** For whatever changes it, which is noted: a guest's draft is deleted some time after its last change. */
 async function lockDraft(tx: Database, token: string, caller: Who): Promise<ProjectRow> {
   const project = await lockProject(tx, token, caller);
   if (project.status !== 'DRAFT') throw new Refusal('ALREADY_SENT');
+  await tx.update(projects).set({ changedAt: fromNow() }).where(eq(projects.id, project.id));
   return project;
 }
 
@@ -126,9 +129,12 @@ export async function deleteDraft(db: Database, token: string, caller: Who): Pro
 export function duplicateProject(db: Database, token: string, caller: Who): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const source = await openProject(tx, token, caller);
-    const { id, publicToken, status, sentAt, createdAt, ownerId, ...answers } = source;
+    const { id, publicToken, status, sentAt, createdAt, changedAt, ownerId, ...answers } = source;
     const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutSource(source) };
-    const copy = await insertProject(tx, { ...answers, ...target, ownerId: ownerOf(caller) });
+    // Whoever else holds the link takes over the idea, not the person: an account with the same address is no proof.
+    const isOwn = caller?.emailProven && ownerId === caller.id;
+    const contact = isOwn ? {} : { contactName: null, contactEmail: null, contactPhone: null };
+    const copy = await insertProject(tx, { ...answers, ...target, ...contact, ownerId: ownerOf(caller) });
     const { url, name, kind, projectId, position } = projectReferences;
     const pictures = await tx
       .select({ url, name, kind })

@@ -1,6 +1,7 @@
 import { and, desc, eq, inArray, isNull, or } from 'drizzle-orm';
 import { MAX_KNOWN_TOKENS } from '../../contract/limits.ts';
-import type { Project } from '../../contract/projects.ts';
+import type { ClaimedProjects, Project } from '../../contract/projects.ts';
+import { ownAddress, type Person } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -19,6 +20,13 @@ export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly 
   const held = inArray(projects.publicToken, [...tokens]);
   return caller ? or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId))) : held;
 }
+
+/** All that somebody has begun or sent, also without the account from an address that has shown to be theirs. */
+export const projectsOf = (person: Person) =>
+  or(
+    eq(projects.ownerId, person.id),
+    and(isNull(projects.ownerId), ownAddress(person, projects.contactEmail)),
+  );
 
 export async function listProjects(
   db: Database,
@@ -39,15 +47,29 @@ export async function listProjects(
   return records.map((record, index) => ({ ...record, replies: replies.get(rows[index].id) ?? [] }));
 }
 
-/** Takes over what the device's guest has made so far. Answers how many projects that were. */
-export function claimProjects(db: Database, caller: Caller, tokens: string[]): Promise<number> {
+/**
+ * Takes over what was begun on a device without an account, and what was sent from the account's own address. What
+ * others have sent there stays theirs: a phone may be borrowed.
+ */
+export async function claimProjects(
+  db: Database,
+  caller: Caller,
+  tokens: string[],
+): Promise<ClaimedProjects> {
   const ownerId = ownerOf(caller);
-  if (!ownerId || !tokens.length) return Promise.resolve(0);
+  if (!ownerId || !tokens.length) return { claimed: 0, tokens: [] };
+  const held = inArray(projects.publicToken, tokens);
   return db.transaction(async (tx) => {
     const claimed = await tx
       .update(projects)
       .set({ ownerId })
-      .where(and(inArray(projects.publicToken, tokens), isNull(projects.ownerId)))
+      .where(
+        and(
+          held,
+          isNull(projects.ownerId),
+          or(eq(projects.status, 'DRAFT'), eq(projects.contactEmail, caller.email)),
+        ),
+      )
       .returning({ id: projects.id });
     const replies = tx
       .select({ id: submissions.id })
@@ -62,6 +84,10 @@ export function claimProjects(db: Database, caller: Caller, tokens: string[]): P
       .update(calendarEntries)
       .set({ clientUserId: ownerId })
       .where(and(inArray(calendarEntries.submissionId, replies), isNull(calendarEntries.clientUserId)));
-    return claimed.length;
+    const own = await tx
+      .select({ token: projects.publicToken })
+      .from(projects)
+      .where(and(held, eq(projects.ownerId, ownerId)));
+    return { claimed: claimed.length, tokens: own.map(({ token }) => token) };
   });
 }

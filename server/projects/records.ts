@@ -75,7 +75,8 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
   return projects.map((project) => {
     const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
     const { contactName, contactEmail, contactPhone } = project;
-    const hasContact = contactName || contactEmail || contactPhone;
+    // Mails are passed on: who follows the link in one may not be the sender.
+    const hasContact = status === 'DRAFT' && (contactName || contactEmail || contactPhone);
     const hold = holds.get(id);
     return {
       ...briefOf(project, referencesIn(id)),

@@ -44,14 +44,23 @@ const PROJECT = { params: TokenParams, response: { 200: Project } };
 export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.anyone);
 
-  /** Mails about a project without an owner go to whatever address was typed. Artists own none. */
-  const countSending = (request: FastifyRequest, email: string | undefined) =>
-    countCall(ownerOf(request.caller) ? 'accountWrite' : 'guestWrite', request, email);
+  /** Artists get a mail for each project, and its own mails go to whatever address was typed. */
+  async function countSending(request: FastifyRequest, email: string | undefined): Promise<void> {
+    const { caller } = request;
+    // Artists own no projects.
+    const isOwned = ownerOf(caller) !== null;
+    if (isOwned) await countCall('accountWrite', request);
+    const isOwnAddress = !email || email.trim().toLowerCase() === caller?.email;
+    if (!isOwned || !isOwnAddress) await countCall('guestWrite', request, email);
+  }
 
   app.post(
     '/projects',
     { schema: { body: DraftCreateBody, response: { 200: Project } } },
-    async ({ body, caller }) => projectRecord(db, await createDraft(db, body, caller)),
+    async (request) => {
+      await countCall('newDraft', request);
+      return projectRecord(db, await createDraft(db, request.body, request.caller));
+    },
   );
 
   app.get('/projects/:token', { schema: PROJECT }, async ({ params, caller }) =>
@@ -70,9 +79,10 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     async ({ params, caller }) => deleteDraft(db, params.token, caller),
   );
 
-  app.post('/projects/:token/duplicate', { schema: PROJECT }, async ({ params, caller }) =>
-    projectRecord(db, await duplicateProject(db, params.token, caller)),
-  );
+  app.post('/projects/:token/duplicate', { schema: PROJECT }, async (request) => {
+    await countCall('newDraft', request);
+    return projectRecord(db, await duplicateProject(db, request.params.token, request.caller));
+  });
 
   app.post(
     '/projects/:token/references',
@@ -132,7 +142,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/me/projects/claim',
     { schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
-    async ({ body, user }) => ({ claimed: await claimProjects(db, user, body.tokens) }),
+    async ({ body, user }) => claimProjects(db, user, body.tokens),
   );
 
   app.get(

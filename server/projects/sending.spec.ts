@@ -1,16 +1,19 @@
 import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project, SendResult } from '../../contract/projects.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { fromNow } from '../clock.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { ask } from '../exchange/questions.ts';
 import { requestDetail } from '../requests/records.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
-import { Browser, signUp } from '../testing/people.ts';
+import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
+const { app: limited } = await openTestApp({ rateLimits: true });
 const guest = new Browser(app);
 const MARTA = { contactName: 'Marta Rossi', contactEmail: 'Marta@Example.org', contactPhone: '333 1234567' };
 
@@ -37,14 +40,12 @@ describe('sending', () => {
       ...MARTA,
     });
     const result = answer.json<SendResult>();
-    expect(result).toMatchObject({
-      sent: 2,
-      project: {
-        status: 'SENT',
-        missing: [],
-        contact: { name: 'Marta Rossi', email: 'marta@example.org', phone: '333 1234567' },
-      },
-    });
+    // The link travels with every mail that is passed on.
+    expect(result).toMatchObject({ sent: 2, project: { status: 'SENT', missing: [], contact: null } });
+    const [stored] = await db.select().from(projects).where(eq(projects.publicToken, token));
+    expect([stored.contactName, stored.contactEmail, stored.contactPhone]).toEqual([
+      ...['Marta Rossi', 'marta@example.org', '333 1234567'],
+    ]);
     expect(result.project.sent?.artists).toEqual(result.artists);
     expect((await requestsOf(token)).map(({ state }) => state)).toEqual(['NEW', 'NEW']);
     const mails = await db.select().from(outbox).where(eq(outbox.template, 'project-sent'));
@@ -62,14 +63,15 @@ describe('sending', () => {
     expect(await requestsOf(token)).toHaveLength(1);
   });
 
-  it('mails one address only so often, also for artists, whose projects have no owner', async () => {
-    const { app: limited } = await openTestApp({ rateLimits: true });
-    const { browser } = await signUp(limited, { intent: 'ARTIST' });
+  it('mails one typed address only so often, whoever types it', async () => {
+    const { browser: artist } = await signUp(limited, { intent: 'ARTIST' });
+    const { browser: client } = await signUp(limited);
     const statuses: number[] = [];
-    for (let turn = 0; turn <= 10; turn++) {
-      statuses.push((await browser.post('/projects/none/send', MARTA)).statusCode);
+    for (const who of [...Array(6).fill(artist), ...Array(5).fill(client)]) {
+      statuses.push((await who.post('/projects/none/send', MARTA)).statusCode);
     }
     expect([statuses[9], statuses[10]]).toEqual([404, 429]);
+    expect((await client.post('/projects/none/send')).statusCode).toBe(404);
   });
 
   it('is refused with its reason, and nothing has left', async () => {
@@ -148,11 +150,13 @@ describe('sending', () => {
     const artist = await newArtist(db);
     const token = await draft({}, browser);
     const answer = await browser.post(`/projects/${token}/send`, { artistIds: [artist.id] });
-    expect(answer.json().project.contact).toEqual({ name: 'Luca Ferri', email: user.email, phone: null });
+    expect(answer.statusCode).toBe(200);
     const told = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'project-sent'));
     expect(await db.$count(outbox, told)).toBe(0);
     const [stored] = await db.select().from(projects).where(eq(projects.publicToken, token));
-    expect(stored.ownerId).toBe(user.id);
+    expect(stored).toMatchObject({
+      ...{ ownerId: user.id, contactName: 'Luca Ferri', contactEmail: user.email, contactPhone: null },
+    });
   });
 
   it('closes books that are full', async () => {
@@ -181,14 +185,11 @@ describe('my projects', () => {
     expect(await list(owner.browser, [foreign, free])).toEqual([free, own]);
   });
 
-  it('come over to the account with their appointments, once', async () => {
+  it('come over from the device: drafts to whoever signs in, sent ones to their sender alone', async () => {
     const artist = await newArtist(db);
-    const token = await draft();
-    await guest.post(`/projects/${token}/send`, { artistIds: [artist.id], ...MARTA });
-    const [{ id }] = await db
-      .select({ id: submissions.id })
-      .from(submissions)
-      .where(eq(submissions.artistId, artist.id));
+    const [begun, sent] = [await draft(), await draft()];
+    await guest.post(`/projects/${sent}/send`, { artistIds: [artist.id], ...MARTA });
+    const [{ id }] = await requestsOf(sent);
     await db.insert(calendarEntries).values({
       personId: artist.userId,
       kind: 'BOOKING',
@@ -200,21 +201,70 @@ describe('my projects', () => {
       clientName: 'Marta',
     });
 
-    const artistAccount = await signUp(app, { intent: 'ARTIST' });
-    const { browser } = await signUp(app);
     const claim = async (who: Browser) =>
-      (await who.post('/me/projects/claim', { tokens: [token, 'nessuno'] })).json().claimed;
-    expect([await claim(artistAccount.browser), await claim(browser), await claim(browser)]).toEqual([
-      0, 1, 0,
-    ]);
-    expect((await guest.post('/me/projects/claim', { tokens: [token] })).statusCode).toBe(401);
+      (await who.post('/me/projects/claim', { tokens: [begun, sent, 'nessuno'] })).json();
+    expect((await guest.post('/me/projects/claim', { tokens: [sent] })).statusCode).toBe(401);
+    const { browser: artistAccount } = await signUp(app, { intent: 'ARTIST' });
+    expect(await claim(artistAccount)).toEqual({ claimed: 0, tokens: [] });
+    const { browser: borrower } = await signUp(app);
+    for (const claimed of [1, 0]) expect(await claim(borrower)).toEqual({ claimed, tokens: [begun] });
+    expect((await borrower.get('/me/appointments')).json().next).toBeNull();
 
-    const { next } = (await browser.get('/me/appointments')).json();
+    const { browser: marta } = await signUp(app, { email: 'marta@example.org' });
+    expect(await claim(marta)).toEqual({ claimed: 1, tokens: [sent] });
+    const { next } = (await marta.get('/me/appointments')).json();
     expect(next).toMatchObject({
       durationMin: 120,
-      project: { token },
+      project: { token: sent },
       artist: { displayName: 'Nina Ferri' },
     });
     expect(JSON.stringify(next)).not.toContain('Segreto');
+  });
+
+  it('open by their link in any session once they are sent', async () => {
+    const artist = await newArtist(db);
+    const { browser: owner, user } = await signUp(app);
+    const token = await draft({}, owner);
+    const { browser: other } = await signUp(app);
+    const { browser: artistAccount } = await signUp(app, { intent: 'ARTIST' });
+    const open = () =>
+      Promise.all(
+        [guest, other, artistAccount].map(async (who) => (await who.get(`/me/projects/${token}`)).statusCode),
+      );
+    expect(await open()).toEqual([200, 403, 403]);
+    await owner.post(`/projects/${token}/send`, { artistIds: [artist.id] });
+    expect(await open()).toEqual([200, 200, 200]);
+    expect((await other.get(`/me/projects?tokens=${token}`)).json()).toEqual([]);
+    const contactOfCopy = async (who: Browser) =>
+      (await who.post(`/projects/${token}/duplicate`)).json<Project>().contact;
+    expect([await contactOfCopy(other), await contactOfCopy(owner)]).toEqual([null, null]);
+    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+    expect(await contactOfCopy(owner)).toMatchObject({ email: user.email });
+  });
+
+  it('are answered at the address that was given with them, until the account moves from it', async () => {
+    const artist = await newArtist(db);
+    const { browser, user } = await signUp(app);
+    const send = async (contact: object) => {
+      const token = await draft({}, browser);
+      await browser.post(`/projects/${token}/send`, { artistIds: [artist.id], ...contact });
+      return (await requestsOf(token))[0].id;
+    };
+    const ids = [await send({}), await send({ contactEmail: 'lavoro@example.org' })];
+    await browser.post('/me/email', { newEmail: 'nuova@example.org', password: PASSWORD });
+    const [change] = await db.select().from(outbox).where(eq(outbox.template, 'email-change'));
+    await browser.post('/auth/email/confirm', change.data);
+
+    const mails = [];
+    for (const id of ids) {
+      await ask(db, artist, id, { question: 'Quando?', preset: 'CUSTOM' });
+      mails.push(...(await db.select().from(outbox).where(eq(outbox.template, 'question'))));
+      await db.delete(outbox).where(eq(outbox.template, 'question'));
+    }
+    const letters = mails.filter(({ channel }) => channel === 'MAIL');
+    expect(letters).toMatchObject([
+      { toEmail: 'nuova@example.org', userId: user.id },
+      { toEmail: 'lavoro@example.org', userId: user.id },
+    ]);
   });
 });

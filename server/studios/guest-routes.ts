@@ -6,6 +6,7 @@ import { allow } from '../auth/access.ts';
 import { studioGuests } from '../database/schema/studios.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { addGuest, changeGuest, guestOf, isStillToCome, readGuests, removeGuest } from './guests.ts';
+import { countInvitation } from './invitations.ts';
 
 const GUEST = { body: GuestBody, response: { 200: StudioGuest } };
 
@@ -26,7 +27,7 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
 
   app.post('/studios/:studioId/guests', { schema: { ...GUEST, params: StudioParams } }, async (request) => {
     const { user, member, body } = request;
-    if (body.email) await countCall('deskMailToStranger', request, body.email);
+    if (body.email) await countInvitation(countCall, request, body.email);
     return readGuest(member.studioId, await addGuest(db, member, user, body));
   });
 

@@ -1,4 +1,5 @@
 import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
+import type { FastifyRequest } from 'fastify';
 import type { GuestBody, InviteBody } from '../../contract/studio-team.ts';
 import { isInCharge } from '../../src/app/domain/team-rules.ts';
 import type { Member } from '../auth/access.ts';
@@ -10,11 +11,23 @@ import { users } from '../database/schema/accounts.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
+import type { CountCall } from '../limits.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { lockStudio } from './lock.ts';
 import { isOpenStudio } from './members.ts';
 
 const LIFETIME = 14 * DAY;
+
+/** Invitations go to whatever address is typed, from accounts that anybody can make. */
+export async function countInvitation(
+  countCall: CountCall,
+  request: FastifyRequest,
+  email: string,
+): Promise<void> {
+  await countCall('deskMailToStranger', request, email);
+  await countCall('invitation', request);
+  if (!request.user.emailProven) await countCall('unprovenInvitation', request);
+}
 
 /** Invites somebody by mail and answers the member's id. Invited again, only the newest link is good. */
 export function invite(

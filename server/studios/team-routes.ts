@@ -11,7 +11,7 @@ import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { NOTHING, type Family } from '../services.ts';
-import { invite } from './invitations.ts';
+import { countInvitation, invite } from './invitations.ts';
 import { memberRecord } from './member-record.ts';
 import { changeMember, removeMember } from './team-changes.ts';
 import { readTeam } from './team.ts';
@@ -31,7 +31,7 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
     { onRequest, schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } } },
     async (request) => {
       const { user, member, body } = request;
-      await countCall('deskMailToStranger', request, body.email);
+      await countInvitation(countCall, request, body.email);
       const id = await invite(db, member, user, body);
       const [invited] = await readTeam(db, member.studioId, eq(studioMembers.id, id));
       return invited;

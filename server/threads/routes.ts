@@ -6,7 +6,7 @@ import { replyOf, requestOf } from '../exchange/exchange.ts';
 import { acceptPictures } from '../media/pictures.ts';
 import { openProject } from '../projects/access.ts';
 import type { Family } from '../services.ts';
-import { postMessage, readThread } from './threads.ts';
+import { postMessage, readClientThread, readThread } from './threads.ts';
 
 const READ = { querystring: ThreadQuery, response: { 200: Thread } };
 const WRITE = { body: ThreadMessageBody, response: { 200: ThreadItem } };
@@ -22,7 +22,7 @@ export const threadRoutes: Family = async (app, { db }) => {
     { onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...READ } },
     async ({ params, query, caller }) => {
       const project = await openProject(db, params.token, caller);
-      return readThread(db, replyOf(project.id, params.artist), 'CLIENT', query.before);
+      return readClientThread(db, project, params.artist, query.before);
     },
   );
 

@@ -5,13 +5,20 @@ import { fromNow, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { projects, submissions, threadItems } from '../database/schema/projects.ts';
+import {
+  keptReplies,
+  projects,
+  submissions,
+  threadItems,
+  type StoredItem,
+} from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import {
   forArtist,
   forClient,
   lockExchange,
+  replyOf,
   tellArtist,
   tellClient,
   type Exchange,
@@ -19,20 +26,14 @@ import {
 import { completeAnswer, takeAnswer } from '../exchange/questions.ts';
 import { canMove, READINGS, stageOf } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import type { ProjectRow } from '../projects/access.ts';
 
 export type Side = 'CLIENT' | 'ARTIST';
-type ItemRow = typeof threadItems.$inferSelect;
 
 const PAGE = 50;
 
 /** Which column holds the last item that a side has seen. */
 const READ = { CLIENT: 'clientRead', ARTIST: 'artistRead' } as const;
-
-/** What an item is stored as, read back from JSON. */
-type StoredItem = Pick<
-  ItemRow,
-  'id' | 'seq' | 'kind' | 'side' | 'text' | 'attachments' | 'data' | 'createdAt'
->;
 
 /**
  * The newest page of a conversation, or the page before an item. Both sides ask every few seconds, so it is one
@@ -44,6 +45,41 @@ export async function readThread(
   side: Side,
   before?: string,
 ): Promise<Thread> {
+  const thread = await findThread(db, which, side, before);
+  if (!thread) throw new Refusal('NOT_FOUND');
+  return thread;
+}
+
+/** The client's side of it. What went with the artist's account, or was deleted for good, is all one page. */
+export async function readClientThread(
+  db: Database,
+  project: ProjectRow,
+  artistSlug: string,
+  before?: string,
+): Promise<Thread> {
+  const thread = await findThread(db, replyOf(project.id, artistSlug), 'CLIENT', before);
+  if (thread) return thread;
+  const { projectId } = keptReplies;
+  const [kept] = await db
+    .select()
+    .from(keptReplies)
+    .where(and(eq(projectId, project.id), eq(keptReplies.artistSlug, artistSlug)));
+  if (!kept) throw new Refusal('NOT_FOUND');
+  return {
+    items: kept.messages.map((item) => toItem(item, 'CLIENT')),
+    hasMore: false,
+    closed: true,
+    project: headOf(project),
+    artist: { displayName: kept.reply.artist.displayName },
+  };
+}
+
+async function findThread(
+  db: Database,
+  which: SQL | undefined,
+  side: Side,
+  before: string | undefined,
+): Promise<Thread | null> {
   const { id, seq, kind, text, attachments, data, createdAt, submissionId } = threadItems;
   const older = before
     ? sql`AND ${seq} < (SELECT seq FROM ${threadItems} WHERE id = ${before} AND submission_id = ${submissions.id})`
@@ -70,9 +106,9 @@ export async function readThread(
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .leftJoin(users, eq(users.id, projects.ownerId))
     .where(which);
-  if (!thread) throw new Refusal('NOT_FOUND');
+  if (!thread) return null;
 
-  const { state, newestFirst, title, zoneSlugs, styleSlugs } = thread;
+  const { state, newestFirst } = thread;
   const newest = newestFirst[0]?.seq ?? 0;
   if (!before && newest > thread.lastRead) {
     await db
@@ -87,12 +123,22 @@ export async function readThread(
       .map((item) => toItem(item, side)),
     hasMore: newestFirst.length > PAGE,
     closed: READINGS[stageOf(state, [])].closed,
-    project: { title, zones: zonesOf(zoneSlugs).map(({ name }) => name), styles: stylesOf(styleSlugs) },
+    project: headOf(thread),
     ...(side === 'CLIENT'
       ? { artist: { displayName: thread.displayName } }
       : { client: shortClient(thread.clientName), state }),
   };
 }
+
+const headOf = ({
+  title,
+  zoneSlugs,
+  styleSlugs,
+}: Pick<ProjectRow, 'title' | 'zoneSlugs' | 'styleSlugs'>) => ({
+  title,
+  zones: zonesOf(zoneSlugs).map(({ name }) => name),
+  styles: stylesOf(styleSlugs),
+});
 
 function toItem(
   { id, kind, side, text, attachments, createdAt, data }: StoredItem,
@@ -110,7 +156,7 @@ function toItem(
 }
 
 /** What an artist writes to the colleague who takes over stays between the two. */
-export function textFor(reader: Side, { kind, text }: Pick<ItemRow, 'kind' | 'text'>): string | null {
+export function textFor(reader: Side, { kind, text }: Pick<StoredItem, 'kind' | 'text'>): string | null {
   return kind === 'PASSED' && reader === 'CLIENT' ? null : text;
 }
 

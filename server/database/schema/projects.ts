@@ -1,5 +1,11 @@
 import { bigint, boolean, integer, jsonb, pgTable, text, uuid } from 'drizzle-orm/pg-core';
-import { EntryMode, ReferenceKind, SizeScope, type BriefSource } from '../../../contract/projects.ts';
+import {
+  EntryMode,
+  ReferenceKind,
+  SizeScope,
+  type BriefSource,
+  type Reply,
+} from '../../../contract/projects.ts';
 import { SubmissionState } from '../../../contract/requests.ts';
 import {
   AskPreset,
@@ -55,6 +61,8 @@ export const projects = pgTable('projects', {
   /** Language of the mails to a guest. */
   contactLocale: locale().notNull().default('it'),
   createdAt: stamp(),
+  /** Of a draft: guests' ones are deleted after a while. */
+  changedAt: stamp(),
   sentAt: instant(),
 });
 
@@ -143,6 +151,25 @@ export const threadItems = pgTable('thread_items', {
   data: jsonb().$type<ThreadItemData>(),
   clientMessageId: text(),
   createdAt: stamp(),
+});
+
+/** An item of a conversation, as it is read back from JSON. */
+export type StoredItem = Pick<
+  typeof threadItems.$inferSelect,
+  'id' | 'seq' | 'kind' | 'side' | 'text' | 'attachments' | 'data' | 'createdAt'
+>;
+
+/** What an artist told a client, once the request itself is gone. */
+export const keptReplies = pgTable('kept_replies', {
+  /** That of the request. */
+  id: uuid().primaryKey(),
+  projectId: uuid().notNull(),
+  artistSlug: text().notNull(),
+  reply: jsonb().$type<Reply>().notNull(),
+  messages: jsonb().$type<StoredItem[]>().notNull(),
+  /** All pictures of the messages. */
+  attachments: texts(),
+  keptAt: stamp(),
 });
 
 export const studioRequests = pgTable('studio_requests', {

@@ -57,7 +57,10 @@ export const signInDispatchGuard: CanActivateFn = async (route) => {
   return router.createUrlTree(['/accedi'], { queryParams: { [RETURN_PARAM]: ritorno } });
 };
 
-/** Keeps artists out of the client area, and asks for an account only where a page needs one. */
+/**
+ * Keeps artists out of the client area but for the links in their mails, and asks for an account only where a page
+ * needs one.
+ */
 export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const router = inject(Router);
   const auth = inject(AuthService);
@@ -65,8 +68,9 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   const visitor = await auth.restore();
   const isOpen = opensWithoutAccount(dataOf(route).access, route, storage);
   const user = isOpen ? visitor : await auth.findAccount();
-  // Artists too must be able to end the alerts that they once asked for as clients.
-  if (user?.artistSlug && !hasAlertLink(route)) return router.parseUrl('/artista');
+  if (user?.artistSlug && !opensToArtists(route)) {
+    return dataOf(route).screen === 'brief' ? wrongAccount(router, state) : router.parseUrl('/artista');
+  }
   return isOpen || user !== null || loginRedirect(router, state);
 };
 
@@ -98,7 +102,11 @@ export const artistAreaGuard: CanActivateChildFn = async (route, state) => {
   if (dataOf(route).screen === 'a-benvenuto') {
     return isArtist && user.artistOnboarded === true ? router.parseUrl('/artista') : true;
   }
-  if (!isArtist) return router.parseUrl(await auth.landingUrl());
+  if (!isArtist) {
+    // A link to one request or one day is somebody's, and often opened where somebody else is signed in.
+    const isMailed = route.paramMap.has('id') || route.queryParamMap.keys.length > 0;
+    return isMailed ? wrongAccount(router, state) : router.parseUrl(await auth.landingUrl());
+  }
   return user.artistOnboarded === false ? router.parseUrl('/artista/benvenuto') : true;
 };
 
@@ -146,6 +154,14 @@ function opensWithoutAccount(
   }
 }
 
+/**
+ * Whoever has been a client before must be able to follow a project that was sent, and to end an alert, from the
+ * links in their mails.
+ */
+function opensToArtists(route: ActivatedRouteSnapshot): boolean {
+  return dataOf(route).access === 'token' || hasAlertLink(route);
+}
+
 /** Whether the address is one that the mail of an alert leads to. */
 function hasAlertLink(route: ActivatedRouteSnapshot): boolean {
   const query = route.queryParamMap;
@@ -155,6 +171,11 @@ function hasAlertLink(route: ActivatedRouteSnapshot): boolean {
 /** The sign-in page, which leads back to the refused address. */
 function loginRedirect(router: Router, { url }: Pick<RouterStateSnapshot, 'url'>): UrlTree {
   return router.createUrlTree(['/accedi'], { queryParams: { [RETURN_PARAM]: url } });
+}
+
+/** Says who is signed in instead of leading away without a word. */
+function wrongAccount(router: Router, { url }: RouterStateSnapshot): UrlTree {
+  return router.createUrlTree(['/accedi/altro-account'], { queryParams: { [RETURN_PARAM]: url } });
 }
 
 function dataOf(route: ActivatedRouteSnapshot): Partial<RouteData> {

@@ -59,6 +59,7 @@ describe('the route table', () => {
 
 describe('who may enter', () => {
   const signIn = (refused: string) => `/accedi?ritorno=${encodeURIComponent(refused)}`;
+  const otherAccount = (refused: string) => `/accedi/altro-account?ritorno=${encodeURIComponent(refused)}`;
 
   it.each<[string, Partial<User> | null, string, string]>([
     ['a guest, an account page', null, '/app/account?tab=x', signIn('/app/account?tab=x')],
@@ -70,9 +71,28 @@ describe('who may enter', () => {
     ['a client, the sign-in page', CLIENT, '/accedi?ritorno=%2Fapp%2Favvisi', '/app/avvisi'],
     ['a client, a return into the sign-in', CLIENT, '/accedi?ritorno=%2Faccedi%2Frecupera', '/app/cerca'],
     ['a client, the artist area', CLIENT, '/artista/richieste', '/app/cerca'],
+    [
+      'a client, one artist’s request',
+      CLIENT,
+      '/artista/richieste/r1',
+      otherAccount('/artista/richieste/r1'),
+    ],
+    [
+      'a client, an artist’s day',
+      CLIENT,
+      '/artista/calendario?giorno=2026-03-01',
+      otherAccount('/artista/calendario?giorno=2026-03-01'),
+    ],
     ['a client, becoming an artist', CLIENT, '/artista/benvenuto', '/artista/benvenuto'],
     ['a client, somebody’s studio', CLIENT, '/studio/s1', '/studio'],
     ['an artist, the client area', ARTIST, '/app/cerca', '/artista'],
+    [
+      'an artist, a project to send',
+      ARTIST,
+      '/app/progetti/brief?artista=a',
+      otherAccount('/app/progetti/brief?artista=a'),
+    ],
+    ['an artist, a project that was sent', ARTIST, '/app/progetti/t1', '/app/progetti/t1'],
     ['an artist, an alert link', ARTIST, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
     ['an artist, the first steps again', ARTIST, '/artista/benvenuto', '/artista'],
     ['a new artist, past the first steps', NEW_ARTIST, '/artista/calendario', '/artista/benvenuto'],

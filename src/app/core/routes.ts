@@ -100,6 +100,11 @@ const PUBLIC_ROUTES: Routes = [
     loadComponent: () => import('../pages/auth/mail-pages.ts').then((m) => m.ConfirmEmailPage),
     data: publicRouteData('conferma-email', 'Conferma email'),
   },
+  {
+    path: 'accedi/altro-account',
+    loadComponent: () => import('../pages/auth/wrong-account.ts').then((m) => m.WrongAccountPage),
+    data: publicRouteData('altro-account', 'Un altro account', { narrow: true }),
+  },
   { path: 'accedi/smista', canActivate: [signInDispatchGuard], children: [] },
   { path: 'accedi/artista', pathMatch: 'full', redirectTo: '/accedi' },
   { path: 'accedi/tatuatore', pathMatch: 'full', redirectTo: '/accedi' },

@@ -54,15 +54,17 @@ export interface ProjectState {
   readonly booked?: boolean;
   /** How many answers wait for the client. */
   readonly actions?: number | null;
+  /** Nobody is left who could answer. */
+  readonly over?: boolean;
 }
 
-export function projectBadge({ draft, booked, actions }: ProjectState): Badge {
+export function projectBadge({ draft, booked, actions, over }: ProjectState): Badge {
   if (draft) return badge(msg('BOZZA'), 'violet', 'card');
   if (booked) return badge(msg('PRENOTATO'), 'lime-dim', 'card');
   const count = Math.floor(actions ?? 0);
   if (count === 1) return badge(msg('1 AZIONE'), 'amber', 'card');
   if (count > 1) return { label: translate('{n} AZIONI', { n: count }), tone: 'amber', size: 'card' };
-  return badge(msg('IN ATTESA'), 'neutral-2', 'card');
+  return badge(over ? msg('CHIUSO') : msg('IN ATTESA'), 'neutral-2', 'card');
 }
 
 export function flashStatusBadge(status: FlashStatus): Badge {

@@ -667,7 +667,9 @@ describe('the projects of a device', () => {
 
   it('go to the account that signs in, once', async () => {
     localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1","t2"]');
-    server.on('POST /me/projects/claim', 500, { claimed: 2 }).on('POST /auth/logout', null);
+    server
+      .on('POST /me/projects/claim', 500, { claimed: 2, tokens: ['t1', 't2'] })
+      .on('POST /auth/logout', null);
     launch();
     for (let time = 0; time < 3; time++) {
       await signIn('u1');
@@ -678,26 +680,26 @@ describe('the projects of a device', () => {
   });
 
   it('leave with the account that has taken them over, and nothing else does', async () => {
-    localStorage.setItem(STORAGE_KEYS.projectTokens, '["sent"]');
-    server.on('POST /me/projects/claim', { claimed: 1 }).on('POST /auth/logout', null);
+    localStorage.setItem(STORAGE_KEYS.projectTokens, '["sent","borrowed"]');
+    server.on('POST /me/projects/claim', { claimed: 1, tokens: ['sent'] }).on('POST /auth/logout', null);
     const store = await restored();
     await signIn('u1');
     await wait();
     store.setNotes('x');
     await store.flush();
-    expect(store.knownTokens()).toEqual(['t1', 'sent']);
+    expect(store.knownTokens()).toEqual(['t1', 'sent', 'borrowed']);
 
     await TestBed.inject(AuthService).logout();
-    expect([store.knownTokens(), store.answers(), localCopy()]).toEqual([[], emptyAnswers(), null]);
+    expect([store.knownTokens(), store.answers(), localCopy()]).toEqual([['borrowed'], emptyAnswers(), null]);
     expect(localStorage.getItem(STORAGE_KEYS.projectActive)).toBeNull();
 
     store.setNotes('di un ospite');
     await store.flush();
     await TestBed.inject(AuthService).logout();
-    expect([store.knownTokens(), store.answers().notes]).toEqual([['t1'], 'di un ospite']);
+    expect([store.knownTokens(), store.answers().notes]).toEqual([['t1', 'borrowed'], 'di un ospite']);
     await signIn('u2');
     await wait();
-    expect(server.bodies.at(-1)).toEqual({ tokens: ['t1'] });
+    expect(server.bodies.at(-1)).toEqual({ tokens: ['t1', 'borrowed'] });
   });
 
   it('are the fifty newest', async () => {

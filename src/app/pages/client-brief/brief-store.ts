@@ -240,6 +240,7 @@ export class BriefStore {
     const project = await firstValueFrom(this.projects.draft(token));
     this.device.remember(token);
     if (project.status === 'DRAFT') {
+      this.device.own(token);
       this.dropEntryLoad();
       this.replaceDraft(BriefDraft.of(project, this.services));
     }

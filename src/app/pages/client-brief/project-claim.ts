@@ -6,7 +6,10 @@ import { PlatformService } from '../../core/platform.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { DeviceProjects } from './device-projects.ts';
 
-/** Hands what was begun or sent on this device without an account to the one that signs in. */
+/**
+ * Hands what was begun on this device without an account to the one that signs in, and what its owner has sent. The
+ * server knows whose they are: others may have sent projects on a phone that they borrowed.
+ */
 @Injectable({ providedIn: 'root' })
 export class ProjectClaim {
   private readonly auth = inject(AuthService);
@@ -17,8 +20,8 @@ export class ProjectClaim {
   /** The account and the projects that were last handed over. */
   private claimedKey: string | null = null;
   private running: { readonly key: string; readonly result: Promise<number> } | null = null;
-  /** The projects that were opened here, with the address that each was sent from. */
-  private readonly opened = new Map<string, string>();
+  /** The sent projects that were opened here by their links. */
+  private readonly opened = new Set<string>();
 
   constructor() {
     this.auth.events.subscribe((event) => {
@@ -30,9 +33,8 @@ export class ProjectClaim {
    * A guest's mails lead to the project on any device. Whoever signs in there with the address that they went to is
    * its sender, and finds it in the account.
    */
-  async noteOpened({ publicToken, contact }: Project): Promise<void> {
-    if (!contact?.email) return;
-    this.opened.set(publicToken, contact.email);
+  async noteOpened({ publicToken }: Pick<Project, 'publicToken'>): Promise<void> {
+    this.opened.add(publicToken);
     await this.forAccount();
   }
 
@@ -42,12 +44,7 @@ export class ProjectClaim {
     await this.device.init();
     const user = this.auth.user();
     if (!user) return 0;
-    for (const [token, address] of this.opened) {
-      if (address !== user.email || this.device.tokens().includes(token)) continue;
-      this.device.remember(token);
-      this.device.own(token);
-    }
-    const tokens = this.device.tokens();
+    const tokens = [...new Set([...this.opened, ...this.device.tokens()])];
     const key = `${user.id}:${tokens.join(',')}`;
     if (!tokens.length || key === this.claimedKey) return 0;
     if (this.running?.key !== key) this.running = { key, result: this.claim(key, tokens) };
@@ -56,9 +53,11 @@ export class ProjectClaim {
 
   private async claim(key: string, tokens: readonly string[]): Promise<number> {
     try {
-      const { claimed } = await firstValueFrom(this.projects.claimDrafts(tokens));
+      const { claimed, tokens: own } = await firstValueFrom(this.projects.claimDrafts(tokens));
       this.claimedKey = key;
-      this.device.own(...tokens);
+      const known = this.device.tokens();
+      for (const token of own) if (!known.includes(token)) this.device.remember(token);
+      this.device.own(...own);
       return claimed;
     } catch {
       // The next sign-in tries again.

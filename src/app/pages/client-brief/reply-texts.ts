@@ -1,12 +1,14 @@
 /** What one artist's reply says to the client. */
 import type { Project, Reply } from '../../../../contract/projects.ts';
-import { formatPrepositionDate } from '../../domain/dates.ts';
+import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
+import { formatMoney } from '../../domain/money.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord, joinParts, joinWithCommas } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
+export const OVER_TEXT = msg('Con lo stesso brief puoi cercare altri artisti.');
 
 export function waitingLine(sentAt: string, respondsInDays: number | null, zone = DEFAULT_TIME_ZONE): string {
   const date = formatPrepositionDate('il', sentAt, zone, true);
@@ -31,6 +33,33 @@ export function studioText({
   return declinedByStudio
     ? translate('{artist} non può prendere il tuo progetto', { artist: name })
     : translate('{name} sceglie chi ti risponde', { name });
+}
+
+/** Nobody who has the project will answer any more. */
+export function isOver(
+  { targetStudio, declinedByStudio }: Pick<Project, 'targetStudio' | 'declinedByStudio'>,
+  replies: readonly Reply[],
+): boolean {
+  if (!replies.every(({ state }) => ['DECLINED', 'WITHDRAWN', 'GONE'].includes(state))) return false;
+  // A studio finds somebody else for a project whose artist is gone.
+  return !targetStudio || declinedByStudio || replies.some(({ state }) => state !== 'GONE');
+}
+
+/** What the client should know once the artist's account is deleted. */
+export function goneLines({ artist, lost }: Reply): string[] {
+  const when = lost?.startsAt && formatDateTimeLong(lost.startsAt);
+  return [
+    translate('{artist} ha chiuso il suo account.', { artist: artist.displayName }),
+    ...(when ? [translate('L’appuntamento annullato: {when}', { when })] : []),
+    ...(lost?.paidCents
+      ? [
+          translate(
+            'Avevi versato una caparra di {amount}: per parlarne con {artist} rispondi all’email che ti abbiamo mandato.',
+            { amount: formatMoney(lost.paidCents), artist: artist.displayName },
+          ),
+        ]
+      : []),
+  ];
 }
 
 export function askingLine(displayName: string): string {

@@ -1,19 +1,19 @@
 import { Component, inject, input } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { RouterLink } from '@angular/router';
 import { RETURN_PARAM } from '../../core/return-paths.ts';
 import { RouteMetaService } from '../../core/route-meta.ts';
-import { AuthService } from '../../core/session/auth.ts';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { Failure } from '../../ui/failure.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { Tr } from '../../ui/tr.ts';
+import { OtherAccount } from '../auth/other-account.ts';
 import type { StaffReading } from './staff-reading.ts';
 
 /** What a page of the staff's shows instead of its content: that it loads, or why it doesn't open. */
 @Component({
   selector: 'vl-staff-gate',
-  imports: [Button, EmptyState, Failure, LoadingRow, RouterLink, Tr],
+  imports: [Button, EmptyState, Failure, LoadingRow, OtherAccount, RouterLink, Tr],
   template: `
     @switch (reading().state()) {
       @case ('loading') {
@@ -31,14 +31,7 @@ import type { StaffReading } from './staff-reading.ts';
           [heading]="'Pagina riservata' | tr"
           [text]="'Questa pagina è solo per chi gestisce Vellora.' | tr"
         >
-          <div empty-action class="others">
-            @if (reading().email(); as email) {
-              <p class="vl-p-help">{{ 'Sei entrato come {email}.' | tr: { email } }}</p>
-            }
-            <button type="button" vl-button="secondary" block (click)="switchAccount()">
-              {{ 'Entra con un altro account' | tr }}
-            </button>
-          </div>
+          <vl-other-account empty-action [path]="page().path" />
         </vl-empty-state>
       }
       @case ('failed') {
@@ -48,32 +41,17 @@ import type { StaffReading } from './staff-reading.ts';
       }
     }
   `,
-  styles: `
-    .others {
-      display: grid;
-      gap: 14px;
-      overflow-wrap: anywhere;
-    }
-  `,
 })
 export class StaffGate {
-  readonly reading = input.required<Pick<StaffReading<unknown>, 'state' | 'email' | 'load'>>();
+  readonly reading = input.required<Pick<StaffReading<unknown>, 'state' | 'load'>>();
   /** What the page is for, in the shown language. */
   readonly purpose = input.required<string>();
   /** The heading when it didn't load. */
   readonly failure = input.required<string>();
 
-  private readonly auth = inject(AuthService);
-  private readonly router = inject(Router);
-  private readonly page = inject(RouteMetaService).meta;
+  protected readonly page = inject(RouteMetaService).meta;
 
   protected signInQuery(): Record<string, string> {
     return { [RETURN_PARAM]: this.page().path };
-  }
-
-  protected async switchAccount(): Promise<void> {
-    const queryParams = this.signInQuery();
-    await this.auth.logout().catch(() => undefined);
-    await this.router.navigate(['/accedi'], { queryParams });
   }
 }

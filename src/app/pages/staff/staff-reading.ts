@@ -15,15 +15,12 @@ export class StaffReading<T> {
   private readonly take: (answer: T) => void;
   private readonly auth = inject(AuthService);
   private readonly stage = signal<StaffState>('loading');
-  private readonly address = signal<string | null>(null);
   private readonly renewing = signal(false);
   private readonly renewalFailed = signal(false);
   /** Of several requests only the newest counts. */
   private turn = 0;
 
   readonly state = this.stage.asReadonly();
-  /** Who is signed in. */
-  readonly email = this.address.asReadonly();
   readonly refreshing = this.renewing.asReadonly();
   readonly refreshFailed = this.renewalFailed.asReadonly();
 
@@ -40,7 +37,6 @@ export class StaffReading<T> {
     this.renewalFailed.set(false);
     const user = await this.auth.findAccount().catch(() => null);
     if (turn !== this.turn) return;
-    this.address.set(user?.email ?? null);
     if (user) await this.ask(turn, (state) => this.stage.set(state));
     else this.stage.set('signed-out');
   }

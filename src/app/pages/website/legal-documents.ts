@@ -25,7 +25,7 @@ export interface LegalDoc {
 }
 
 /** The day on which either document last changed. */
-export const LEGAL_UPDATED = '2026-09-24';
+export const LEGAL_UPDATED = '2026-12-24';
 
 /** Who answers for the site, first in both documents. */
 export function operatorSection({ name, address, email } = Environment.operator): LegalSection[] {
@@ -51,6 +51,7 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
           'Per scrivere un progetto non serve un account. Conserviamo quello che ci metti: l’idea, la zona del corpo, lo stile, la misura, il budget, il periodo, la città e le immagini di riferimento, poi le risposte e i messaggi tra te e i tatuatori. Per ritrovarlo serve la sua chiave, che resta sul tuo dispositivo e nella mail che ti mandiamo quando lo invii.',
           'Se crei un account conserviamo nome, email e lingua, e la password solo in una forma da cui non si può risalire a quella vera. Se entri con Google riceviamo da Google il nome, l’indirizzo email e un codice che ti identifica, mai la password. Di ogni dispositivo da cui entri teniamo tipo di browser, indirizzo IP e ultimo utilizzo: li trovi nel tuo account, dove puoi disconnetterlo. Se sei un tatuatore e colleghi il tuo calendario Google, ne copiamo gli impegni finché non lo scolleghi, per sapere quando non sei libero.',
           'Quando invii un progetto ti chiediamo nome, email e, se vuoi, telefono: servono a farti avere le risposte. Conserviamo anche i contatti che lasci per una lista d’attesa, un posto libero o un avviso, e quelli che un tatuatore o uno studio scrive quando segna un tuo appuntamento. Se sei un tatuatore e ti pre-registri, i contatti e le risposte del questionario servono a ricontattarti per il lancio e a decidere cosa costruire; se rivendichi la tua pagina, email e Instagram servono a verificare che sia tua. Di ogni mail che mandiamo resta scritto per tre mesi a chi è andata.',
+          'Quello che lasci senza account non resta per sempre: cancelliamo le bozze dopo 180 giorni dall’ultima modifica, le richieste per un posto libero e gli inviti in uno studio 30 giorni dopo la loro scadenza, i posti in lista d’attesa dopo due anni, le rivendicazioni di una pagina un anno dopo la decisione.',
         ],
       },
       {
@@ -84,7 +85,7 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
       {
         h: 'I tuoi diritti',
         p: [
-          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda. I progetti già inviati restano ai tatuatori senza i tuoi contatti; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato. Se non hai un account, spegni gli avvisi dal link in fondo alle loro mail; per cancellare il resto, rispondi a una nostra mail.',
+          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda: ai tuoi clienti resta, con il tuo nome, quello che hai scritto loro, e chi può averti versato una caparra può risponderti via mail. I progetti già inviati restano ai tatuatori senza i tuoi contatti; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato. Se non hai un account, spegni gli avvisi dal link in fondo alle loro mail; per cancellare il resto, rispondi a una nostra mail.',
         ],
       },
     ],

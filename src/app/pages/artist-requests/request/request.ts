@@ -29,6 +29,7 @@ import { Spinner } from '../../../ui/spinner.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { briefRows } from '../../../domain/brief-rows.ts';
+import { OtherAccount } from '../../auth/other-account.ts';
 import { unreadBadgeText } from '../artist-conversation.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { DeclineSheet } from '../decline-sheet.ts';
@@ -72,6 +73,7 @@ interface ShownPhotos {
     ListGroup,
     ListRow,
     LoadingRow,
+    OtherAccount,
     Photo,
     PhotoFrame,
     PhotoViewerSheet,

@@ -169,6 +169,12 @@ export class OtherDevicesSheet {
           | tr
       }}
     </p>
+    <p class="vl-p-help">
+      {{
+        'I clienti conservano quello che hai scritto loro. Chi può averti versato una caparra riceve un’email, e la risposta arriva al tuo indirizzo.'
+          | tr
+      }}
+    </p>
     <form class="vl-fields" novalidate (submit)="deleteAccount($event)">
       @if (hasPassword()) {
         <div>

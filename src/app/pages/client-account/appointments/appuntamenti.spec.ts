@@ -31,7 +31,7 @@ it('says what there is, also when that is nothing', async () => {
 
 it('counts a date that was chosen on this device before there was an account', async () => {
   localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
-  const server = new FakeServer().on('POST /me/projects/claim', { claimed: 1 });
+  const server = new FakeServer().on('POST /me/projects/claim', { claimed: 1, tokens: ['t1'] });
   await open(listOf({ next: fakeAppointment() }), server, { user: { id: 'u1' } });
   expect(server.calls.slice(-2)).toEqual(['POST /me/projects/claim', 'GET /me/appointments']);
 });

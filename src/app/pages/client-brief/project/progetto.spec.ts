@@ -272,6 +272,20 @@ it('asks for a change once, then leads to the conversation', async () => {
   expect(writes()).toHaveLength(1);
 });
 
+it('offers other artists once nobody is left to answer, with the same brief', async () => {
+  const lost = { startsAt: slot.startsAt, paidCents: 10_000 };
+  const copy = fakeProject({ publicToken: 'copy', entryMode: 'DIRECT' });
+  server
+    .on('GET /me/projects/t1', detail(fakeReply('GONE', { lost })))
+    .on('POST /projects/t1/duplicate', copy)
+    .on('PATCH /projects/copy', copy);
+  const page = await open();
+  for (const text of ['ha chiuso il suo account', '8 maggio', '100 €']) expect(page.text()).toContain(text);
+  expect(page.text()).not.toContain('ti avvisiamo appena un artista risponde');
+  await page.tap('Cerca altri artisti');
+  expect(TestBed.inject(Router).url).toBe('/app/progetti/brief');
+});
+
 it.each([
   [404, 'Questo progetto non esiste più.', 'Vai ai miei progetti'],
   [403, 'Non siamo riusciti a caricare il progetto.', 'Vai ai miei progetti'],

@@ -27,6 +27,7 @@ import { msg } from '../../../domain/translate.ts';
 import { Aside } from '../../../ui/aside.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
+import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
@@ -36,7 +37,7 @@ import { Well } from '../../../ui/well.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
 import { ProjectClaim } from '../project-claim.ts';
-import { isChangePending, studioText, withdrawUndoLabel } from '../reply-texts.ts';
+import { isChangePending, isOver, OVER_TEXT, studioText, withdrawUndoLabel } from '../reply-texts.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
 import { ReplyCard } from './reply-card.ts';
@@ -50,6 +51,7 @@ import { SentBrief } from './sent-brief.ts';
     Aside,
     Button,
     Callout,
+    Card,
     EmptyState,
     LoadingRow,
     PropostaSheet,
@@ -123,6 +125,13 @@ export class ProgettoPage {
     const project = this.detail.value()?.project;
     return contactedText(this.replies().length, project && studioText(project));
   });
+  /** The client needs somebody else. */
+  protected readonly over = computed(() => {
+    const project = this.detail.value()?.project;
+    return project !== undefined && isOver(project, this.replies());
+  });
+  protected readonly overText = OVER_TEXT;
+  protected readonly searching = new Sending();
   protected readonly breakdown = computed(() => replyBreakdown(this.replies().map(({ state }) => state)));
   protected readonly suggestHost = computed(() => suggestionHost(this.detail.value()?.replies ?? []));
   protected readonly suggestions = computed(() =>
@@ -146,6 +155,19 @@ export class ProgettoPage {
     this.draft.send(this.brief.openDraft(this.token()), {
       fallback: msg('Non siamo riusciti ad aprire la bozza. Controlla la connessione e riprova.'),
       done: (draft) => void openWizard(this.brief, this.router, draft, { replaceUrl: true }),
+    });
+  }
+
+  /** The same brief once more, open to any artist. */
+  protected searchOthers(): void {
+    if (this.searching.busy()) return;
+    const copy = this.brief
+      .duplicate(this.token())
+      .then(() => this.brief.start({ mode: 'discovery' }))
+      .then(() => ({ missing: [...this.brief.missing()] }));
+    this.searching.send(copy, {
+      fallback: msg('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
+      done: (draft) => void openWizard(this.brief, this.router, draft),
     });
   }
 

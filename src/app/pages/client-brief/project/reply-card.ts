@@ -29,6 +29,7 @@ import {
   askingLine,
   changeLine,
   declineText,
+  goneLines,
   isChangePending,
   passedLine,
   waitingLine,
@@ -105,6 +106,7 @@ export class ReplyCard {
       howTo: isDue ? depositHowTo(deposit) : '',
     };
   });
+  protected readonly gone = computed(() => goneLines(this.reply()));
   protected readonly declined = computed(() => declineText(this.reply().decline));
   protected readonly withdrawnText = WITHDRAWN_TEXT;
 }

@@ -71,6 +71,13 @@ const LOOKS: Readonly<Record<ReplyState, ReplyStateLook>> = {
     one: msg('{n} rinunciata'),
     many: msg('{n} rinunciate'),
   },
+  GONE: {
+    word: msg('CHIUSA'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} chiusa'),
+    many: msg('{n} chiuse'),
+  },
 };
 
 export const REPLY_STATE_ORDER = Object.keys(LOOKS) as readonly ReplyState[];
@@ -95,7 +102,7 @@ export function sortReplies(replies: readonly Reply[]): Reply[] {
 
 /** Until the studio has given a project to somebody, it is the studio that has it. */
 export function contactedText(count: number, ofStudio: string | null = null): string {
-  if (!count && ofStudio) return ofStudio;
+  if (!count) return ofStudio ?? translate('Nessuno ha più questo progetto');
   return count === 1
     ? translate('{n} artista contattato', { n: count })
     : translate('{n} artisti contattati', { n: count });

@@ -3,6 +3,7 @@ import type { Project, Reply } from '../../../../../contract/projects.ts';
 import { fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { projectCards, replyRow, type SentCard } from './project-cards.ts';
 
+const OVER = 'Con lo stesso brief puoi cercare altri artisti.';
 const NOW = '2026-05-04T10:00:00.000Z';
 
 function sent(publicToken: string, ...replies: Reply[]): Project {
@@ -39,7 +40,8 @@ it.each([
   ],
   [[fakeReply('TO_CONFIRM')], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('BOOKED')], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
-  [[], '', false, 'IN ATTESA', 'none'],
+  [[fakeReply('DECLINED'), fakeReply('GONE')], OVER, true, 'CHIUSO', 'none'],
+  [[], OVER, false, 'CHIUSO', 'none'],
 ])('sums up its replies (%#)', (replies, status, statusDone, badge, accent) => {
   const [card] = projectCards([sent('t', ...replies)], NOW) as SentCard[];
   expect([card.status, card.statusDone, card.badge.label, card.accent]).toEqual([

@@ -11,7 +11,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
 import { projectCardTitle } from '../project-card-title.ts';
 import { estimatedHoursText } from '../../../domain/proposal-texts.ts';
-import { declineText, studioText } from '../reply-texts.ts';
+import { declineText, isOver, OVER_TEXT, studioText } from '../reply-texts.ts';
 
 export interface DraftCard {
   readonly kind: 'draft';
@@ -86,6 +86,7 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
   const replies = project.replies ?? [];
   const booked = replies.some(isBooked);
   const actions = replies.filter(needsClient).length;
+  const over = isOver(project, replies);
   // What the client took back is no question any more, and no answer either.
   const asked = replies.filter(({ state }) => state !== 'WITHDRAWN');
   const answered = asked.filter(({ state }) => state !== 'WAITING').length;
@@ -94,9 +95,11 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     token: project.publicToken,
     title: projectCardTitle(project),
     sub: projectSubLine(project),
-    badge: projectBadge({ booked, actions }),
+    badge: projectBadge({ booked, actions, over }),
     accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
-    status: (!replies.length && studioText(project)) || replyStatusText(asked.length, answered),
+    status:
+      (!replies.length && studioText(project)) ||
+      (over ? translate(OVER_TEXT) : replyStatusText(asked.length, answered)),
     statusDone: asked.length > 0 && answered === asked.length,
     rows: replies.map((reply) => replyRow(reply, now, zone)),
   };
@@ -148,6 +151,7 @@ const REPLY_CARD_STATES: Readonly<Record<ReplyState, { say: string; tone: ReplyR
   DECLINED: { say: msg('Declinata'), tone: 'dim' },
   WAITING: { say: msg('In attesa'), tone: 'dim' },
   WITHDRAWN: { say: msg('Hai rinunciato'), tone: 'dim' },
+  GONE: { say: msg('Non è più su Vellora'), tone: 'dim' },
 };
 
 /** A state that this version doesn't know is shown as it is. */

@@ -21,7 +21,7 @@ beforeEach(() => {
     .on('GET /projects/t1', fakeProject({ radiusKm: 50 }))
     .on('PATCH /projects/t1', fakeProject({ radiusKm: 50 }))
     .on('GET /projects/t1/matches', matches)
-    .on('POST /me/projects/claim', { claimed: 0 });
+    .on('POST /me/projects/claim', { claimed: 0, tokens: [] });
   localStorage.clear();
   localStorage.setItem(STORAGE_KEYS.projectActive, 't1');
 });

@@ -1,0 +1,80 @@
+import { and, inArray, ne, type SQL } from 'drizzle-orm';
+import type { Reply } from '../../contract/projects.ts';
+import { isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { keptReplies, submissions, threadItems } from '../database/schema/projects.ts';
+import { readExchanges, type ExchangeReading } from './readings.ts';
+import { toReplies } from './replies.ts';
+import { READINGS } from './stages.ts';
+import { paidBefore } from './terms.ts';
+
+/**
+ * Leaves with the clients what they were told and what they paid, before these requests go: the artist has deleted
+ * them, or the whole account. What a client has left behind nobody reads any more.
+ */
+export async function keepReplies(
+  tx: Database,
+  which: SQL | undefined,
+  { artistGoes }: { artistGoes: boolean },
+): Promise<void> {
+  // A request that was passed on is not listed: the colleague's stands there.
+  const listed = await readExchanges(tx, and(which, ne(submissions.state, 'PASSED')));
+  const readings = listed.filter(({ project }) => project.ownerId ?? project.contactEmail);
+  if (!readings.length) return;
+  const replies = await toReplies(tx, readings);
+  const { id, seq, submissionId, kind, side, text, attachments, data, createdAt } = threadItems;
+  const items = await tx
+    .select({ id, seq, submissionId, kind, side, text, attachments, data, createdAt })
+    .from(threadItems)
+    .where(
+      inArray(
+        submissionId,
+        readings.map(({ submission }) => submission.id),
+      ),
+    )
+    .orderBy(seq);
+  const itemsOf = Map.groupBy(items, (item) => item.submissionId);
+
+  for (const [index, reading] of readings.entries()) {
+    const { submission, project, artist } = reading;
+    const messages = itemsOf.get(submission.id) ?? [];
+    await tx.insert(keptReplies).values({
+      id: submission.id,
+      projectId: project.id,
+      artistSlug: artist.slug,
+      reply: {
+        ...lastReply(replies[index]),
+        ...(artistGoes && !READINGS[reading.stage].closed && (await loss(tx, reading))),
+      },
+      messages: messages.map(({ submissionId: _, ...message }) => message),
+      attachments: messages.flatMap((message) => message.attachments),
+    });
+  }
+}
+
+/** Nothing in it can be taken up or paid any more, and the artist's photo may go. */
+function lastReply(reply: Reply): Reply {
+  const { artist, proposal, appointment } = reply;
+  return {
+    ...reply,
+    artist: { ...artist, photoUrl: null, respondsInDays: null },
+    proposal: proposal && {
+      ...proposal,
+      slotCount: 0,
+      slots: proposal.slots.map((slot) =>
+        slot.status === 'OFFERED' ? { ...slot, status: 'WITHDRAWN' } : slot,
+      ),
+      deposit: proposal.deposit && { ...proposal.deposit, paymentLink: null },
+    },
+    appointment: appointment && isPast(appointment.startsAt) ? appointment : null,
+  };
+}
+
+/** What ends with the artist's account. */
+async function loss(tx: Database, { submission, bookings }: ExchangeReading) {
+  const coming = bookings.filter(({ startsAt }) => !isPast(startsAt));
+  const paid = coming.find(({ depositState }) => depositState === 'PAID_VERIFIED');
+  const isSettled = submission.state === 'ACCEPTED' && !paid;
+  const paidCents = paid?.depositCents ?? (isSettled ? 0 : await paidBefore(tx, submission.id));
+  return { state: 'GONE', lost: { startsAt: coming[0]?.startsAt ?? null, paidCents } } as const;
+}

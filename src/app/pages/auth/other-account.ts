@@ -1,0 +1,42 @@
+import { Component, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { RETURN_PARAM } from '../../core/return-paths.ts';
+import { AuthService } from '../../core/session/auth.ts';
+import { Button } from '../../ui/button.ts';
+import { Tr } from '../../ui/tr.ts';
+
+/** Says who is signed in where a page is for somebody else, and lets that one in. */
+@Component({
+  selector: 'vl-other-account',
+  imports: [Button, Tr],
+  template: `
+    @if (auth.user(); as user) {
+      <p class="vl-p-help">{{ 'Sei entrato come {email}.' | tr: { email: user.email } }}</p>
+    }
+    <button type="button" vl-button="secondary" block (click)="leave()">
+      {{ (opensToGuests() ? 'Esci e continua senza account' : 'Entra con un altro account') | tr }}
+    </button>
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: 14px;
+      overflow-wrap: anywhere;
+    }
+  `,
+})
+export class OtherAccount {
+  /** Of the page that somebody else may open. */
+  readonly path = input.required<string>();
+  readonly opensToGuests = input(false);
+
+  protected readonly auth = inject(AuthService);
+  private readonly router = inject(Router);
+
+  protected async leave(): Promise<void> {
+    const path = this.path();
+    await this.auth.logout();
+    if (this.opensToGuests()) await this.router.navigateByUrl(path);
+    else await this.router.navigate(['/accedi'], { queryParams: { [RETURN_PARAM]: path } });
+  }
+}

@@ -1,0 +1,62 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { isProtectedPath } from '../../core/access-rules.ts';
+import { safeReturnPath } from '../../core/return-paths.ts';
+import { SeoService } from '../../core/seo.ts';
+import { translate } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { Tr } from '../../ui/tr.ts';
+import { OtherAccount } from './other-account.ts';
+
+/** Where a link leads that the account signed in can't follow: to what is an artist’s, or to a project to send. */
+@Component({
+  selector: 'vl-page-wrong-account',
+  imports: [Button, EmptyState, OtherAccount, RouterLink, Tr],
+  template: `
+    <vl-empty-state [heading]="said().heading" [text]="said().text">
+      <div empty-action class="ways">
+        <vl-other-account [path]="path()" [opensToGuests]="isForClients()" />
+        <a vl-button="link" routerLink="/accedi/smista">{{ 'Resta con questo account' | tr }}</a>
+      </div>
+    </vl-empty-state>
+  `,
+  styles: `
+    .ways {
+      display: grid;
+      gap: 14px;
+      justify-items: center;
+    }
+    vl-other-account {
+      justify-self: stretch;
+    }
+  `,
+  host: { class: 'vl-page' },
+})
+export class WrongAccountPage {
+  /** The page that the account can't open. */
+  readonly ritorno = input<string>();
+
+  protected readonly path = computed(() => safeReturnPath(this.ritorno()) ?? '/');
+  protected readonly isForClients = computed(() => !isProtectedPath(this.path()));
+  protected readonly said = computed(() =>
+    this.isForClients()
+      ? {
+          heading: translate('Gli account da artista non mandano progetti'),
+          text: translate('Per mandarne uno basta uscire: non serve un account.'),
+        }
+      : {
+          heading: translate('Questo link è per un altro account'),
+          text: translate('È per l’account di un artista. Se è arrivato a te, entra con quello.'),
+        },
+  );
+
+  constructor() {
+    inject(SeoService).apply({
+      title: `${translate('Un altro account')} — Vellora`,
+      description: translate('Questo link è per un altro account'),
+      path: '/accedi/altro-account',
+      noIndex: true,
+    });
+  }
+}
