@@ -1,61 +1,101 @@
-import { and, eq, gt, inArray, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, sql } from 'drizzle-orm';
 import type { AvailabilityHint, Instant } from '../../contract/shared.ts';
-import { firstFree } from '../calendar/availability.ts';
-import { fromNow, isPast } from '../clock.ts';
+import { firstFree, firstFreeDuring, SEARCHED } from '../calendar/availability.ts';
+import { fromNow, instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { workingHours, workWindows } from '../database/schema/calendar.ts';
-import { BOOKS, booksStatus } from './books.ts';
+import { workWindows } from '../database/schema/calendar.ts';
+import { BOOKS, booksStatus, type Books } from './books.ts';
 
-interface NextAvailability {
+/** When one can sit with an artist, and how that is told. */
+export interface NextAvailability {
+  /** Null: there is nothing to tell. */
   readonly hint: AvailabilityHint | null;
-  /** From when on one can sit with the artist. Null: no such moment is known. */
+  /** No sooner than that. Null: no such moment is known. */
   readonly from: Instant | null;
+  /** Whether the calendar holds that time free. Else the books have to open first, or a date is agreed on. */
+  readonly isFree: boolean;
 }
 
-/** No shorter session can be chosen as an artist's usual one. */
-const SESSION_MIN = 120;
+/** The same at one place: at home, or on a journey to a guest spot or a convention. */
+export interface Occasion extends NextAvailability {
+  readonly citySlug: string | null;
+  /** Only ready designs are tattooed there. */
+  readonly flashOnly: boolean;
+}
 
-/** When one can next sit with each of these artists, with a few queries for all of them. */
-export async function nextAvailability(
+/** Journeys that leave no room are none. */
+export type Occasions = readonly [home: Occasion, ...journeys: Occasion[]];
+
+interface WantedSession {
+  readonly artistId: string;
+  readonly minutes: number;
+}
+
+const keyOf = ({ artistId, minutes }: WantedSession) => `${artistId} ${minutes}`;
+
+/**
+ * Where and when the artists have time for these sessions, with a few queries for all of them. Who is on a journey
+ * isn't at home. Whether a journey has room is looked up only where an empty one would be better than home.
+ */
+export async function readOccasions(
   db: Database,
-  artistIds: readonly string[],
-  sessionMin = SESSION_MIN,
-): Promise<Map<string, NextAvailability>> {
-  if (!artistIds.length) return new Map();
-  const found = await db
-    .select({
-      id: artists.id,
-      userId: artists.userId,
-      books: BOOKS,
-      hasHours: sql<boolean>`EXISTS (
-        SELECT FROM ${workingHours} WHERE ${workingHours.personId} = ${artists.userId})`,
-    })
-    .from(artists)
-    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(inArray(artists.id, [...artistIds]));
-  const stays = await comingStays(db, artistIds);
-  const open = found.filter(({ books }) => booksStatus(books) === 'OPEN');
+  wanted: readonly WantedSession[],
+  isBetter: (journey: Occasion, home: Occasion) => boolean,
+): Promise<(session: WantedSession) => Occasions | undefined> {
+  if (!wanted.length) return () => undefined;
+  const ids = [...new Set(wanted.map(({ artistId }) => artistId))];
+  const [people, journeysOf] = await Promise.all([readPeople(db, ids), readJourneys(db, ids)]);
+  const sessions = [...new Map(wanted.map((session) => [keyOf(session), session])).values()].flatMap(
+    ({ artistId, minutes }) => {
+      const person = people.get(artistId);
+      const journeys = journeysOf.get(artistId) ?? [];
+      return person
+        ? [{ ...person, artistId, minutes, journeys, away: journeys.map(({ during }) => during) }]
+        : [];
+    },
+  );
   const free = await firstFree(
     db,
-    open.map(({ userId }) => userId),
-    sessionMin,
+    sessions.filter(({ books }) => booksStatus(books) === 'OPEN'),
   );
 
-  return new Map(
-    found.map(({ id, userId, books, hasHours }) => {
-      const status = booksStatus(books);
-      const firstSlot = free.get(userId);
-      if (firstSlot) return [id, { hint: hintOf('FIRST_SLOT', firstSlot), from: firstSlot }];
-      // Who takes clients but keeps no hours here arranges every date in person.
-      const anyTime = status === 'OPEN' && !hasHours ? fromNow() : null;
-      const stay = stays.get(id);
-      if (stay) return [id, { hint: stay, from: anyTime ?? stayStart(stay) }];
-      if (status === 'OPEN') return [id, { hint: hintOf('BOOKS_OPEN'), from: anyTime }];
-      const opening = status === 'SOON' ? books.nextOpeningAt : null;
-      return [id, { hint: opening ? hintOf('BOOKS_OPENING', opening) : null, from: opening }];
-    }),
+  const found = sessions.map((session) => {
+    const { personId, minutes, journeys, citySlug, books } = session;
+    const home = { ...availabilityAtHome(books, free.get(session)), citySlug, flashOnly: false };
+    return {
+      key: keyOf(session),
+      home,
+      journeys: journeys
+        .filter(({ occasion }) => isBetter(occasion, home))
+        .map((journey) => ({ ...journey, personId, minutes })),
+    };
+  });
+  const freeAway = await firstFreeDuring(
+    db,
+    found.flatMap(({ journeys }) => journeys),
   );
+  const withRoom = (journey: (typeof found)[number]['journeys'][number]): Occasion[] => {
+    const first = freeAway.get(journey);
+    if (first === undefined) return [];
+    return [{ ...journey.occasion, ...(first ? { from: first } : { isFree: false }) }];
+  };
+  const occasions = new Map(
+    found.map(({ key, home, journeys }): [string, Occasions] => [key, [home, ...journeys.flatMap(withRoom)]]),
+  );
+  return (session) => occasions.get(keyOf(session));
+}
+
+/** `free` is the first free time. Null: the artist keeps no hours. Undefined: there is none. */
+function availabilityAtHome(books: Books, free: Instant | null | undefined): NextAvailability {
+  const status = booksStatus(books);
+  if (status === 'OPEN') {
+    if (free) return { hint: hintOf('FIRST_SLOT', free), from: free, isFree: true };
+    // Who takes clients but keeps no hours here arranges every date in person.
+    return { hint: hintOf('BOOKS_OPEN'), from: fromNow(free === null ? 0 : SEARCHED), isFree: false };
+  }
+  const opening = status === 'SOON' ? books.nextOpeningAt : null;
+  return { hint: opening ? hintOf('BOOKS_OPENING', opening) : null, from: opening, isFree: false };
 }
 
 const hintOf = (kind: AvailabilityHint['kind'], startsAt: Instant | null = null): AvailabilityHint => ({
@@ -65,22 +105,46 @@ const hintOf = (kind: AvailabilityHint['kind'], startsAt: Instant | null = null)
   city: null,
 });
 
-/** A guest spot or a convention. */
-export type Stay = AvailabilityHint & { startsAt: Instant };
-
-export const stayStart = ({ startsAt }: Stay): Instant => (isPast(startsAt) ? fromNow() : startsAt);
-
-/** The next guest spot of each artist, or else the next convention. */
-async function comingStays(db: Database, artistIds: readonly string[]): Promise<Map<string, Stay>> {
-  const { artistId, kind, startsAt, endsAt, city } = workWindows;
+async function readPeople(db: Database, ids: readonly string[]) {
+  const { id, userId: personId, citySlug } = artists;
   const rows = await db
-    .selectDistinctOn([artistId], { artistId, kind, startsAt, endsAt, city })
+    .select({ id, personId, citySlug, books: BOOKS })
+    .from(artists)
+    .innerJoin(artistSettings, eq(artistSettings.artistId, id))
+    .where(inArray(id, [...ids]));
+  return new Map(rows.map((row) => [row.id, row]));
+}
+
+/** The coming journeys of each artist, as if they were empty. Guest spots come first: there one books a session. */
+async function readJourneys(db: Database, ids: readonly string[]) {
+  const { artistId, kind, startsAt, endsAt, city, citySlug, flashOnly } = workWindows;
+  const rows = await db
+    .select({ artistId, kind, startsAt, endsAt, city, citySlug, flashOnly })
     .from(workWindows)
-    .where(and(inArray(artistId, [...artistIds]), gt(endsAt, sql`now()`)))
-    .orderBy(artistId, sql`${kind} = 'CONVENTION'`, startsAt);
+    .where(and(inArray(artistId, [...ids]), isNotNull(startsAt), gt(endsAt, sql`now()`)))
+    .orderBy(sql`${kind} = 'CONVENTION'`, startsAt);
+  const journeys = rows.map(({ artistId, citySlug, flashOnly, ...hint }) => {
+    const during = { start: Date.parse(hint.startsAt ?? ''), end: Date.parse(hint.endsAt ?? '') };
+    const from = instantOf(Math.max(during.start, Date.now()));
+    return { artistId, during, occasion: { hint, from, isFree: true, citySlug, flashOnly } };
+  });
+  return Map.groupBy(journeys, ({ artistId }) => artistId);
+}
+
+/** No shorter session can be chosen as an artist's usual one. */
+const SESSION_MIN = 120;
+
+/** When anybody can next sit with each of these artists. A free time at home is told before any journey. */
+export async function nextAvailability(
+  db: Database,
+  ids: readonly string[],
+): Promise<Map<string, NextAvailability>> {
+  const sessions = ids.map((artistId) => ({ artistId, minutes: SESSION_MIN }));
+  const occasionsOf = await readOccasions(db, sessions, (_journey, home) => !home.isFree);
   return new Map(
-    rows.flatMap(({ artistId, startsAt, ...stay }) =>
-      startsAt ? [[artistId, { ...stay, startsAt }] as const] : [],
-    ),
+    sessions.flatMap((session) => {
+      const [home, journey] = occasionsOf(session) ?? [];
+      return home ? [[session.artistId, journey ?? home]] : [];
+    }),
   );
 }

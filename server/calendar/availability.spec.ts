@@ -81,15 +81,15 @@ it('finds the next free hours of many people at once', async () => {
       block(later.userId, inDays(0, 0), inDays(30, 20)),
       block(never.userId, inDays(0, 0), instantOf(Date.now() + 400 * DAY)),
     ]);
-  const found = await firstFree(
-    db,
-    [free, tomorrow, later, never].map(({ userId }) => userId),
-    180,
-  );
-  expect(found.has(free.userId)).toBe(true);
-  expect(found.get(tomorrow.userId)).toBe(inDays(1, 12));
-  expect(found.get(later.userId)).toBe(inDays(31, 10));
-  expect(found.has(never.userId)).toBe(false);
+  const session = { minutes: 180 };
+  const sessions = [free, tomorrow, later, never].map(({ userId }) => ({ ...session, personId: userId }));
+  const found = await firstFree(db, sessions);
+  expect(sessions.map((each) => found.get(each))).toEqual([
+    expect.any(String),
+    inDays(1, 12),
+    inDays(31, 10),
+    undefined,
+  ]);
 
   // Who keeps no hours arranges every date in person: nothing there can be full.
   await db.delete(workingHours).where(eq(workingHours.personId, free.userId));

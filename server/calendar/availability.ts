@@ -1,12 +1,10 @@
-import { eq } from 'drizzle-orm';
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
-import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
 import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { workingHours } from '../database/schema/calendar.ts';
-import { daysOf, type Day } from './days.ts';
-import { freeStretches, obstaclesOf, readCalendars } from './person-calendar.ts';
-import { spanOf, widen, type Span } from './spans.ts';
+import { daysOf, openHours, type Day } from './days.ts';
+import { longestDay } from './needed-time.ts';
+import { freeStretches, obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
+import { common, spanOf, widen, without, type Span } from './spans.ts';
 import { openingOf, readStudio } from './studio-times.ts';
 
 /**
@@ -81,58 +79,137 @@ export async function freeTime(
   db: Database,
   personIds: readonly string[],
   span: Span,
-  { minutes, studioId }: FreeTimeOptions,
+  options: FreeTimeOptions,
 ): Promise<Map<string, Span[]>> {
-  const calendars = await readCalendars(db, personIds, withNeighbours(span));
-  const studio = studioId ? await readStudio(db, studioId) : null;
-  const free = new Map<string, Span[]>();
-  for (const [personId, calendar] of calendars) {
-    const days = daysOf(calendar.zone, span);
-    const stretches = freeStretches(calendar, days, {
-      opening: studio ? openingOf(studio, personId, calendar, days) : undefined,
-      from: Math.max(span.start, nextStart()),
-      length: minutes * MINUTE,
-    });
-    free.set(
-      personId,
-      stretches.filter(({ start }) => start < span.end),
-    );
-  }
-  return free;
+  const times = await workTime(db, personIds, span, options);
+  return new Map([...times].map(([personId, { free }]) => [personId, free]));
 }
 
-/** Almost everybody has time within the first days: the rest is read only for those who don't. */
-const SEARCHES = [10, 45, 183];
+interface WorkTime {
+  readonly free: Span[];
+  /** The longest stretch in which the person is there at all, in minutes. */
+  readonly longestDay: number;
+}
 
-/** When each of these people next has so much time in one piece. Whoever has none within half a year is missing. */
-export async function firstFree(
+/** The same with what people could do on an empty day. */
+export async function workTime(
   db: Database,
   personIds: readonly string[],
-  minutes: number,
-): Promise<Map<string, Instant>> {
-  const found = new Map<string, Instant>();
-  const from = nextStart();
+  span: Span,
+  { minutes, studioId }: FreeTimeOptions,
+): Promise<Map<string, WorkTime>> {
+  const calendars = await readCalendars(db, personIds, withNeighbours(span));
+  const studio = studioId ? await readStudio(db, studioId) : null;
+  const times = new Map<string, WorkTime>();
+  for (const [personId, calendar] of calendars) {
+    const days = daysOf(calendar.zone, span);
+    const opening = studio
+      ? openingOf(studio, personId, calendar, days)
+      : openHours(calendar.zone, days, calendar.hours);
+    const from = Math.max(span.start, nextStart());
+    const stretches = freeStretches(calendar, days, { opening, from, length: minutes * MINUTE });
+    times.set(personId, {
+      free: stretches.filter(({ start }) => start < span.end),
+      longestDay: Math.max(0, ...opening.map(({ start, end }) => end - start)) / MINUTE,
+    });
+  }
+  return times;
+}
+
+/** A session that somebody looks for in a person's calendar. */
+interface WantedSession {
+  readonly personId: string;
+  readonly minutes: number;
+}
+
+/**
+ * When it could first be. Null: the person keeps no hours then, and agrees on every date. What isn't possible at all
+ * is missing.
+ */
+type FirstFree<T extends WantedSession> = Map<T, Instant | null>;
+
+/** Almost everybody has time within the first days: the rest of the year is read only for those who don't. */
+const SEARCHES = [10, 45, 183, 366];
+
+/** So far ahead a free time is looked for. */
+export const SEARCHED = 366 * DAY;
+
+/** When each of these sessions could first be, but for the time in which the people are away. */
+export async function firstFree<T extends WantedSession & { readonly away?: readonly Span[] }>(
+  db: Database,
+  sessions: readonly T[],
+): Promise<FirstFree<T>> {
+  const found: FirstFree<T> = new Map();
+  const now = nextStart();
+  let start = now;
   for (const days of SEARCHES) {
-    const open = personIds.filter((id) => !found.has(id));
+    const open = sessions.filter((session) => !found.has(session));
     if (!open.length) break;
-    const span = { start: from, end: from + days * DAY };
-    const daysIn = new Map<string, Day[]>([[DEFAULT_TIME_ZONE, daysOf(DEFAULT_TIME_ZONE, span)]]);
-    for (const [id, calendar] of await readCalendars(db, open, withNeighbours(span))) {
-      const { zone } = calendar;
+    const span = { start, end: now + days * DAY };
+    start = span.end;
+    const daysIn = new Map<string, Day[]>();
+    const calendars = await readCalendars(db, peopleOf(open), withNeighbours(span));
+    for (const session of open) {
+      const calendar = calendars.get(session.personId);
+      if (!calendar) continue;
+      const { zone, hours } = calendar;
       const theirDays = daysIn.get(zone) ?? daysOf(zone, span);
       daysIn.set(zone, theirDays);
-      const [first] = freeStretches(calendar, theirDays, { from, length: minutes * MINUTE });
-      if (first) found.set(id, instantOf(first.start));
+      const working = openHours(zone, theirDays, hours);
+      const first = firstIn(calendar, theirDays, session, working, session.away);
+      if (first !== undefined) found.set(session, first);
     }
   }
   return found;
 }
 
+/** When each of these sessions could first be during a time of its own, such as a stay elsewhere. */
+export async function firstFreeDuring<T extends WantedSession & { readonly during: Span }>(
+  db: Database,
+  sessions: readonly T[],
+): Promise<FirstFree<T>> {
+  const found: FirstFree<T> = new Map();
+  if (!sessions.length) return found;
+  const all = {
+    start: Math.min(...sessions.map(({ during }) => during.start)),
+    end: Math.max(...sessions.map(({ during }) => during.end)),
+  };
+  const calendars = await readCalendars(db, peopleOf(sessions), withNeighbours(all));
+  for (const session of sessions) {
+    const calendar = calendars.get(session.personId);
+    if (!calendar) continue;
+    const days = daysOf(calendar.zone, session.during);
+    const working = common(openHours(calendar.zone, days, calendar.hours), [session.during]);
+    const first = firstIn(calendar, days, session, working);
+    if (first !== undefined) found.set(session, first);
+  }
+  return found;
+}
+
+const peopleOf = (sessions: readonly WantedSession[]) => [
+  ...new Set(sessions.map(({ personId }) => personId)),
+];
+
+/** A session that is longer than the person ever works takes a whole day. */
+function firstIn(
+  calendar: PersonCalendar,
+  days: readonly Day[],
+  { minutes }: WantedSession,
+  working: readonly Span[],
+  away: readonly Span[] = [],
+): Instant | null | undefined {
+  if (!working.length) return null;
+  const length = Math.min(minutes, longestDay(calendar.hours)) * MINUTE;
+  const opening = away.length ? without(working, away) : working;
+  const [first] = freeStretches(calendar, days, { from: nextStart(), length, opening });
+  return first && instantOf(first.start);
+}
+
 /** Whether a person who keeps working hours has no free one left within so many days. */
 export async function isCalendarFull(db: Database, personId: string, days: number): Promise<boolean> {
-  const next = (await firstFree(db, [personId], 60)).get(personId);
-  if (next) return next > fromNow(days * DAY);
-  return (await db.$count(workingHours, eq(workingHours.personId, personId))) > 0;
+  const hour = { personId, minutes: 60 };
+  const next = (await firstFree(db, [hour])).get(hour);
+  return next === undefined || (next !== null && next > fromNow(days * DAY));
 }
 
 /** The earliest tidy time at which somebody could still begin. */

@@ -5,8 +5,9 @@ import { submissions } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { readRequests } from '../requests/records.ts';
-import { neededMinutes } from './needed-time.ts';
+import { longestDay, neededMinutes } from './needed-time.ts';
 import { spanOf, type Span } from './spans.ts';
+import { readWeek } from './working-week.ts';
 
 /** A request that still waits for its date, as a stretch of free time sees it. */
 export interface WaitingRequest {
@@ -26,6 +27,8 @@ export interface WaitingRequest {
 /** Those that suit the artist best come first. */
 export async function waitingRequests(db: Database, artistId: string): Promise<WaitingRequest[]> {
   const requests = await readRequests(db, artistId, and(eq(submissions.artistId, artistId), isOpenRequest));
+  if (!requests.length) return [];
+  const longest = longestDay(await readWeek(db, requests[0].reading.artist.userId));
   return requests
     .toSorted((one, other) => other.fit.fit - one.fit.fit)
     .map(({ reading, record, fit }) => ({
@@ -35,11 +38,7 @@ export async function waitingRequests(db: Database, artistId: string): Promise<W
       title: record.title,
       zones: record.zones,
       style: record.styles[0]?.name ?? null,
-      neededMinutes: neededMinutes({
-        sizeCm: reading.project.sizeCm,
-        estimatedHours: reading.proposal?.estimatedHours ?? null,
-        sessions: reading.proposal?.sessions ?? null,
-      }),
+      neededMinutes: neededMinutes({ ...reading.proposal, sizeCm: reading.project.sizeCm }, longest),
       offered: reading.dates.filter(({ status }) => status === 'OFFERED').map(spanOf),
     }));
 }

@@ -19,7 +19,7 @@ import {
   unclaimedProfiles,
   waitlistEntries,
 } from '../database/schema/artists.ts';
-import { unavailablePeriods, workWindows } from '../database/schema/calendar.ts';
+import { unavailablePeriods, workingHours, workWindows } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { newArtist } from '../testing/exchange.ts';
@@ -98,18 +98,20 @@ describe('the directory', () => {
     });
     const [startsOn, endsOn] = [fromNow(-DAY), fromNow(30 * DAY)].map((time) => time.slice(0, 10));
     await db.insert(unavailablePeriods).values({ personId: away.userId, startsOn, endsOn });
+    const withoutHours = await openPage({ name: 'Date a voce', city: 'Bologna' });
+    await db.delete(workingHours).where(eq(workingHours.personId, withoutHours.userId));
     await openPage({ name: 'Nascosta', city: 'Milano' }, {}, { published: false });
     await makeUnclaimed('ada', { styleSlugs: ['dotwork'] });
     await makeUnclaimed('tolta', { hiddenAt: fromNow() });
   });
 
-  const ALL = ['Élia Fò', 'Presto', 'Ospite', 'Tra un mese', 'Chiusa', 'Ada Remoldini'];
+  const ALL = ['Élia Fò', 'Presto', 'Ospite', 'Tra un mese', 'Date a voce', 'Chiusa', 'Ada Remoldini'];
 
   it.each([
     ['everybody, by the next date one can sit', '', ALL],
-    ['one page after the other', 'pageSize=2&page=3', ALL.slice(4)],
-    ['those with an account', 'availability=on_platform', ALL.slice(0, 5)],
-    ['those with open books', 'availability=books_open', ['Élia Fò', 'Tra un mese']],
+    ['one page after the other', 'pageSize=2&page=3', ALL.slice(4, 6)],
+    ['those with an account', 'availability=on_platform', ALL.slice(0, 6)],
+    ['those with open books', 'availability=books_open', ['Élia Fò', 'Tra un mese', 'Date a voce']],
     ['a style, whether it is the main one', 'style=dotwork', ['Élia Fò', 'Tra un mese', 'Ada Remoldini']],
     ['a city by another name', 'city=milan', ['Élia Fò']],
     ['words of a city in another language', 'q=rome', ['Ospite', 'Chiusa']],
@@ -119,7 +121,7 @@ describe('the directory', () => {
     [
       'the nearest first, unknown places last',
       'sort=near&lat=41.9&lng=12.5&availability=on_platform',
-      ['Ospite', 'Chiusa', 'Presto', 'Élia Fò', 'Tra un mese'],
+      ['Ospite', 'Chiusa', 'Presto', 'Date a voce', 'Élia Fò', 'Tra un mese'],
     ],
   ])('finds %s', async (_case, query, found) => {
     expect(await names(query)).toEqual(found);
@@ -128,8 +130,8 @@ describe('the directory', () => {
   });
 
   it('counts the whole list and keeps what it must from pages without an account', async () => {
-    const { items, ...counts } = await read<DirectoryResult>('/artists?pageSize=5');
-    expect(counts).toEqual({ page: 1, hasMore: true, total: 6, claimedCount: 5, unclaimedCount: 1 });
+    const { items, ...counts } = await read<DirectoryResult>('/artists?pageSize=6');
+    expect(counts).toEqual({ page: 1, hasMore: true, total: 7, claimedCount: 6, unclaimedCount: 1 });
     expect(items[0]).toMatchObject({
       city: 'Milano',
       studioName: '100% Ago',
@@ -137,7 +139,7 @@ describe('the directory', () => {
       booksStatus: 'OPEN',
       next: { kind: 'FIRST_SLOT', startsAt: expect.any(String) },
     });
-    const { items: others } = await read<DirectoryResult>('/artists?pageSize=5&page=2');
+    const { items: others } = await read<DirectoryResult>('/artists?pageSize=6&page=2');
     expect(others).toMatchObject([
       { claimed: false, where: 'Lecce, in centro', booksStatus: null, next: null },
     ]);
@@ -147,8 +149,8 @@ describe('the directory', () => {
   it('lists the cities with their artists', async () => {
     const cities = async (query: string) => (await read<DirectoryCityList>(`/artists/cities?${query}`)).items;
     expect((await cities('sort=count')).map(({ city, count }) => [city, count])).toEqual([
+      ['Bologna', 2],
       ['Roma', 2],
-      ['Bologna', 1],
       ['Lecce', 1],
       ['Milano', 1],
       ['Quarto Oggiaro', 1],

@@ -4,7 +4,7 @@
  */
 import { and, asc, gt, sql } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
-import { nextAvailability } from '../artists/next-availability.ts';
+import { nextAvailability, type NextAvailability } from '../artists/next-availability.ts';
 import { instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -12,8 +12,13 @@ import { artists } from '../database/schema/artists.ts';
 /** Who has time now and who has time in some minutes are equals. */
 const STEP = 30 * MINUTE;
 
-export function dateToSit(from: Instant | null): Instant | null {
-  return from && instantOf(Math.floor(Date.parse(from) / STEP) * STEP);
+/** After every date, and before those who take nobody. */
+const TO_BE_AGREED = '9000-01-01T00:00:00.000Z';
+
+/** The place in the order. Who takes clients but has no day to name stands behind all who have one. */
+export function dateToSit({ hint, from }: NextAvailability): Instant | null {
+  if (!from) return null;
+  return hint?.startsAt ? instantOf(Math.floor(Date.parse(from) / STEP) * STEP) : TO_BE_AGREED;
 }
 
 const AT_ONCE = 100;
@@ -46,7 +51,10 @@ export async function refreshNextDates(db: Database): Promise<void> {
 
 async function storeNextDates(db: Database, ids: readonly string[]): Promise<void> {
   const next = await nextAvailability(db, ids);
-  const dates = ids.map((id) => dateToSit(next.get(id)?.from ?? null));
+  const dates = ids.map((id) => {
+    const availability = next.get(id);
+    return availability ? dateToSit(availability) : null;
+  });
   await db.execute(sql`
     UPDATE ${artists} SET next_date = found.next_date
     FROM unnest(${sql.param([...ids])}::uuid[], ${sql.param(dates)}::timestamptz[]) AS found(id, next_date)

@@ -137,8 +137,9 @@ async function readMembers(
   );
   return rows
     .map((row) => {
-      const { hint = null, from = null } = next.get(row.badge.id) ?? {};
-      return { ...row, hint, date: dateToSit(from) ?? NEVER };
+      const availability = next.get(row.badge.id);
+      const date = availability && dateToSit(availability);
+      return { ...row, hint: availability?.hint ?? null, date: date ?? NEVER };
     })
     .sort(
       (one, other) =>

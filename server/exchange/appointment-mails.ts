@@ -1,8 +1,9 @@
 import { and, eq, ne, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { EntryRow } from '../calendar/entries.ts';
-import { neededMinutes } from '../calendar/needed-time.ts';
+import { longestDay, neededMinutes } from '../calendar/needed-time.ts';
 import { placeLine, placesOf } from '../calendar/places.ts';
+import { readWeek } from '../calendar/working-week.ts';
 import { fromNow, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -156,8 +157,7 @@ async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
       ),
     );
   const minutes = minutesBetween(startsAt, endsAt);
-  return open.filter(({ sizeCm, planned }) => {
-    const { estimatedHours = null, sessions = null } = planned ?? {};
-    return neededMinutes({ sizeCm, estimatedHours, sessions }) <= minutes;
-  }).length;
+  const longest = longestDay(await readWeek(tx, personId));
+  return open.filter(({ sizeCm, planned }) => neededMinutes({ ...planned, sizeCm }, longest) <= minutes)
+    .length;
 }

@@ -10,8 +10,8 @@ const ofPortfolio = (what: ReturnType<typeof sql>) =>
 export async function readArtistWork(db: Database, ids: readonly string[]): Promise<Map<string, ArtistWork>> {
   if (!ids.length) return new Map();
   const shown = sql`json_build_object(
-    'styles', coalesce(json_agg(DISTINCT ${portfolioItems.styleSlug}) FILTER (WHERE ${portfolioItems.styleSlug} IS NOT NULL), '[]'),
-    'zones', coalesce(json_agg(DISTINCT ${portfolioItems.zoneSlug}) FILTER (WHERE ${portfolioItems.zoneSlug} IS NOT NULL), '[]'),
+    'styles', coalesce(json_agg(${portfolioItems.styleSlug}) FILTER (WHERE ${portfolioItems.styleSlug} IS NOT NULL), '[]'),
+    'zones', coalesce(json_agg(${portfolioItems.zoneSlug}) FILTER (WHERE ${portfolioItems.zoneSlug} IS NOT NULL), '[]'),
     'healed', coalesce(bool_or(${portfolioItems.healed}), false))`;
   const rows = await db
     .select({
@@ -22,6 +22,7 @@ export async function readArtistWork(db: Database, ids: readonly string[]): Prom
       minProjectCents: artistSettings.minProjectCents,
       minSizeCm: artistSettings.minSizeCm,
       maxSizeCm: artistSettings.maxSizeCm,
+      acceptsCustom: artistSettings.acceptsCustom,
       acceptsCoverUp: artistSettings.acceptsCoverUp,
       lookingFor: artistSettings.lookingFor,
       notAccepting: artistSettings.notAccepting,
@@ -31,8 +32,8 @@ export async function readArtistWork(db: Database, ids: readonly string[]): Prom
     .innerJoin(artistSettings, sql`${artistSettings.artistId} = ${artists.id}`)
     .where(inArray(artists.id, [...ids]));
   return new Map(
-    rows.map(({ id, shown, ...work }) => [
-      id,
+    rows.map(({ shown, ...work }) => [
+      work.id,
       { ...work, shownStyles: shown.styles, shownZones: shown.zones, hasHealedPhotos: shown.healed },
     ]),
   );

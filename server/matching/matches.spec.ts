@@ -1,11 +1,19 @@
+import { randomUUID } from 'node:crypto';
 import { eq } from 'drizzle-orm';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { Match, Project, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { fromNow } from '../clock.ts';
+import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
-import { artists, flashDesigns, portfolioItems, type artistSettings } from '../database/schema/artists.ts';
-import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  pageSlugs,
+  portfolioItems,
+} from '../database/schema/artists.ts';
+import { calendarEntries, workingHours, workWindows } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -65,7 +73,6 @@ it('finds those within reach who take the work, best first', async () => {
     'Milano',
     'Bari, ospite a Milano',
     'Como, chiusa',
-    'Monza, mai lo sterno',
     'Milano, maori',
   ]);
   const own = names(await matches(await project({ radiusKm: 0 })));
@@ -115,6 +122,88 @@ it('tells what the client sees of each', async () => {
     checks: expect.arrayContaining([{ code: 'AVAILABILITY', ok: false }]),
   });
   expect(of('Bari, ospite a Milano')).toMatchObject({ distanceKm: 0 });
+});
+
+it('leaves those out who refuse the work, however many they are', async () => {
+  const refuse = { booksOpen: true, notAccepting: ['Petto'] };
+  const cremona = cityColumns('Cremona');
+  const people = Array.from({ length: 210 }, (_, index) => ({ id: randomUUID(), slug: `rifiuta-${index}` }));
+  await db
+    .insert(users)
+    .values(people.map(({ id, slug }) => ({ id, name: slug, email: `${slug}@example.org` })));
+  await db.insert(pageSlugs).values(people.map(({ slug }) => ({ slug })));
+  await db.insert(artists).values(
+    people.map(({ id, slug }) => ({
+      ...cremona,
+      ...{ id, userId: id, slug, displayName: slug, styleSlugs: ['fineline'], published: true },
+    })),
+  );
+  await db.insert(artistSettings).values(people.map(({ id }) => ({ artistId: id, ...refuse })));
+  await add('Cremona', 'Cremona', {}, { booksOpen: false });
+  expect(names(await matches(await project({ radiusKm: 0 }, 'Cremona')))).toEqual(['Cremona']);
+});
+
+describe('where and when one can sit with an artist', () => {
+  const stay = (artistId: string, city: string, flashOnly = false) => ({
+    ...cityColumns(city),
+    ...{ artistId, kind: 'GUEST_SPOT' as const, title: 'Ospite', flashOnly },
+    startsAt: inDays(10, 0),
+    endsAt: inDays(12, 23),
+  });
+  const withoutHours = async ({ userId }: { userId: string }) => {
+    await db.delete(workingHours).where(eq(workingHours.personId, userId));
+  };
+
+  it('is told by what the client can use, on the artist’s page too', async () => {
+    const [visitor, designs, full, asks] = await Promise.all(
+      ['Ospite', 'Solo flash', 'Al completo', 'Ospite, date a voce'].map((name) => add(name, 'Catania')),
+    );
+    const closed = await add('Chiusa, va a Napoli', 'Palermo', {}, { booksOpen: false });
+    await add('Apre presto', 'Palermo', {}, { booksOpen: false, nextOpeningAt: inDays(9, 0) });
+    const open = await add('Date a voce', 'Palermo');
+    const away = await add('Via da domani', 'Palermo');
+    await withoutHours(asks);
+    await withoutHours(open);
+    await db
+      .insert(workWindows)
+      .values([
+        ...[visitor, full, asks].map(({ id }) => stay(id, 'Palermo')),
+        stay(designs.id, 'Palermo', true),
+        stay(closed.id, 'Napoli'),
+        { ...stay(away.id, 'Napoli'), startsAt: inDays(0, 0) },
+      ]);
+    const booked = { kind: 'BOOKING' as const, clientName: 'Leo' };
+    await db
+      .insert(calendarEntries)
+      .values({ ...booked, personId: full.userId, startsAt: inDays(10, 8), endsAt: inDays(12, 23) });
+
+    const token = await project({ radiusKm: 0, timeWindow: 'WITHIN_1_MONTH' }, 'Palermo');
+    const found = await matches(token);
+    const told = found.map(({ artist, next, checks }) => [
+      artist.displayName,
+      next && [next.kind, next.city, next.startsAt],
+      checks.find(({ code }) => code === 'AVAILABILITY')?.ok,
+    ]);
+    expect(Object.fromEntries(told.map(([name, ...rest]) => [name, rest]))).toEqual({
+      Ospite: [['GUEST_SPOT', 'Palermo', inDays(10, 0)], true],
+      'Ospite, date a voce': [['GUEST_SPOT', 'Palermo', inDays(10, 0)], undefined],
+      'Via da domani': [['FIRST_SLOT', null, inDays(13, 10)], true],
+      'Apre presto': [['BOOKS_OPENING', null, inDays(9, 0)], undefined],
+      'Date a voce': [['BOOKS_OPEN', null, null], undefined],
+      'Chiusa, va a Napoli': [null, false],
+    });
+    for (const { artist, checks } of found) {
+      const fit = (await guest.get(`/projects/${token}/fit/${artist.slug}`)).json<ProjectFit>();
+      expect(fit.rows).toEqual(checks);
+    }
+  });
+
+  it('takes no more of a day than the artist works', async () => {
+    const short = await add('Mezze giornate', 'Trento');
+    await db.update(workingHours).set({ endMin: 840 }).where(eq(workingHours.personId, short.userId));
+    const [{ next }] = await matches(await project({ radiusKm: 0, sizeCm: 31, budgetBand: null }, 'Trento'));
+    expect(next?.kind).toBe('FIRST_SLOT');
+  });
 });
 
 it('says how one artist suits the project', async () => {

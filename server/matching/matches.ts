@@ -2,17 +2,15 @@ import { and, eq, inArray, sql } from 'drizzle-orm';
 import type { Match, ProjectFit, SuggestedArtist } from '../../contract/projects.ts';
 import { artistCard, CARD, pageAt } from '../artists/cards.ts';
 import { isDesignFree } from '../artists/designs.ts';
-import { nextAvailability, stayStart } from '../artists/next-availability.ts';
-import { neededMinutes } from '../calendar/needed-time.ts';
 import { fromNow, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { readArtistWork } from './artist-work.ts';
-import { findCandidates, type Candidate } from './candidates.ts';
+import { findCandidates } from './candidates.ts';
+import { readMeetings } from './meetings.ts';
 import { readWish } from './score.ts';
 
 const MAX_MATCHES = 50;
@@ -27,34 +25,32 @@ interface Scored extends Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons'
 
 /** The artists who suit the project, best first. Those who already have it are left out. */
 async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]> {
-  const candidates = await findCandidates(db, project);
+  const wish = readWish(project);
+  const candidates = await findCandidates(db, project, wish);
   const work = await readArtistWork(
     db,
     candidates.map(({ id }) => id),
   );
-  const wish = readWish(project);
-  const known = candidates.flatMap((candidate) => {
-    const theirs = work.get(candidate.id);
-    return theirs ? [{ ...candidate, work: theirs }] : [];
-  });
-
-  const availableFrom = fromNow();
-  const finalists = known
-    .map((each) => ({ ...each, atBest: wish.matchOf(each.work, { ...each, availableFrom }).score }))
+  const now = { from: fromNow(), isFree: true };
+  const finalists = candidates
+    .flatMap(({ id: artistId, distanceKm }) => {
+      const theirs = work.get(artistId);
+      if (!theirs) return [];
+      const atBest = wish.matchOf(theirs, { ...now, distanceKm }).score;
+      return [{ artistId, project, work: theirs, atBest }];
+    })
     .sort((one, other) => other.atBest - one.atBest)
     .slice(0, FINALISTS);
 
-  const atHome = finalists.filter(({ stay }) => !stay).map(({ id }) => id);
-  const session = neededMinutes({ sizeCm: project.sizeCm, estimatedHours: null, sessions: null });
-  const availability = await nextAvailability(db, atHome, session);
-  const whenOf = ({ id, stay }: Candidate) =>
-    stay ? { hint: stay, from: stayStart(stay) } : (availability.get(id) ?? { hint: null, from: null });
+  const meetingOf = await readMeetings(db, finalists);
   return finalists
-    .map(({ work, atBest, ...candidate }) => {
-      const { id, distanceKm } = candidate;
-      const { hint: next, from } = whenOf(candidate);
-      const { isWished, ...match } = wish.matchOf(work, { distanceKm, availableFrom: from });
-      return { id, distanceKm, next, from: from ?? NEVER, ...match };
+    .flatMap((finalist) => {
+      const meeting = meetingOf(finalist);
+      // A guest whose days there are full.
+      if (meeting?.distanceKm === undefined) return [];
+      const { distanceKm, hint: next, from } = meeting;
+      const { isWished, ...match } = wish.matchOf(finalist.work, meeting);
+      return [{ id: finalist.artistId, distanceKm, next, from: from ?? NEVER, ...match }];
     })
     .sort((one, other) => other.score - one.score || one.from.localeCompare(other.from))
     .slice(0, MAX_MATCHES);
@@ -122,17 +118,18 @@ export async function suggestionsFor(
 /** How well one artist suits the project, whatever the client has answered so far. */
 export async function fitOf(db: Database, project: ProjectRow, slug: string): Promise<ProjectFit> {
   const [artist] = await db
-    .select({ id: artists.id, citySlug: artists.citySlug, lookingForText: artists.lookingForText })
+    .select({ artistId: artists.id, lookingForText: artists.lookingForText })
     .from(artists)
     .where(pageAt(slug));
   if (!artist) throw new Refusal('NOT_FOUND');
-  const work = (await readArtistWork(db, [artist.id])).get(artist.id);
-  if (!work) throw new Refusal('NOT_FOUND');
-  const { from = null } = (await nextAvailability(db, [artist.id])).get(artist.id) ?? {};
+  const { artistId, lookingForText } = artist;
+  const work = (await readArtistWork(db, [artistId])).get(artistId);
   const wish = readWish(project);
-  const { checks, isWished } = wish.matchOf(work, {
-    distanceKm: cityDistanceKm(project.originCitySlug, artist.citySlug),
-    availableFrom: from,
-  });
-  return { rows: checks, seekMatch: isWished || wish.isNamedIn(artist.lookingForText) };
+  const pair = { project, artistId };
+  const meeting = (await readMeetings(db, [pair]))(pair);
+  if (!work || !meeting) throw new Refusal('NOT_FOUND');
+  // Nothing speaks for an artist who refuses the work.
+  if (wish.isRefused(work)) return { rows: [], seekMatch: false };
+  const { checks, isWished } = wish.matchOf(work, meeting);
+  return { rows: checks, seekMatch: isWished || wish.isNamedIn(lookingForText) };
 }

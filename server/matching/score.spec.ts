@@ -3,8 +3,11 @@ import { DAY, fromNow } from '../clock.ts';
 import { readWish, type ArtistWork, type Wish } from './score.ts';
 
 const WISH: Wish = {
+  targetArtistId: null,
+  sourceCopy: null,
   zoneSlugs: ['avambraccio-sx'],
   sizeCm: 12,
+  sizeByZone: null,
   styleSlugs: ['fineline'],
   moodSlugs: [],
   budgetBand: 'B300_600',
@@ -25,34 +28,45 @@ const NOTHING_ASKED: Wish = {
   timeWindow: null,
   radiusKm: null,
 };
+const FOREARMS = ['avambraccio-sx', 'avambraccio-dx'];
 const ARTIST: ArtistWork = {
+  id: 'nina',
   styleSlugs: ['fineline'],
   secondaryStyleSlugs: ['minimal'],
-  shownStyles: [],
+  shownStyles: ['fineline', 'fineline'],
   hasHealedPhotos: true,
-  shownZones: ['avambraccio-sx'],
+  shownZones: FOREARMS,
   priceMinCents: 20_000,
   minProjectCents: null,
   minSizeCm: null,
   maxSizeCm: 40,
+  acceptsCustom: true,
   acceptsCoverUp: true,
   lookingFor: [],
   notAccepting: [],
 };
-const NEAR_AND_SOON = { distanceKm: 0, availableFrom: fromNow(3 * DAY) };
+
+/** A day that is free in the calendar, or one from which on there may be others. */
+const day = (days: number | null, isFree = true) => ({
+  from: days === null ? null : fromNow(days * DAY),
+  isFree,
+});
 
 type Changes = {
   wish?: Partial<Wish>;
   artist?: Partial<ArtistWork>;
   distanceKm?: number | null;
-  days?: number | null;
+  time?: ReturnType<typeof day>;
 };
 
-function match({ wish, artist, distanceKm = 0, days = 3 }: Changes) {
-  const availableFrom = days === null ? null : fromNow(days * DAY);
-  return readWish({ ...WISH, ...wish }).matchOf({ ...ARTIST, ...artist }, { distanceKm, availableFrom });
+function match({ wish, artist, distanceKm = 0, time = day(3) }: Changes) {
+  return readWish({ ...WISH, ...wish }).matchOf({ ...ARTIST, ...artist }, { distanceKm, ...time });
 }
 
+const pictures = (wished: number, others: number) => [
+  ...Array<string>(wished).fill('giapponese'),
+  ...Array<string>(others).fill('lettering'),
+];
 const failed = (checks: { code: string; ok: boolean }[]) =>
   checks.flatMap(({ code, ok }) => (ok ? [] : code));
 
@@ -65,21 +79,44 @@ describe('how a client reads an artist', () => {
   });
 
   it.each<[string, Changes, number, string[]]>([
-    ['a style of another family', { wish: { styleSlugs: ['maori'] } }, 65, ['STYLE']],
-    ['a second choice of the artist', { wish: { styleSlugs: ['minimal'] } }, 93, []],
+    ['a style of another family', { wish: { styleSlugs: ['maori'] } }, 35, ['STYLE']],
+    ['a style that no picture shows', { artist: { shownStyles: ['minimal'] } }, 96.5, []],
+    ['a second choice of the artist', { wish: { styleSlugs: ['minimal'] } }, 89.5, []],
     ['one of three styles', { wish: { styleSlugs: ['fineline', 'maori', 'glitch'] } }, 88.3, []],
     ['a zone never shown', { wish: { zoneSlugs: ['sterno'] } }, 85, ['ZONE']],
-    ['the other arm', { wish: { zoneSlugs: ['avambraccio-dx'] } }, 100, []],
-    ['a portfolio without zones', { artist: { shownZones: [] } }, 92.5, []],
+    ['the other arm', { artist: { shownZones: ['avambraccio-dx', 'avambraccio-dx'] } }, 100, []],
     ['prices above the budget', { artist: { priceMinCents: 70_000 } }, 80, ['BUDGET']],
     ['prices at its upper end', { artist: { minProjectCents: 60_000 } }, 90, []],
     ['the far end of the way', { distanceKm: 50 }, 90.6, ['DISTANCE']],
-    ['an unknown distance', { distanceKm: null }, 92.5, []],
-    ['dates too late', { days: 62 }, 88.8, ['AVAILABILITY']],
-    ['no date at all', { days: null }, 85, ['AVAILABILITY']],
+    ['any way through Italy', { wish: { radiusKm: 1200 }, distanceKm: 960 }, 85, []],
+    ['dates too late', { time: day(62) }, 88.8, ['AVAILABILITY']],
+    ['books that open too late', { time: day(62, false) }, 88.8, ['AVAILABILITY']],
+    ['closed books', { time: day(null) }, 85, ['AVAILABILITY']],
   ])('weighs %s', (_case, changes, score, failures) => {
     const result = match(changes);
     expect([result.score, failed(result.checks)]).toEqual([score, failures]);
+  });
+
+  it.each<[string, Changes, string, number]>([
+    ['a portfolio without zones', { artist: { shownZones: [] } }, 'ZONE', 92.5],
+    ['a single picture', { artist: { shownZones: ['avambraccio-sx'] } }, 'ZONE', 97],
+    ['a zone nearby', { wish: { zoneSlugs: ['mano-sx'] } }, 'ZONE', 94],
+    ['an unknown distance', { distanceKm: null }, 'DISTANCE', 92.5],
+    ['dates to be agreed on', { time: day(0, false) }, 'AVAILABILITY', 92.5],
+    ['books that open in time', { time: day(9, false) }, 'AVAILABILITY', 92.5],
+  ])('says neither yes nor no to %s', (_case, changes, code, score) => {
+    const { checks, ...result } = match(changes);
+    expect(result.score).toBe(score);
+    expect(checks.map((check) => check.code)).not.toContain(code);
+  });
+
+  it.each<[string, string[], boolean]>([
+    ['one picture', pictures(1, 2), false],
+    ['two of eight', pictures(2, 6), true],
+    ['two of nine', pictures(2, 7), false],
+  ])('takes a style for shown or not by %s', (_case, shownStyles, isShown) => {
+    const { checks } = match({ wish: { styleSlugs: ['giapponese'] }, artist: { shownStyles } });
+    expect(checks[0]).toEqual({ code: 'STYLE', ok: isShown });
   });
 
   it('counts what nobody asked for as met, without having tested it', () => {
@@ -92,43 +129,47 @@ describe('how a client reads an artist', () => {
   });
 
   it.each<[number, string, Changes]>([
-    [75, 'ALTA', { wish: { styleSlugs: ['maori'] }, artist: { lookingFor: ['Avambracci', 'Maori'] } }],
-    [65, 'BUONA', { wish: { styleSlugs: ['maori'] } }],
-    [50, 'POSSIBILE', { wish: { styleSlugs: ['maori'], zoneSlugs: ['sterno'] } }],
+    [75, 'ALTA', { wish: { zoneSlugs: ['sterno'] }, artist: { minProjectCents: 60_000 } }],
+    [65, 'BUONA', { wish: { zoneSlugs: ['sterno'] }, artist: { priceMinCents: 70_000 } }],
+    [45.5, 'POSSIBILE', { wish: { styleSlugs: ['sketch'] }, artist: { styleSlugs: ['dotwork'] } }],
+    [35, 'POSSIBILE', { wish: { styleSlugs: ['maori'] }, artist: { lookingFor: ['Maori', 'Avambracci'] } }],
   ])('calls %i points %s', (score, fitLabel, changes) => {
     expect(match(changes)).toMatchObject({ score, fitLabel });
   });
 });
-
 describe('the artist’s own words', () => {
-  it.each<[string, Partial<Wish>, boolean]>([
-    ['Medievale', { moodSlugs: ['medievale'] }, true],
-    ['Schiene ornamentali', { zoneSlugs: ['schiena-alta'], styleSlugs: ['ornamentale'] }, true],
-    ['Schiene ornamentali', { zoneSlugs: ['schiena-alta'] }, false],
-    ['Pezzi grandi', { sizeCm: 30 }, true],
-    ['Pezzi grandi', { conceptText: 'Non troppo grande' }, false],
-    ['Mano libera', { conceptText: 'Mi piacerebbe disegnato a mano libera' }, true],
-    ['Mani', { zoneSlugs: ['mano-dx'] }, true],
-    ['Mani', { zoneSlugs: ['polso-sx'] }, false],
-    ['Hands', { zoneSlugs: ['mano-dx'] }, true],
-    ['Colore', { styleSlugs: ['realismo-a-colori'] }, true],
-    ['Colore', { notes: 'senza colore, solo nero' }, false],
-    ['Cover-up', { hasExistingTattoo: true }, true],
-    ['Nomi', { conceptText: 'Il nome di mia figlia' }, true],
-    ['Tatuaggi', { conceptText: 'Un tatuaggio' }, false],
+  it.each<[string, Partial<Wish>, 'no' | 'maybe' | 'certainly']>([
+    ['Medievale', { moodSlugs: ['medievale'] }, 'maybe'],
+    ['Schiene ornamentali', { zoneSlugs: ['schiena-alta'], styleSlugs: ['ornamentale'] }, 'certainly'],
+    ['Schiene ornamentali', { zoneSlugs: ['schiena-alta'] }, 'no'],
+    ['Pezzi grandi', { sizeCm: 30 }, 'certainly'],
+    ['Pezzi piccoli', { sizeCm: 30, sizeByZone: { 'polso-sx': 4, 'schiena-alta': 30 } }, 'certainly'],
+    ['Pezzi grandi', { conceptText: 'Non troppo grande' }, 'no'],
+    ['Mano libera', { conceptText: 'Mi piacerebbe disegnato a mano libera' }, 'maybe'],
+    ['Mani', { zoneSlugs: ['avambraccio-dx', 'mano-dx'] }, 'certainly'],
+    ['Mani', { zoneSlugs: ['polso-sx'] }, 'no'],
+    ['Hands', { zoneSlugs: ['mano-dx'] }, 'certainly'],
+    ['Viso, mani e collo', { zoneSlugs: ['mano-dx'] }, 'certainly'],
+    ['Colore', { styleSlugs: ['realismo-a-colori'] }, 'certainly'],
+    ['Colore', { styleSlugs: ['realismo-a-colori', 'fineline'] }, 'maybe'],
+    ['Colore', { notes: 'senza colore, solo nero' }, 'no'],
+    ['Cover-up', { hasExistingTattoo: true }, 'certainly'],
+    ['Nomi', { conceptText: 'Il nome di mia figlia' }, 'maybe'],
+    ['Tatuaggi', { conceptText: 'Un tatuaggio' }, 'no'],
   ])('"%s" for %o: %s', (phrase, answers, isMatched) => {
     const wish = readWish({ ...NOTHING_ASKED, ...answers });
-    const fit = wish.requestFit({ ...ARTIST, notAccepting: [phrase] });
-    expect(fit.notAcceptingMatch).toBe(isMatched ? phrase : null);
-    expect(wish.matchOf({ ...ARTIST, lookingFor: [phrase] }, NEAR_AND_SOON).isWished).toBe(isMatched);
+    const artist = { ...ARTIST, styleSlugs: answers.styleSlugs ?? [], notAccepting: [phrase] };
+    expect(wish.requestFit(artist).notAcceptingMatch).toBe(isMatched === 'no' ? null : phrase);
+    expect(wish.isRefused(artist)).toBe(isMatched === 'certainly');
+    const wanted = { ...artist, lookingFor: [phrase], notAccepting: [] };
+    expect(wish.requestFit(wanted).strongSignal).toBe(isMatched === 'no' ? null : phrase);
   });
 
   it('add ten points at most and take thirty', () => {
-    const short = { styleSlugs: ['maori'] };
-    const points = (artist: Partial<ArtistWork>) => match({ wish: short, artist }).score;
-    expect(points({ lookingFor: ['Maori'] })).toBe(70);
-    expect(points({ lookingFor: ['Maori', 'Avambracci', 'Braccio sinistro'] })).toBe(75);
-    expect(points({ notAccepting: ['Maori', 'Avambracci'] })).toBe(35);
+    const points = (artist: Partial<ArtistWork>) => match({ wish: { zoneSlugs: ['sterno'] }, artist }).score;
+    expect(points({ lookingFor: ['Fineline'] })).toBe(90);
+    expect(points({ lookingFor: ['Fineline', 'Sterno', 'Petto'] })).toBe(95);
+    expect(points({ notAccepting: ['Fineline', 'Sterno'] })).toBe(55);
   });
 
   it('may be a text that names a style', () => {
@@ -143,11 +184,11 @@ describe('the artist’s own words', () => {
 });
 
 describe('how an artist reads a request', () => {
-  const fit = (wish: Partial<Wish>, artist: Partial<ArtistWork> = {}, availableFrom?: string | null) =>
-    readWish({ ...WISH, ...wish }).requestFit({ ...ARTIST, ...artist }, availableFrom);
+  const fit = (wish: Partial<Wish>, artist: Partial<ArtistWork> = {}, time?: ReturnType<typeof day>) =>
+    readWish({ ...WISH, ...wish }).requestFit({ ...ARTIST, ...artist }, time);
 
   it('tests size, time and an old tattoo as well', () => {
-    const best = fit({ hasExistingTattoo: true }, { lookingFor: ['Fineline'] }, fromNow());
+    const best = fit({ hasExistingTattoo: true }, { lookingFor: ['Fineline'] }, day(0));
     expect(best).toMatchObject({
       fit: 100,
       fitLabel: 'OTTIMO',
@@ -164,34 +205,50 @@ describe('how an artist reads a request', () => {
     ]);
   });
 
-  it.each<[string, Partial<Wish>, Partial<ArtistWork>, string | null, number, string, string[]]>([
-    ['too large a piece', { sizeCm: 50 }, {}, fromNow(), 85, 'OTTIMO', ['SIZE']],
+  const SEPARATE = { sizeCm: 30, sizeByZone: { 'polso-sx': 4, 'schiena-alta': 30 } };
+
+  it.each<[string, Partial<Wish>, Partial<ArtistWork>, ReturnType<typeof day>, number, string, string[]]>([
+    ['too large a piece', { sizeCm: 50 }, {}, day(0), 55, 'POSSIBILE', ['SIZE']],
+    ['the smallest of several pieces', SEPARATE, { minSizeCm: 8 }, day(0), 55, 'POSSIBILE', ['SIZE']],
+    ['no time', {}, {}, day(null), 85, 'OTTIMO', ['TIMING']],
+    ['another style', { styleSlugs: ['maori'] }, {}, day(0), 35, 'BASSO', ['STYLE']],
     [
       'an old tattoo',
       { hasExistingTattoo: true },
       { acceptsCoverUp: false },
-      fromNow(),
+      day(0),
       70,
       'BUONO',
       ['COVERUP'],
     ],
-    ['no time', { styleSlugs: ['maori'] }, {}, null, 50, 'POSSIBILE', ['STYLE', 'TIMING']],
-    [
-      'style, zone and budget',
-      { styleSlugs: ['maori'], zoneSlugs: ['sterno'] },
-      { priceMinCents: 90_000 },
-      fromNow(),
-      30,
-      'BASSO',
-      ['STYLE', 'ZONE', 'BUDGET'],
-    ],
-  ])('finds fault with %s', (_case, wish, artist, from, points, fitLabel, failures) => {
-    const result = fit(wish, artist, from);
+  ])('finds fault with %s', (_case, wish, artist, time, points, fitLabel, failures) => {
+    const result = fit(wish, artist, time);
     expect([result.fit, result.fitLabel, failed(result.checks)]).toEqual([points, fitLabel, failures]);
+  });
+
+  it('takes an own design or wanted post for what it is', () => {
+    const sourceCopy: Wish['sourceCopy'] = {
+      kind: 'FLASH',
+      id: 'drago',
+      title: 'Drago',
+      styles: [],
+      sizeMinCm: 50,
+      sizeMaxCm: 50,
+      priceCents: 9000,
+      places: [],
+      reducedRate: false,
+      sessions: null,
+      priceNote: null,
+    };
+    const design = { styleSlugs: ['realismo-a-colori'], sizeCm: 50, sourceCopy, targetArtistId: ARTIST.id };
+    const artist = { notAccepting: ['Colore', 'Mani'] };
+    expect(fit(design, artist)).toMatchObject({ fit: 100, notAcceptingMatch: null });
+    expect(fit({ ...design, zoneSlugs: ['mano-sx'] }, artist).notAcceptingMatch).toBe('Mani');
+    expect(failed(fit(design, { ...artist, id: 'colleague' }).checks)).toEqual(['STYLE', 'SIZE']);
   });
 
   it('leaves the time out once it no longer matters, and counts it from the day of sending', () => {
     expect(fit({}).checks.map(({ code }) => code)).not.toContain('TIMING');
-    expect(failed(fit({ sentAt: fromNow(-40 * DAY) }, {}, fromNow()).checks)).toEqual(['TIMING']);
+    expect(failed(fit({ sentAt: fromNow(-40 * DAY) }, {}, day(0)).checks)).toEqual(['TIMING']);
   });
 });

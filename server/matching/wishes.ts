@@ -15,8 +15,8 @@ interface DescribedWork {
   readonly zoneSlugs: readonly string[];
   readonly styleSlugs: readonly string[];
   readonly moodSlugs: readonly string[];
-  /** The largest piece. */
-  readonly sizeCm: number | null;
+  /** Of each piece. */
+  readonly sizesCm: readonly number[];
   readonly isCoverUp: boolean;
   /** What the client wrote. */
   readonly texts: readonly (string | null)[];
@@ -37,6 +37,9 @@ const FILLERS = stems(
   'tatuaggi tattoos pezzi pieces piezas pièces lavori works progetti projects stile style con per dei del della the and with und mit les des los las',
 );
 
+/** What stands between the parts of a list. */
+const LISTED = /[,;/+&]|\s(?:e|ed|o|and|or|y|et|ou|und|oder)\s/i;
+
 /** The words that the catalogue has for each of its values, in all languages. */
 const vocabulary = once(() => {
   const words = new Map<string, Set<string>>();
@@ -55,37 +58,75 @@ const vocabulary = once(() => {
   learn('large', LARGE);
   learn('small', SMALL);
   learn('cover-up', COVER_UP);
-  return { words, all: new Set([...words.values()].flatMap((each) => [...each])) };
+  const namesIn = (entries: [string, Set<string>][]) => new Set(entries.flatMap(([, names]) => [...names]));
+  const entries = [...words];
+  return {
+    words,
+    all: namesIn(entries),
+    places: namesIn(entries.filter(([key]) => key.startsWith('zone '))),
+  };
 });
 
-/**
- * Answers which of the artist's phrases the brief matches: each of its words describes the work. A word that
- * the catalogue knows counts only when the client chose it, since "senza colore" doesn't ask for colour; any
- * other is looked for in what the client wrote.
- */
-export function phraseFinder(work: DescribedWork): (phrases: readonly string[]) => string[] {
+/** Holds the phrases of many artists against one brief. */
+export function readBrief(work: DescribedWork) {
   const { words, all } = vocabulary();
-  const keys = [
+  const namesOf = (keys: readonly string[]) => new Set(keys.flatMap((key) => [...(words.get(key) ?? [])]));
+  const { styleSlugs, moodSlugs, sizesCm } = work;
+  const fixed = [
     ...work.zoneSlugs.map((slug) => `zone ${slug}`),
-    ...work.styleSlugs.map((slug) => `style ${slug}`),
-    ...work.moodSlugs.map((slug) => `mood ${slug}`),
-    ...(work.sizeCm !== null && work.sizeCm >= LARGE_CM ? ['large'] : []),
-    ...(work.sizeCm !== null && work.sizeCm <= SMALL_CM ? ['small'] : []),
+    ...(sizesCm.some((cm) => cm >= LARGE_CM) ? ['large'] : []),
+    ...(sizesCm.some((cm) => cm <= SMALL_CM) ? ['small'] : []),
     ...(work.isCoverUp ? ['cover-up'] : []),
   ];
-  const chosen = new Set(keys.flatMap((key) => [...(words.get(key) ?? [])]));
+  const styles = styleSlugs.map((slug) => `style ${slug}`);
+  const chosen = namesOf([...fixed, ...styles, ...moodSlugs.map((slug) => `mood ${slug}`)]);
+  /** Any of the chosen styles will do. */
+  const ways = (styles.length ? styles : ['']).map((style) => namesOf([...fixed, style]));
   const text = foldAccents(work.texts.filter(Boolean).join('\n'));
   const written = stems(text);
   /** "A mano libera" is one thing, which neither of its words says. */
   const isQuoted = (phrase: string) => /\s/.test(phrase) && text.includes(foldAccents(phrase));
 
-  return (phrases) =>
-    phrases.filter((phrase) => {
-      if (isQuoted(phrase.trim())) return true;
-      const asked = [...stems(phrase)].filter((word) => !FILLERS.has(word));
-      if (!asked.length) return false;
-      return asked.every((word) => chosen.has(word) || (!all.has(word) && written.has(word)));
-    });
+  const read = (phrase: string) => {
+    const things = thingsIn(phrase);
+    const isSaid = (isMet: (word: string) => boolean) => things.some((thing) => thing.every(isMet));
+    return {
+      /**
+       * A word that the catalogue knows counts only when the client chose it, since "senza colore" doesn't ask for
+       * colour; any other is looked for in what the client wrote.
+       */
+      isMatched:
+        isQuoted(phrase.trim()) ||
+        isSaid((word) => chosen.has(word) || (!all.has(word) && written.has(word))),
+      closedWays: ways.filter((names) => isSaid((word) => names.has(word))),
+    };
+  };
+  /** Artists use the same few phrases. */
+  const readings = new Map<string, ReturnType<typeof read>>();
+  const readOnce = (phrase: string) => {
+    const reading = readings.get(phrase) ?? read(phrase);
+    readings.set(phrase, reading);
+    return reading;
+  };
+
+  return {
+    /** The phrases that the brief matches. */
+    matched: (phrases: readonly string[]): string[] => phrases.filter((phrase) => readOnce(phrase).isMatched),
+
+    /** Whether they leave no way to do the work, whatever the client meant by the written words. */
+    ruleOut(phrases: readonly string[]): boolean {
+      const closed = new Set(phrases.flatMap((phrase) => readOnce(phrase).closedWays));
+      return closed.size === ways.length;
+    },
+  };
+}
+
+/** What a phrase names, as the words of each thing. "Mani e viso" are two places, "bianco e nero" is one thing. */
+function thingsIn(phrase: string): string[][] {
+  const { places } = vocabulary();
+  const parts = phrase.split(LISTED).map((part) => [...stems(part)].filter((word) => !FILLERS.has(word)));
+  const isList = parts.every((part) => part.length && part.every((word) => places.has(word)));
+  return (isList ? parts : [parts.flat()]).filter(({ length }) => length);
 }
 
 /** The words of a text without what changes with number and gender. Short ones say nothing. */

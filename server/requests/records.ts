@@ -1,7 +1,6 @@
 import { and, desc, eq, gt, inArray, type SQL } from 'drizzle-orm';
 import type { ProjectReference } from '../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
-import { nextAvailability } from '../artists/next-availability.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
@@ -17,6 +16,7 @@ import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
 import { isOpenStage, READINGS } from '../exchange/stages.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
+import { readMeetings } from '../matching/meetings.ts';
 import { readWish } from '../matching/score.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -39,9 +39,10 @@ export async function readRequests(
 ): Promise<RatedRequest[]> {
   const readings = await readExchanges(db, which, desc(submissions.receivedAt));
   if (!readings.length) return [];
-  const [work, availability, handOvers] = await Promise.all([
+  const requests = readings.map((reading) => ({ reading, project: reading.project, artistId }));
+  const [work, meetingOf, handOvers] = await Promise.all([
     readArtistWork(db, [artistId]),
-    nextAvailability(db, [artistId]),
+    readMeetings(db, requests),
     readHandOvers(
       db,
       readings.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
@@ -49,10 +50,13 @@ export async function readRequests(
   ]);
   const own = work.get(artistId);
   if (!own) throw new Refusal('NOT_FOUND');
-  const from = availability.get(artistId)?.from ?? null;
-  return readings.map((reading) => {
+  return requests.map((request) => {
+    const { reading, project } = request;
     // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
-    const fit = readWish(reading.project).requestFit(own, isOpenStage(reading.stage) ? from : undefined);
+    const fit = readWish(project).requestFit(
+      own,
+      isOpenStage(reading.stage) ? meetingOf(request) : undefined,
+    );
     const record = toRequest(reading, fit.fit, handOvers.get(reading.submission.id));
     return { reading, record, fit };
   });

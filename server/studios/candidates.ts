@@ -8,7 +8,7 @@ import { formatDateRange } from '../../src/app/domain/date-ranges.ts';
 import { formatDayMonth } from '../../src/app/domain/dates.ts';
 import { zonedParts } from '../../src/app/domain/day-keys.ts';
 import { BOOKS, booksStatus, type Books } from '../artists/books.ts';
-import { freeTime } from '../calendar/availability.ts';
+import { workTime } from '../calendar/availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import type { Span } from '../calendar/spans.ts';
 import { zonesOf } from '../catalog/values.ts';
@@ -18,7 +18,14 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { workingHours } from '../database/schema/calendar.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
-import { readWish, type ArtistWork } from '../matching/score.ts';
+import {
+  readWish,
+  refusedSize,
+  sizesOf,
+  type ArtistWork,
+  type ReadWish,
+  type Time,
+} from '../matching/score.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
 
@@ -36,6 +43,8 @@ interface Colleague {
   readonly work: ArtistWork | null;
   readonly keepsHours: boolean;
   readonly free: readonly Span[];
+  /** In this studio, in minutes. */
+  readonly longestDay: number;
   readonly stay: { readonly startsAt: string; readonly endsAt: string } | null;
 }
 
@@ -88,7 +97,7 @@ export async function readBench(db: Database, studioId: string): Promise<Bench> 
     db,
     here.flatMap(({ artistId }) => artistId ?? []),
   );
-  const free = await freeTime(
+  const times = await workTime(
     db,
     here.flatMap(({ userId }) => userId ?? []),
     { start: now, end: now + AHEAD },
@@ -96,17 +105,17 @@ export async function readBench(db: Database, studioId: string): Promise<Bench> 
   );
   return {
     ...studio,
-    people: here.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) =>
-      userId
-        ? {
-            ...person,
-            userId,
-            work: (artistId && work.get(artistId)) || null,
-            free: free.get(userId) ?? [],
-            stay: startsAt && endsAt ? { startsAt: instantOf(startsAt), endsAt: instantOf(endsAt) } : null,
-          }
-        : [],
-    ),
+    people: here.flatMap(({ userId, artistId, startsAt, endsAt, ...person }) => {
+      const time = userId && times.get(userId);
+      if (!time) return [];
+      return {
+        ...person,
+        ...time,
+        userId,
+        work: (artistId && work.get(artistId)) || null,
+        stay: startsAt && endsAt ? { startsAt: instantOf(startsAt), endsAt: instantOf(endsAt) } : null,
+      };
+    }),
   };
 }
 
@@ -119,13 +128,19 @@ const GRADES: Readonly<Record<ArtistRequestDetail['fitLabel'], AssignCandidate['
 };
 
 export function candidatesFor(project: ProjectRow, { zone, bestFirst, people }: Bench): AssignCandidate[] {
-  const rated = people.map((person) => rate(project, person, zone));
+  const wish = readWish(project);
+  const rated = people.map((person) => rate(project, wish, person, zone));
   if (bestFirst) rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
   return rated.map(({ score, ...candidate }) => candidate);
 }
 
-function rate(project: ProjectRow, person: Colleague, zone: string): AssignCandidate & { score: number } {
-  const { memberId, name, books, work, keepsHours, free, stay } = person;
+function rate(
+  project: ProjectRow,
+  wish: ReadWish,
+  person: Colleague,
+  zone: string,
+): AssignCandidate & { score: number } {
+  const { memberId, name, books, work, free, longestDay, stay } = person;
   const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay, zone) }) };
   if (!books || !work) {
     const unknown = { booksStatus: null, availabilityLabel: 'Nessun profilo Vellora' };
@@ -133,16 +148,10 @@ function rate(project: ProjectRow, person: Colleague, zone: string): AssignCandi
   }
 
   const status = booksStatus(books);
-  const { sizeCm } = project;
-  const length = neededMinutes({ sizeCm, estimatedHours: null, sessions: null }) * MINUTE;
+  const length = neededMinutes(project, longestDay) * MINUTE;
   const slots = free.filter(({ start, end }) => end - start >= length);
-  const from = {
-    OPEN: slots[0] ? instantOf(slots[0].start) : keepsHours ? null : fromNow(),
-    SOON: books.nextOpeningAt,
-    CLOSED: null,
-  }[status];
-  const fit = readWish(project).requestFit(work, from);
-  const takesIt = status !== 'CLOSED' && fit.notAcceptingMatch === null;
+  const fit = wish.requestFit(work, nextTime(person, books, slots));
+  const takesIt = status !== 'CLOSED' && !wish.isRefused(work);
   return {
     ...known,
     score: fit.fit,
@@ -151,6 +160,15 @@ function rate(project: ProjectRow, person: Colleague, zone: string): AssignCandi
     booksStatus: status,
     availabilityLabel: availabilityLabel(person, status, slots, zone),
   };
+}
+
+/** When there is time in this studio. */
+function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonly Span[]): Time {
+  const status = booksStatus(books);
+  if (status !== 'OPEN') return { from: status === 'SOON' ? books.nextOpeningAt : null, isFree: false };
+  if (!keepsHours && !stay) return { from: fromNow(), isFree: false };
+  if (slot) return { from: instantOf(slot.start), isFree: true };
+  return { from: stay ? null : fromNow(AHEAD), isFree: false };
 }
 
 const stayLabel = ({ startsAt, endsAt }: { startsAt: string; endsAt: string }, zone: string) =>
@@ -175,7 +193,7 @@ function availabilityLabel(
 
 /** Written to the artist, as everywhere; the desk reads them about the artist. */
 function reasonsFor(
-  { styleSlugs, zoneSlugs, sizeCm, timeWindow }: ProjectRow,
+  project: ProjectRow,
   work: ArtistWork,
   {
     checks,
@@ -183,14 +201,14 @@ function reasonsFor(
     notAcceptingMatch,
   }: Pick<ArtistRequestDetail, 'checks' | 'strongSignal' | 'notAcceptingMatch'>,
 ): AssignCandidate['checks'] {
+  const { styleSlugs, zoneSlugs, timeWindow } = project;
   const isMet = (code: string) => checks.find((check) => check.code === code)?.ok;
   const reason = (code: string, good: string, bad: string) => {
     const ok = isMet(code);
     return ok === undefined ? [] : [{ ok, text: ok ? good : bad }];
   };
   const isFlexible = !timeWindow || timeWindow === 'FLEXIBLE';
-  const timing = timeWindow && timingOf(timeWindow).label;
-  const isSmall = sizeCm !== null && sizeCm < (work.minSizeCm ?? 0);
+  const refusedCm = refusedSize(sizesOf(project), work) ?? 0;
   return [
     ...(strongSignal ? [{ ok: true, text: `è tra i lavori che stai cercando: ${strongSignal}` }] : []),
     ...(notAcceptingMatch
@@ -203,7 +221,7 @@ function reasonsFor(
     ...reason(
       'SIZE',
       'dimensione che accetti',
-      `${sizeCm} cm: ${isSmall ? 'sotto la tua misura minima' : 'sopra la tua misura massima'}`,
+      `${refusedCm} cm: ${refusedCm > work.maxSizeCm ? 'sopra la tua misura massima' : 'sotto la tua misura minima'}`,
     ),
     ...(zoneSlugs.length
       ? reason(
@@ -214,9 +232,9 @@ function reasonsFor(
             .join(', ')}`,
         )
       : [{ ok: true, text: 'nessuna zona indicata: da decidere insieme' }]),
-    ...(isFlexible && isMet('TIMING')
-      ? [{ ok: true, text: 'cliente flessibile sulle date' }]
-      : reason('TIMING', 'date disponibili', `cliente cerca ${timing?.toLowerCase()}`)),
+    ...(isFlexible
+      ? reason('TIMING', 'cliente flessibile sulle date', '').filter(({ ok }) => ok)
+      : reason('TIMING', 'date disponibili', `cliente cerca ${timingOf(timeWindow).label.toLowerCase()}`)),
     ...(isMet('COVERUP') === false ? [{ ok: false, text: 'è un cover-up e non li fai' }] : []),
   ];
 }

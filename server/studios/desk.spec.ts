@@ -89,22 +89,26 @@ it('shows a request to the desk without the client’s contacts, and who suits i
   expect(JSON.stringify(request)).not.toMatch(/marta@|\+39/);
   expect(request.candidates.map(({ name, fit }) => [name, fit])).toEqual([
     ['Nina Ferri', 'EXCELLENT'],
-    ['Bruno Sala', 'GOOD'],
+    ['Bruno Sala', 'LOW'],
   ]);
   expect(request.candidates[1]).toMatchObject({
     booksStatus: 'OPEN',
     availabilityLabel: expect.stringMatching(/^\d+ slot in \p{L}+$/u),
     checks: expect.arrayContaining([{ ok: false, text: 'stile lontano dal tuo portfolio' }]),
   });
-  await db
-    .update(artistSettings)
-    .set({ booksOpen: false })
-    .where(eq(artistSettings.artistId, nina.artist.id));
-  expect((await read(id)).candidates.map(({ name, fit }) => [name, fit])).toEqual([
-    ['Bruno Sala', 'GOOD'],
-    ['Nina Ferri', 'LOW'],
-  ]);
-  await db.update(artistSettings).set({ booksOpen: true }).where(eq(artistSettings.artistId, nina.artist.id));
+  const ofNina = eq(artistSettings.artistId, nina.artist.id);
+  await db.update(artistSettings).set({ booksOpen: false }).where(ofNina);
+  expect((await read(id)).candidates[0]).toMatchObject({ name: 'Nina Ferri', fit: 'LOW' });
+
+  await db.update(artistSettings).set({ booksOpen: true, minSizeCm: 8, maxSizeCm: 40 }).where(ofNina);
+  const sizeByZone = { 'schiena-alta': 30, 'polso-sx': 4 };
+  const several = await arrive({ zoneSlugs: Object.keys(sizeByZone), sizeCm: 30, sizeByZone });
+  expect((await read(several)).candidates[0]).toMatchObject({
+    name: 'Nina Ferri',
+    fit: 'LOW',
+    checks: expect.arrayContaining([{ ok: false, text: '4 cm: sotto la tua misura minima' }]),
+  });
+  await db.update(artistSettings).set({ minSizeCm: null }).where(ofNina);
   expect(await counts(nina)).toEqual({ UNASSIGNED: 0, ASSIGNED: 0, ARCHIVED: 0 });
   expect((await nina.browser.get(at(id))).statusCode).toBe(404);
   await db.delete(projects);

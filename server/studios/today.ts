@@ -250,16 +250,16 @@ async function spaceIn(db: Database, studioId: string, queue: readonly Waiting[]
 
 /** How long the sessions are that wait for a date, by the accounts of their artists. */
 async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
-  const userIds = people.map(({ userId }) => userId);
+  const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
   const rows = await db
     .select({ userId: artists.userId, sizeCm: projects.sizeCm })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .innerJoin(projects, eq(projects.id, submissions.projectId))
-    .where(and(inArray(artists.userId, userIds), isOpenRequest));
+    .where(and(inArray(artists.userId, [...longestDays.keys()]), isOpenRequest));
   const lengths = new Map<string, number[]>();
   for (const { userId, sizeCm } of rows) {
-    const length = neededMinutes({ sizeCm, estimatedHours: null, sessions: null });
+    const length = neededMinutes({ sizeCm }, longestDays.get(userId));
     lengths.set(userId, [...(lengths.get(userId) ?? []), length]);
   }
   return lengths;

@@ -402,16 +402,13 @@ export async function announce(tx: Database, of: (name: string) => Person): Prom
     'Flavia Cerquoni',
     'Alba Pautassone',
     'Noemi Fantuzzoli',
-  ].map(of);
-  const free = await firstFree(
-    tx,
-    freed.map(({ userId }) => userId),
-    120,
-  );
-  const freeHours = freed.flatMap(({ id, userId }) => {
-    const startsAt = free.get(userId);
+  ].map((name) => ({ artistId: of(name).id, personId: of(name).userId, minutes: 120 }));
+  const free = await firstFree(tx, freed);
+  const freeHours = freed.flatMap((session) => {
+    const { artistId, minutes } = session;
+    const startsAt = free.get(session);
     return startsAt
-      ? [{ artistId: id, startsAt, endsAt: endOf(startsAt, 120), note: 'Si è liberato un posto.' }]
+      ? [{ artistId, startsAt, endsAt: endOf(startsAt, minutes), note: 'Si è liberato un posto.' }]
       : [];
   });
   await tx.insert(openSlots).values(openDays);

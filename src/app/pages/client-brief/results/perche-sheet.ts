@@ -1,6 +1,6 @@
 import { Component, computed, input, output } from '@angular/core';
 import type { Match } from '../../../../../contract/projects.ts';
-import { clientFitReasons, compatibilityLabel, fitReasonsFromScore } from '../../../domain/fit.ts';
+import { clientFitReasons, compatibilityLabel } from '../../../domain/fit.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -28,8 +28,5 @@ export class PercheSheet {
   readonly closed = output();
 
   protected readonly fit = computed(() => compatibilityLabel(this.match().fitLabel));
-  protected readonly reasons = computed(() => {
-    const { checks, score } = this.match();
-    return checks.length ? clientFitReasons(checks) : fitReasonsFromScore(score);
-  });
+  protected readonly reasons = computed(() => clientFitReasons(this.match().checks));
 }

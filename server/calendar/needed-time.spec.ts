@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest';
+import { longestDay, neededMinutes } from './needed-time.ts';
+
+const HOURS = [
+  { weekday: 2, startMin: 600, endMin: 840 },
+  { weekday: 6, startMin: 600, endMin: 1020 },
+] as const;
+
+it.each<[string, Parameters<typeof neededMinutes>[0], number, number]>([
+  ['what its size asks for', { sizeCm: 14 }, longestDay(HOURS), 180],
+  ['a whole day at most', { sizeCm: 31 }, longestDay(HOURS), 420],
+  ['eight hours, where nobody keeps any', { sizeCm: 31 }, longestDay([]), 480],
+  ['its share of the estimate', { sizeCm: 31, estimatedHours: 9, sessions: 2 }, longestDay(HOURS), 270],
+  ['a whole day of a longer estimate', { sizeCm: 5, estimatedHours: 8 }, longestDay(HOURS), 420],
+])('gives a session %s', (_case, work, longest, minutes) => {
+  expect(neededMinutes(work, longest)).toBe(minutes);
+});

@@ -1,0 +1,49 @@
+/**
+ * Where and when clients would sit with artists. The results, the artist's page and the artist's request all read it
+ * here, so that they say the same.
+ */
+import { readOccasions, type Occasion, type Occasions } from '../artists/next-availability.ts';
+import { neededMinutes } from '../calendar/needed-time.ts';
+import type { Database } from '../database/connect.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import { kmTo, reachOf } from './reach.ts';
+import { meetingPoints, type Meeting } from './score.ts';
+
+/** A project at an artist. */
+interface Pair {
+  readonly project: ProjectRow;
+  readonly artistId: string;
+}
+
+export async function readMeetings(
+  db: Database,
+  pairs: readonly Pair[],
+): Promise<(pair: Pair) => (Occasion & Meeting) | undefined> {
+  const projects = new Set(pairs.map(({ project }) => project));
+  const choices = new Map([...projects].map((project) => [project, choiceOf(project)]));
+  const sessionOf = ({ project, artistId }: Pair) => ({ artistId, minutes: neededMinutes(project) });
+  const occasionsOf = await readOccasions(db, pairs.map(sessionOf), (journey, home) =>
+    [...choices.values()].some(({ isBetter }) => isBetter(journey, home)),
+  );
+  return (pair) => {
+    const occasions = occasionsOf(sessionOf(pair));
+    return occasions && choices.get(pair.project)?.bestOf(occasions);
+  };
+}
+
+/** What the client of a project would choose. */
+function choiceOf(project: ProjectRow) {
+  const reach = reachOf(project);
+  const meetingAt = (occasion: Occasion) => {
+    const isOther = occasion.flashOnly && project.entryMode !== 'FLASH';
+    return { ...occasion, distanceKm: isOther ? undefined : kmTo(reach, occasion.citySlug) };
+  };
+  const points = (occasion: Occasion) => meetingPoints(project, meetingAt(occasion));
+  const isBetter = (one: Occasion, other: Occasion) => points(one) > points(other);
+  return {
+    isBetter,
+    /** The artist's home, unless a journey suits the client better. */
+    bestOf: (occasions: Occasions) =>
+      meetingAt(occasions.reduce((best, other) => (isBetter(other, best) ? other : best))),
+  };
+}
