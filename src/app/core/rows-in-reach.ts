@@ -56,7 +56,7 @@ export class RowsInReach {
           if (!isNear && this.inReach()) this.height.set(host.offsetHeight);
           this.inReach.set(isNear);
         },
-        { root: scroll.container(), rootMargin: `${REACH} 0px` },
+        { root: host.closest('dialog') ?? scroll.container(), rootMargin: `${REACH} 0px` },
       );
       observer.observe(host);
       destroyRef.onDestroy(() => observer.disconnect());

@@ -4,6 +4,7 @@ import { switchMap } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { calendarConflictError } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
+import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { OVERLAP_TITLE, artistConflictClash } from '../../../domain/booking-clashes.ts';
 import { isPastSlot, slotInstant } from '../../../domain/calendar-slots.ts';
@@ -37,6 +38,7 @@ const WITHDRAW = 'withdraw';
     Card,
     Failure,
     LoadingRow,
+    RowsInReach,
     SectionTitle,
     Sheet,
     SheetTitle,
@@ -80,6 +82,7 @@ export class SlotSheet {
   /** The claim that the next tap gives the place to, or that it takes the place back. */
   protected readonly armed = signal<string | null>(null);
   protected readonly withdrawKey = WITHDRAW;
+  protected readonly inReach = groupsInReach;
 
   /** The first tap only asks. */
   private isSure(key: string): boolean {

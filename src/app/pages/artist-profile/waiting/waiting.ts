@@ -2,6 +2,7 @@ import { Component, ErrorHandler, computed, inject, signal } from '@angular/core
 import { RouterLink } from '@angular/router';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -56,10 +57,9 @@ export class ArtistWaitlistPage {
     msg('Controlla la connessione e riprova.'),
   );
   private readonly gone = new HiddenRows();
+  private readonly drawn = drawnSoFar(() => (this.list.value() ?? []).filter(({ id }) => !this.gone.has(id)));
   protected readonly rows = computed(() =>
-    (this.list.value() ?? [])
-      .filter(({ id }) => !this.gone.has(id))
-      .map((entry) => waitlistRow(entry, this.profile.value()?.timezone || 'Europe/Rome')),
+    this.drawn().map((entry) => waitlistRow(entry, this.profile.value()?.timezone || 'Europe/Rome')),
   );
 
   protected readonly removal = new HeldBack();

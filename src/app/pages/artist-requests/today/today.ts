@@ -4,6 +4,7 @@ import type { Observable } from 'rxjs';
 import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -78,8 +79,9 @@ export class ArtistTodayPage {
 
   private readonly date = computed(() => this.day.value()?.date ?? toDateKey(DEFAULT_TIME_ZONE, Date.now()));
   protected readonly heading = computed(() => todayHeading(this.date()));
+  private readonly drawn = drawnSoFar(() => this.day.value()?.attention ?? []);
   protected readonly cards = computed(() =>
-    (this.day.value()?.attention ?? []).map((card) => ({ card, view: artistAttentionView(card) })),
+    this.drawn().map((card) => ({ card, view: artistAttentionView(card) })),
   );
   protected readonly emptyText = TODAY_EMPTY_TEXT;
   protected readonly counters = todayCounterTiles;

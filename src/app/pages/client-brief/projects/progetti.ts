@@ -6,6 +6,7 @@ import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { httpStatus } from '../../../core/http.ts';
+import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -60,6 +61,8 @@ export class ProgettiPage {
   protected readonly cards = computed(() =>
     withoutDeleted(projectCards(this.projects.value() ?? []), this.hidden),
   );
+
+  protected readonly drawnCards = drawnSoFar(this.cards);
 
   /** The draft that is being opened, or the project that is being copied. */
   protected readonly taking = new Sending<string>();
