@@ -16,7 +16,7 @@ import {
 import { openSlotClaims, openSlots } from './database/schema/calendar.ts';
 import { projects, submissions } from './database/schema/projects.ts';
 import { studioMembers } from './database/schema/studios.ts';
-import { jobRunner, type Job } from './jobs.ts';
+import { jobRunner, JOBS, THOROUGH_JOBS, type Job } from './jobs.ts';
 import { openTestDatabase, testSettings } from './testing.ts';
 import { newArtist, newProject, newRequest } from './testing/exchange.ts';
 import { newStudio } from './testing/studios.ts';
@@ -77,7 +77,7 @@ describe('the jobs', () => {
         width: 1,
         height: 1,
       } as const;
-      await db.insert(mediaFiles).values({ ...picture, path, createdAt });
+      await db.insert(mediaFiles).values({ ...picture, path, createdAt, checkedAt: createdAt });
     };
     for (const name of ['answered', 'shown', 'unused']) await upload(name, fromNow(-2 * DAY));
     await upload('new', fromNow());
@@ -96,7 +96,7 @@ describe('the jobs', () => {
       { ...mail, dedupeKey: 'refused long ago', data: { token: 'b' }, droppedAt: fromNow(-31 * DAY) },
     ]);
 
-    await jobRunner(connection, settings, log)();
+    for (const jobs of [JOBS, THOROUGH_JOBS]) await jobRunner(connection, settings, log, jobs)();
     const pictures = await db.select({ path: mediaFiles.path }).from(mediaFiles).orderBy(mediaFiles.path);
     expect(pictures.map(({ path }) => path)).toEqual([
       '/media/answered.webp',
@@ -168,7 +168,7 @@ describe('the jobs', () => {
       { ...registered, name: 'Ada', email: 'ada@example.org', createdAt: days(-366) },
     ]);
 
-    await jobRunner(connection, settings, log)();
+    await jobRunner(connection, settings, log, THOROUGH_JOBS)();
     const titles = await db.select({ title: projects.title }).from(projects).orderBy(projects.title);
     expect(titles.flatMap(({ title }) => title ?? [])).toEqual([
       ...['kept: at an artist', 'kept: fresh', 'kept: of an account', 'kept: sent'],

@@ -43,16 +43,9 @@ export interface Job {
   run(context: JobContext): Promise<unknown>;
 }
 
-const JOBS: readonly Job[] = [
+export const JOBS: readonly Job[] = [
   { name: 'old counters, sessions, links and mails', every: HOUR, run: ({ db }) => deleteOldRows(db) },
-  { name: 'what nobody has come back for', every: DAY, run: ({ db }) => deleteAbandoned(db) },
-  {
-    name: 'unused pictures',
-    every: HOUR,
-    run: ({ db, settings }) => deleteUnusedPictures(db, settings.dataDir),
-  },
   { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
-  { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
   { name: 'alerts', run: ({ db }) => fireAlerts(db) },
   { name: 'next dates in the directory', run: ({ db }) => refreshNextDates(db) },
   { name: 'unpaid dates', run: ({ db }) => releaseUnpaidDates(db) },
@@ -76,6 +69,17 @@ const JOBS: readonly Job[] = [
     run: ({ db }) => remindOfUnassigned(db),
   },
   { name: 'guests about to arrive', every: 5 * MINUTE, run: ({ db }) => remindOfGuests(db) },
+];
+
+/** They go through everything there is, and nobody's alert waits for them. */
+export const THOROUGH_JOBS: readonly Job[] = [
+  { name: 'what nobody has come back for', every: DAY, run: ({ db }) => deleteAbandoned(db) },
+  {
+    name: 'unused pictures',
+    every: HOUR,
+    run: ({ db, settings }) => deleteUnusedPictures(db, settings.dataDir),
+  },
+  { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
 ];
 
 /** They wait for somebody else's servers, and nobody's reminder waits for them. */

@@ -3,7 +3,7 @@ import type { FastifyBaseLogger } from 'fastify';
 import { SECOND } from './clock.ts';
 import type { Connection } from './database/connect.ts';
 import { describeError } from './errors.ts';
-import { CALENDAR_JOBS, jobRunner } from './jobs.ts';
+import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS } from './jobs.ts';
 import { sendDue } from './outbox/send-due.ts';
 import { mailTransport } from './outbox/transport.ts';
 import type { Settings } from './settings.ts';
@@ -29,6 +29,7 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
   const running = [
     repeat(5 * SECOND, () => sendDue(outgoing)),
     repeat(30 * SECOND, jobRunner(connection, settings, log)),
+    repeat(30 * SECOND, jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough')),
     repeat(30 * SECOND, jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars')),
   ];
 

@@ -53,7 +53,7 @@ function patient(db: Database): Database {
 }
 
 /** Any numbers that no other advisory lock here has. */
-const WORK_LOCKS = { jobs: 7_401_003, calendars: 7_401_004 };
+const WORK_LOCKS = { jobs: 7_401_003, calendars: 7_401_004, thorough: 7_401_005 };
 export type Work = keyof typeof WORK_LOCKS;
 
 const CASING = { casing: 'snake_case' } as const;

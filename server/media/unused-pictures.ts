@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { and, is, lt, sql, type Column } from 'drizzle-orm';
+import { and, inArray, is, lt, sql, type Column, type SQL } from 'drizzle-orm';
 import { PgArray } from 'drizzle-orm/pg-core';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { DAY, fromNow } from '../clock.ts';
@@ -26,25 +26,37 @@ export const PICTURE_COLUMNS: readonly Column[] = [
   keptReplies.attachments,
 ];
 
-const named = sql.join(
-  PICTURE_COLUMNS.map(
-    (column) =>
-      sql`SELECT ${is(column, PgArray) ? sql`unnest(${column})` : column} AS path FROM ${column.table}`,
-  ),
-  sql` UNION ALL `,
-);
+/** So many are looked up together, and at most so many times in one run: whoever comes later has its turn next time. */
+const AT_ONCE = 1000;
+const MOST_TURNS = 50;
 
 /** Copies of a record share a picture, so a file goes only when nothing names it any more. */
 export async function deleteUnusedPictures(db: Database, dataDir: string): Promise<void> {
-  const unused = await db
-    .delete(mediaFiles)
-    .where(
-      and(
-        lt(mediaFiles.createdAt, fromNow(-DAY)),
-        sql`NOT EXISTS (SELECT FROM (${named}) AS named WHERE named.path = ${mediaFiles.path})`,
-      ),
-    )
-    .returning({ path: mediaFiles.path });
-  const files = unused.flatMap(({ path }) => [path, ...pictureSizes(path).map(({ url }) => url)]);
-  await Promise.all(files.map((file) => rm(join(dataDir, file), { force: true })));
+  for (let turn = 0; turn < MOST_TURNS; turn++) {
+    const due = await db
+      .select({ path: mediaFiles.path })
+      .from(mediaFiles)
+      .where(lt(mediaFiles.checkedAt, fromNow(-DAY)))
+      .orderBy(mediaFiles.checkedAt)
+      .limit(AT_ONCE);
+    if (!due.length) return;
+    const paths = due.map(({ path }) => path);
+    const unused = await db
+      .delete(mediaFiles)
+      .where(and(inArray(mediaFiles.path, paths), sql`${mediaFiles.path} NOT IN (${namedAmong(paths)})`))
+      .returning({ path: mediaFiles.path });
+    await db.update(mediaFiles).set({ checkedAt: fromNow() }).where(inArray(mediaFiles.path, paths));
+    const files = unused.flatMap(({ path }) => [path, ...pictureSizes(path).map(({ url }) => url)]);
+    await Promise.all(files.map((file) => rm(join(dataDir, file), { force: true })));
+  }
+}
+
+function namedAmong(paths: readonly string[]): SQL {
+  const wanted = sql`${sql.param(`{${paths.join()}}`)}::text[]`;
+  const places = PICTURE_COLUMNS.map((column) =>
+    is(column, PgArray)
+      ? sql`SELECT unnest(${column}) FROM ${column.table} WHERE ${column} && ${wanted}`
+      : sql`SELECT ${column} FROM ${column.table} WHERE ${column} = ANY(${wanted})`,
+  );
+  return sql.join(places, sql` UNION ALL `);
 }

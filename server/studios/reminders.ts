@@ -1,4 +1,4 @@
-import { and, eq, gt, lte, sql } from 'drizzle-orm';
+import { and, eq, gt, isNull, lte, sql } from 'drizzle-orm';
 import { DAY, fromNow, HOUR } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
@@ -7,13 +7,20 @@ import { tellStudio } from './notices.ts';
 
 /** Tells the desk of what has lain there for a day. After another one a server that stood still lets it rest. */
 export async function remindOfUnassigned(db: Database): Promise<void> {
-  const { id, state, receivedAt } = studioRequests;
+  const { id, state, receivedAt, remindedAt } = studioRequests;
   const waiting = await db
     .select({ id, project: projects, studio: { id: studios.id, name: studios.name } })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .innerJoin(studios, eq(studios.id, studioRequests.studioId))
-    .where(and(eq(state, 'UNASSIGNED'), lte(receivedAt, fromNow(-DAY)), gt(receivedAt, fromNow(-2 * DAY))));
+    .where(
+      and(
+        eq(state, 'UNASSIGNED'),
+        isNull(remindedAt),
+        lte(receivedAt, fromNow(-DAY)),
+        gt(receivedAt, fromNow(-2 * DAY)),
+      ),
+    );
   for (const { id, project, studio } of waiting) {
     const { zoneSlugs, styleSlugs, sizeCm } = project;
     await tellStudio(db, studio.id, 'REQUEST_UNASSIGNED_24H', {
@@ -21,6 +28,7 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
       data: { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm },
       dedupeKey: `unassigned:${id}`,
     });
+    await db.update(studioRequests).set({ remindedAt: fromNow() }).where(eq(studioRequests.id, id));
   }
 }
 

@@ -103,4 +103,6 @@ export const mediaFiles = pgTable('media_files', {
   width: integer().notNull(),
   height: integer().notNull(),
   createdAt: stamp(),
+  /** When something was last seen to name it. */
+  checkedAt: stamp(),
 });
