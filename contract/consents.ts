@@ -14,8 +14,10 @@ export const Consent = Type.Object({
   state: ConsentState,
   sentAt: Nullable(Instant),
   printedAt: Nullable(Instant),
-  /** The client's address is known. */
+  /** The client's address is known, and can still be written to. */
   canSend: Type.Boolean(),
+  /** The questionnaire can be filled in until the day after the appointment. */
+  canFill: Type.Boolean(),
   isMinor: Type.Boolean(),
   client: ShortClient,
   /** Italian names, like the style. */

@@ -18,6 +18,8 @@ export const StudioRequest = Type.Object({
   assignee: Type.Optional(Type.Object({ id: Type.String(), name: Type.String() })),
   /** How far the assigned artist is. */
   submissionState: Type.Optional(SubmissionState),
+  /** The client waits after a proposal: for another one, or for other dates. */
+  needs: Type.Optional(OneOf('CHANGE', 'DATES')),
   session: Type.Optional(Type.Object({ status: BookingStatus, startsAt: Instant })),
   archiveReason: Type.Optional(Type.String()),
   zones: Type.Array(Named),
@@ -86,5 +88,9 @@ export type StudioRequestCounts = Static<typeof StudioRequestCounts>;
 export const StudioRequestParams = Type.Object({ studioId: Uuid, requestId: Uuid });
 export type StudioRequestParams = Static<typeof StudioRequestParams>;
 
-export const AssignBody = Body({ memberId: Uuid });
+export const AssignBody = Body({
+  memberId: Uuid,
+  /** Who had it when this was decided, null for nobody: whatever has changed since is refused. */
+  from: Type.Optional(Nullable(Uuid)),
+});
 export type AssignBody = Static<typeof AssignBody>;

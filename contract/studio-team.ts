@@ -17,6 +17,8 @@ export const TeamMember = Type.Object({
   name: Type.String(),
   role: StudioRole,
   status: OneOf('INVITED', 'ACTIVE'),
+  /** The invitation is no longer good: only another one leads into the team. */
+  inviteExpired: Type.Boolean(),
   email: Nullable(Type.String()),
   title: Nullable(Type.String()),
   styles: Type.Array(Named),

@@ -101,6 +101,8 @@ export const StudioCounts = Type.Object({
   consentsToSend: Type.Integer(),
   /** Sent ones, neither printed nor signed. */
   consentsToPrint: Type.Integer(),
+  /** Printed ones, and all of the last 30 days' appointments, without a signature. */
+  consentsToSign: Type.Integer(),
 });
 export type StudioCounts = Static<typeof StudioCounts>;
 
@@ -203,7 +205,11 @@ export const StudioAttentionCard = Type.Object({
       zones: Type.Array(Type.String()),
       style: Type.String(),
       sizeCm: Type.Integer(),
+      /** Somebody had it before, and has it no longer. */
+      returned: Type.Boolean(),
       count: Type.Integer(),
+      /** Whoever suits a request best is already chosen for it. */
+      suggested: Type.Boolean(),
       stationName: Type.String(),
       /** The two who clash. */
       names: Type.Array(Type.String()),
@@ -222,8 +228,9 @@ export const RosterEntry = Type.Object({
   name: Type.String(),
   photoUrl: Nullable(Type.String()),
   station: Nullable(Type.Object({ name: Type.String() })),
-  startMin: Minute,
-  endMin: Minute,
+  /** Null when nobody has said when they are there. */
+  startMin: Nullable(Minute),
+  endMin: Nullable(Minute),
 });
 export type RosterEntry = Static<typeof RosterEntry>;
 

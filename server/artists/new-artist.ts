@@ -2,6 +2,7 @@ import { slugify } from '../../src/app/domain/slug.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
+import { openAssigned } from '../exchange/desk-requests.ts';
 import { cityColumns, searchText } from './derived-columns.ts';
 
 interface NewArtist {
@@ -37,6 +38,7 @@ export async function createArtist(tx: Database, userId: string, artist: NewArti
     .returning({ id: artists.id });
   if (!created) throw new Refusal('ALREADY_ARTIST');
   await tx.insert(artistSettings).values({ artistId: created.id });
+  await openAssigned(tx, userId, created.id);
   return created.id;
 }
 

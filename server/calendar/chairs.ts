@@ -1,13 +1,8 @@
-import { and, eq, gt, isNotNull, lte, sql } from 'drizzle-orm';
 import { toDateKey, type DateKey } from '../../src/app/domain/day-keys.ts';
-import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { artists } from '../database/schema/artists.ts';
-import { studioGuests, studioMembers } from '../database/schema/studios.ts';
-import { memberName } from '../studios/members.ts';
 import { daysOf, spanOfDays, type Day } from './days.ts';
-import { readSeated } from './person-calendar.ts';
-import { overlap, spanOf, type Span } from './spans.ts';
+import { readSitters } from './sitters.ts';
+import { overlap } from './spans.ts';
 import { readStudio } from './studio-times.ts';
 
 interface ChairDay {
@@ -50,35 +45,4 @@ export async function chairsOn(
       ];
     }),
   );
-}
-
-/** Who has which chair, for an appointment or a whole stay. */
-export async function readSitters(db: Database, studioId: string, span: Span) {
-  return [...(await readSeated(db, studioId, span)), ...(await readStaying(db, studioId, span))];
-}
-
-/** The guests who have a chair for their whole stay. */
-export async function readStaying(db: Database, studioId: string, { start, end }: Span) {
-  const { stationId, memberId, name, startsAt, endsAt } = studioGuests;
-  const rows = await db
-    .select({
-      personId: studioMembers.userId,
-      stationId,
-      startsAt,
-      endsAt,
-      who: sql<string>`coalesce(${memberName}, ${name})`,
-    })
-    .from(studioGuests)
-    .leftJoin(studioMembers, eq(studioMembers.id, memberId))
-    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(
-      and(
-        eq(studioGuests.studioId, studioId),
-        isNotNull(stationId),
-        lte(startsAt, instantOf(end)),
-        gt(endsAt, instantOf(start)),
-      ),
-    )
-    .orderBy(startsAt);
-  return rows.map(({ startsAt, endsAt, ...stay }) => ({ ...stay, ...spanOf({ startsAt, endsAt }) }));
 }

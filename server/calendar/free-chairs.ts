@@ -3,8 +3,8 @@ import type { Database } from '../database/connect.ts';
 import { stations } from '../database/schema/studios.ts';
 import { MINUTE } from '../clock.ts';
 import { nextStart } from './availability.ts';
-import { readSitters } from './chairs.ts';
 import { daysOf, openHours } from './days.ts';
+import { readSitters } from './sitters.ts';
 import { without, type Span } from './spans.ts';
 import { readStudio } from './studio-times.ts';
 

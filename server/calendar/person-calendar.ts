@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm';
+import { inArray, sql } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
 import { instantOf, MINUTE } from '../clock.ts';
@@ -6,8 +6,6 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
-import { studioMembers } from '../database/schema/studios.ts';
-import { memberName } from '../studios/members.ts';
 import { openHours, type Day } from './days.ts';
 import { meets, takesTime } from './entries.ts';
 import { widen, without, type Span } from './spans.ts';
@@ -103,27 +101,6 @@ async function readTaken(db: Database, personIds: readonly string[], span: Span)
     WHERE ${unavailablePeriods.personId} ${among}
       AND ${unavailablePeriods.endsOn} >= ${from}::date - 1 AND ${unavailablePeriods.startsOn} <= ${to}::date + 1`);
   return rows;
-}
-
-/** A chair of a studio that is taken. */
-export interface Seated extends Span {
-  readonly stationId: string | null;
-  readonly entryId: string;
-  /** Who tattoos there. */
-  readonly who: string | null;
-}
-
-/** Who works at a station of the studio during the span. */
-export function readSeated(db: Database, studioId: string, during: Span): Promise<Seated[]> {
-  const { id, stationId, personId, startsAt, endsAt } = calendarEntries;
-  const there = and(eq(calendarEntries.studioId, studioId), isNotNull(stationId));
-  return db
-    .select({ stationId, entryId: id, start: ms(startsAt), end: ms(endsAt), who: memberName })
-    .from(calendarEntries)
-    .leftJoin(studioMembers, and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, personId)))
-    .leftJoin(artists, eq(artists.userId, personId))
-    .where(and(there, meets(during), takesTime))
-    .orderBy(startsAt);
 }
 
 /** What the person has in the way of the span: real overlaps before pauses, earliest first. */

@@ -28,22 +28,34 @@ export function openingNow({ zone, hours }: StudioTimes, now: number): OpeningNo
 
 type Absence = Pick<CounterBusy, 'reason' | 'until' | 'arrivesOn'>;
 
+/** When somebody is in the studio: in the time in which they work there, but for days off, and whenever booked there. */
+export function timesThere(
+  { taken }: Pick<PersonCalendar, 'taken'>,
+  working: readonly Span[],
+  studioId: string,
+): Span[] {
+  const away = taken.filter(({ kind }) => kind === 'UNAVAILABLE');
+  const booked = taken.filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studioId);
+  return join([...without(working, away), ...booked]);
+}
+
 /** How long somebody is free from now on, or else until when they are busy, or when they are back. */
 export function presenceOf(
   { taken }: Pick<PersonCalendar, 'taken'>,
-  working: readonly Span[],
+  there: readonly Span[],
   rest: Span,
   [today, ...later]: readonly Day[],
 ): Span | Absence {
   const now = rest.start;
-  const away = taken.filter(({ kind }) => kind === 'UNAVAILABLE');
-  const there = without(working, away);
   const [free] = without(common(there, [rest]), taken);
   if (free?.start === now) return free;
 
   const current = taken.filter(({ start, end }) => start <= now && now < end);
   const taking = join(taken).find(({ end }) => end > now);
-  const until = free?.start ?? (current.length && taking && taking.end < today.end ? taking.end : null);
+  // Where somebody works today is no matter to a studio in which they aren't expected.
+  const isExpected = there.some((time) => overlap(time, rest));
+  const until =
+    free?.start ?? (isExpected && current.length && taking && taking.end < today.end ? taking.end : null);
   if (until) {
     const isBooked = current.some(({ kind }) => kind === 'APPOINTMENT');
     return { reason: isBooked ? 'BOOKING' : 'BLOCKED', until: instantOf(until), arrivesOn: null };
@@ -64,18 +76,31 @@ interface Chair {
   readonly free: Span;
 }
 
-/** A chair for each: the usual one if it stays free as long as they do, else the one that is free the longest. */
-export function seat<P extends Standing, C extends Chair>(people: readonly P[], chairs: readonly C[]) {
+/**
+ * A chair for each: the usual one if it stays free as long as they do, else the one that is free the longest. When all
+ * are dealt out, whoever is left is offered one that a colleague is offered too: only one of them will need it.
+ */
+export function seat<P extends Standing, C extends Chair>(
+  people: readonly P[],
+  chairsFor: (person: P) => readonly C[],
+): Map<P, C> {
   const seats = new Map<P, C>();
-  const left = chairs.toSorted((one, other) => other.free.end - one.free.end);
-  const take = (person: P, place: number) => {
-    const [chair] = place < 0 ? [] : left.splice(place, 1);
-    if (chair) seats.set(person, chair);
+  const dealt = new Set<string>();
+  const deal = (person: P, chair: C | undefined) => {
+    if (!chair) return;
+    seats.set(person, chair);
+    dealt.add(chair.id);
   };
   for (const person of people) {
     const isTheirs = ({ id, free }: C) => id === person.usual && free.end >= person.free.end;
-    take(person, left.findIndex(isTheirs));
+    deal(
+      person,
+      chairsFor(person).find((chair) => isTheirs(chair) && !dealt.has(chair.id)),
+    );
   }
-  for (const person of people) if (!seats.has(person)) take(person, 0);
+  for (const person of people.filter((each) => !seats.has(each))) {
+    const chairs = chairsFor(person).toSorted((one, other) => other.free.end - one.free.end);
+    deal(person, chairs.find(({ id }) => !dealt.has(id)) ?? chairs[0]);
+  }
   return seats;
 }

@@ -2,9 +2,8 @@ import { and, eq, sql } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { stations, studios } from '../database/schema/studios.ts';
 import { usualStations } from '../studios/usual-stations.ts';
-import { readStaying } from './chairs.ts';
 import type { EntryRow } from './entries.ts';
-import { readSeated } from './person-calendar.ts';
+import { keepsOut, readSitters } from './sitters.ts';
 import { spanOf } from './spans.ts';
 
 type Planned = Pick<EntryRow, 'personId' | 'startsAt' | 'endsAt'> &
@@ -31,12 +30,13 @@ export async function findChair(
   if (!chairs.length) return null;
 
   const span = spanOf(appointment);
-  const taken = (await readSeated(tx, studioId, span)).filter(({ entryId }) => entryId !== id);
+  const sitters = await readSitters(tx, studioId, span);
+  const stays = sitters.filter(({ entryId }) => entryId === null);
+  const taken = sitters.filter((sitter) => sitter.entryId !== id && keepsOut(sitter, personId));
   const free = chairs
     .map((chair) => chair.id)
     .filter((chair) => !taken.some((other) => other.stationId === chair));
   const usual = await usualStations(tx, studioId);
-  const stays = await readStaying(tx, studioId, span);
   const own = [
     stationId,
     stays.find((stay) => stay.personId === personId)?.stationId,

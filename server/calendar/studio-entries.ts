@@ -83,13 +83,13 @@ function readSessions(db: Database, studioId: string, during: Span): Promise<Ses
 type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'endsAt'>;
 
 /** One of two in a chair, of a person in two places, or of a guest who isn't there. */
-function isDouble({ studio, people, seated }: StudioCalendar, session: Planned): boolean {
+function isDouble({ studio, people, sitters }: StudioCalendar, session: Planned): boolean {
   const { id, personId, stationId } = session;
   const span = spanOf(session);
   const inTheWay = (other: Span & { entryId: string | null }) =>
     other.entryId !== null && other.entryId !== id && overlap(other, span);
   return (
-    seated.some((other) => stationId !== null && other.stationId === stationId && inTheWay(other)) ||
+    sitters.some((other) => stationId !== null && other.stationId === stationId && inTheWay(other)) ||
     (people.get(personId)?.taken.some(inTheWay) ?? false) ||
     isGuestAway(studio, personId, span)
   );

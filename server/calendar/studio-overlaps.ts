@@ -25,7 +25,10 @@ interface Overlap {
 }
 
 /** Two appointments to come in one chair, or of one person. Only what was stored over a clash can be among them. */
-export async function comingOverlaps(db: Database, studioId: string): Promise<Overlap[]> {
+export async function comingOverlaps(
+  db: Database,
+  { id: studioId, hasStations }: StudioTimes,
+): Promise<Overlap[]> {
   const forced = calendarEntries;
   const other = alias(calendarEntries, 'other');
   const sameChair = eq(other.stationId, forced.stationId);
@@ -39,7 +42,7 @@ export async function comingOverlaps(db: Database, studioId: string): Promise<Ov
         sql`${other.span} && ${forced.span}`,
         ne(other.status, 'CANCELLED'),
         sql`${other.removedAt} IS NULL`,
-        or(sameChair, eq(other.personId, forced.personId)),
+        or(hasStations ? sameChair : undefined, eq(other.personId, forced.personId)),
         // Of two forced ones, each meets the other.
         or(not(other.forced), lt(forced.id, other.id)),
       ),

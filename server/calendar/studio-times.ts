@@ -8,13 +8,8 @@ import type { Database } from '../database/connect.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../studios/members.ts';
 import { daysOf, openHours, type Day } from './days.ts';
-import {
-  obstaclesOf,
-  readCalendars,
-  readSeated,
-  type PersonCalendar,
-  type Seated,
-} from './person-calendar.ts';
+import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
+import { keepsOut, readSitters, type Sitter } from './sitters.ts';
 import { common, holds, overlap, spanOf, type Span } from './spans.ts';
 
 interface Stay {
@@ -77,7 +72,7 @@ export function openingOf(
 export interface StudioCalendar {
   readonly studio: StudioTimes;
   readonly people: ReadonlyMap<string, PersonCalendar>;
-  readonly seated: readonly Seated[];
+  readonly sitters: readonly Sitter[];
   readonly stationNames: ReadonlyMap<string | null, string>;
 }
 
@@ -97,7 +92,7 @@ export async function readStudioCalendar(
   return {
     studio,
     people: await readCalendars(db, personIds, span),
-    seated: studio.hasStations ? await readSeated(db, studioId, span) : [],
+    sitters: studio.hasStations ? await readSitters(db, studioId, span) : [],
     stationNames: new Map(places.map(({ id, name }) => [id, name])),
   };
 }
@@ -113,7 +108,7 @@ interface StudioSession {
 
 /** Every rule of the studio that an appointment breaks, or would break. Without one the list is empty. */
 export function studioConflicts(
-  { studio, people, seated, stationNames }: StudioCalendar,
+  { studio, people, sitters, stationNames }: StudioCalendar,
   { personId, stationId, startsAt, endsAt, ignoreEntryId }: StudioSession,
 ): BookingConflict[] {
   const person = people.get(personId);
@@ -145,20 +140,17 @@ export function studioConflicts(
     return [conflict(rule, work)];
   };
 
-  const inTheChair = seated.filter(
-    (other) => stationId && other.stationId === stationId && other.entryId !== ignoreEntryId,
-  );
+  const inTheChair = sitters
+    .filter((other) => stationId && other.stationId === stationId && overlap(other, span))
+    .filter((other) => other.entryId !== (ignoreEntryId ?? '') && keepsOut(other, personId))
+    // A guest keeps the chair for days, of which only this time matters.
+    .map((other) => (other.entryId ? other : { ...other, ...span }));
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);
   const isAway = obstacles.some(({ kind }) => kind === 'UNAVAILABLE');
   return [
-    ...inTheChair
-      .filter((other) => overlap(other, span))
-      .map((other) =>
-        conflict('STATION_DOUBLE', {
-          stationName: stationNames.get(stationId) ?? null,
-          ...takenBy(other),
-        }),
-      ),
+    ...inTheChair.map((other) =>
+      conflict('STATION_DOUBLE', { stationName: stationNames.get(stationId) ?? null, ...takenBy(other) }),
+    ),
     ...outside('OUTSIDE_STUDIO_HOURS', studio),
     ...obstacles
       .filter(({ kind }) => kind !== 'UNAVAILABLE')

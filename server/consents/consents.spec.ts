@@ -42,7 +42,7 @@ async function openDesk(name = 'Ago Nero') {
     move: async (id: string, action: string) => (await browser.post(at(id, action))).statusCode,
     async counts() {
       const { counts } = (await browser.get(`/studios/${studio.id}`)).json<Studio>();
-      return [counts.consentsToSend, counts.consentsToPrint];
+      return [counts.consentsToSend, counts.consentsToPrint, counts.consentsToSign];
     },
   };
 }
@@ -62,7 +62,8 @@ it('has a form for every appointment of the studio until that is called off', as
   const today = await desk.book(0, { submissionId });
   const entered = { clientName: 'Leo', clientEmail: null, startsAt: inDays(3, 10), durationMin: 60 };
   await desk.artist.browser.post('/studio/calendar/bookings', { ...entered, status: 'PENDING' });
-  const [, own] = await desk.list('da-stampare');
+  const [first, , own] = await desk.list('da-stampare');
+  expect(first).toBe(past);
   expect(await desk.list('oggi')).toEqual([today]);
   expect(await desk.read(today)).toMatchObject({
     state: 'TO_SEND',
@@ -74,16 +75,18 @@ it('has a form for every appointment of the studio until that is called off', as
   });
   expect(await desk.read(own)).toMatchObject({ client: { firstName: 'Leo' }, canSend: false });
   expect(await desk.move(own, 'send')).toBe(409);
-  expect(await desk.counts()).toEqual([2, 0]);
+  expect(await desk.counts()).toEqual([2, 0, 1]);
 
   const { url } = (await desk.browser.get(desk.at(own, 'fill-link'))).json<{ url: string }>();
   const { pathname } = new URL(url);
-  expect(await desk.counts()).toEqual([1, 1]);
+  expect(await desk.counts()).toEqual([1, 1, 1]);
   expect((await open(pathname)).statusCode).toBe(200);
   await desk.artist.browser.post(`/studio/calendar/bookings/${own}/status`, { status: 'CANCELLED' });
   expect((await open(pathname)).statusCode).toBe(404);
-  expect([await desk.list('da-stampare'), await desk.counts()]).toEqual([[today], [1, 0]]);
-  expect(await desk.move(past, 'signed')).toBe(409);
+  expect([await desk.list('da-stampare'), await desk.counts()]).toEqual([
+    [past, today],
+    [1, 0, 1],
+  ]);
 
   const elsewhere = await newStudio(db);
   const { id: userId, email, name } = desk.user;
@@ -91,6 +94,18 @@ it('has a form for every appointment of the studio until that is called off', as
   await db.insert(studioMembers).values({ ...member, role: 'OWNER' });
   expect((await desk.browser.get(`/studios/${elsewhere.id}/consents`)).json()).toEqual({ items: [] });
   expect((await desk.browser.get(`/studios/${elsewhere.id}/consents/${today}`)).statusCode).toBe(404);
+});
+
+it('waits a month for a signature on paper', async () => {
+  const desk = await openDesk();
+  await desk.book(-32);
+  const id = await desk.book(-29);
+  expect([await desk.list('da-stampare'), await desk.counts()]).toEqual([[id], [0, 0, 1]]);
+  // Nobody answers questions before an appointment that is over.
+  expect(await desk.read(id)).toMatchObject({ canSend: false, canFill: false });
+  expect(await desk.move(id, 'signed')).toBe(409);
+  await desk.browser.get(desk.at(id, 'print'));
+  expect([await desk.move(id, 'signed'), await desk.counts()]).toEqual([200, [0, 0, 0]]);
 });
 
 it('goes from the mailed questionnaire to the signature on paper', async () => {
@@ -118,7 +133,7 @@ it('goes from the mailed questionnaire to the signature on paper', async () => {
   expect(printedAt).not.toBeNull();
   await desk.browser.get(desk.at(id, 'print'));
   expect(await desk.read(id)).toMatchObject({ state: 'SENT', printedAt });
-  expect(await desk.counts()).toEqual([0, 0]);
+  expect(await desk.counts()).toEqual([0, 0, 1]);
 
   expect([await desk.move(id, 'signed'), await desk.move(id, 'signed')]).toEqual([200, 200]);
   expect(await desk.move(id, 'send')).toBe(409);

@@ -4,10 +4,12 @@ import type { Consent, ConsentTab } from '../../contract/consents.ts';
 import type { StudioCounts } from '../../contract/studios.ts';
 import { CONSENT_QUESTION_KEYS } from '../../src/app/domain/consent-texts.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
+import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { spanOfDays } from '../calendar/days.ts';
 import { beginsWithin, isKept } from '../calendar/entries.ts';
 import type { Span } from '../calendar/spans.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
+import { DAY, instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -41,6 +43,12 @@ const isUnsigned = or(isNull(consents.state), ne(consents.state, 'SIGNED'));
 const formsOf = (studioId: string) =>
   and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'), isKept);
 export const formOf = (studioId: string, formId: string) => and(formsOf(studioId), eq(id, formId));
+
+/** So long after the appointment a signature on paper can still be recorded. */
+const SIGNING_TIME = 30 * DAY;
+
+/** What waits for a signature: the forms of coming appointments, and of those that were not long ago. */
+const unsignedSince = (today: Span) => and(beginsWithin({ start: today.start - SIGNING_TIME }), isUnsigned);
 
 function todayIn({ timezone }: Pick<StudioRow, 'timezone'>): Span {
   return spanOfDays(timezone, toDateKey(timezone, Date.now()), 1);
@@ -76,12 +84,15 @@ type Reading = Awaited<ReturnType<typeof readForms>>[number];
 function toForm({ entry, form, artistName, project, studio }: Reading): ConsentForm {
   const { state, isMinor, sentAt, printedAt } = form ?? UNTOUCHED;
   const [style] = stylesOf(project?.styleSlugs ?? []);
+  // The day after the appointment is the last one.
+  const canFill = daysBetweenInstants(entry.startsAt, Date.now(), studio.timezone) <= 1;
   return {
     id: entry.id,
     state,
     sentAt,
     printedAt,
-    canSend: Boolean(entry.clientUserId ?? entry.clientEmail),
+    canSend: canFill && Boolean(entry.clientUserId ?? entry.clientEmail),
+    canFill,
     isMinor,
     client: shortClient(entry.clientName),
     zones: zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name),
@@ -99,8 +110,7 @@ export async function listForms(db: Database, studioId: string, tab: ConsentTab)
   const today = todayIn(studio);
   const rows = {
     oggi: () => readForms(db, and(formsOf(studioId), beginsWithin(today))),
-    'da-stampare': () =>
-      readForms(db, and(formsOf(studioId), beginsWithin({ start: today.start }), isUnsigned)),
+    'da-stampare': () => readForms(db, and(formsOf(studioId), unsignedSince(today))),
     archivio: () => readForms(db, and(formsOf(studioId), isSigned), desc(startsAt)),
   };
   return (await rows[tab]()).map(toForm);
@@ -120,20 +130,23 @@ function found([reading]: Reading[]): ConsentForm {
   return toForm(reading);
 }
 
-/** How many forms of today's and coming appointments still have to go out, or to be printed. */
+/** How many forms still have to go out, to be printed, or only to be signed. */
 export async function countForms(
   db: Database,
   studio: Pick<StudioRow, 'id' | 'timezone'>,
-): Promise<Pick<StudioCounts, 'consentsToSend' | 'consentsToPrint'>> {
-  const coming = beginsWithin({ start: todayIn(studio).start });
+): Promise<Pick<StudioCounts, 'consentsToSend' | 'consentsToPrint' | 'consentsToSign'>> {
+  const today = todayIn(studio);
   const isSent = sql`coalesce(${consents.state}, 'TO_SEND') = 'SENT'`;
+  // After the appointment only the signature is missed.
+  const isPaper = sql`(${consents.printedAt} IS NOT NULL OR ${startsAt} < ${instantOf(today.start)}::timestamptz)`;
   const [counts] = await db
     .select({
-      consentsToSend: sql<number>`count(*) FILTER (WHERE NOT ${isSent})::int`,
-      consentsToPrint: sql<number>`count(*) FILTER (WHERE ${isSent})::int`,
+      consentsToSend: sql<number>`count(*) FILTER (WHERE NOT ${isSent} AND NOT ${isPaper})::int`,
+      consentsToPrint: sql<number>`count(*) FILTER (WHERE ${isSent} AND NOT ${isPaper})::int`,
+      consentsToSign: sql<number>`count(*) FILTER (WHERE ${isPaper})::int`,
     })
     .from(calendarEntries)
     .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
-    .where(and(formsOf(studio.id), coming, isUnsigned, isNull(consents.printedAt)));
+    .where(and(formsOf(studio.id), unsignedSince(today)));
   return counts;
 }

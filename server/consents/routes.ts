@@ -10,7 +10,6 @@ import {
 } from '../../contract/consents.ts';
 import { TokenParams, UrlAnswer } from '../../contract/shared.ts';
 import { StudioParams } from '../../contract/studios.ts';
-import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { allow } from '../auth/access.ts';
 import { Refusal } from '../errors.ts';
 import { isForStranger } from '../exchange/appointment-mails.ts';
@@ -100,9 +99,7 @@ export const consentRoutes: Family = async (app, { db, settings, countCall }) =>
     { schema: { params: TokenParams, response: { 200: ConsentQuestionnaire } } },
     async ({ params }) => {
       const { studio, ...form } = await formByToken(db, params.token);
-      // The day after the appointment is the last one.
-      const isOver = daysBetweenInstants(form.startsAt, Date.now(), studio.timezone) > 1;
-      if (isOver) throw new Refusal('LINK_INVALID', { status: 410 });
+      if (!form.canFill) throw new Refusal('LINK_INVALID', { status: 410 });
       return { ...form, studioName: studio.name };
     },
   );

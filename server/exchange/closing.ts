@@ -114,17 +114,17 @@ export async function passOn(
 }
 
 /** Both conversations say so, and the client hears of it. */
-export async function tellOfHandOver(
+async function tellOfHandOver(
   tx: Database,
   exchange: Exchange,
   colleague: string,
-  passed: string | null,
-  text: string | null = null,
+  passed: string,
+  text: string | null,
 ): Promise<void> {
   const { submission, artist } = exchange;
   const item = { side: 'ARTIST', kind: 'PASSED', text } as const;
   await addToThread(tx, submission.id, { ...item, data: { toName: colleague } });
-  if (passed) await addToThread(tx, passed, { ...item, data: { fromName: artist.displayName } });
+  await addToThread(tx, passed, { ...item, data: { fromName: artist.displayName } });
   const data = { ...forClient(exchange), colleague };
   await tellClient(tx, exchange, { template: 'passed', data, ...undoable(submission.id) });
 }

@@ -8,6 +8,7 @@ import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import type { Exchange } from './exchange.ts';
+import { openSubmission } from './open.ts';
 
 /** Closes the record that a studio's desk keeps of a request, when there is one. */
 export async function archiveDeskRequest(tx: Database, submissionId: string, reason: string): Promise<void> {
@@ -17,27 +18,32 @@ export async function archiveDeskRequest(tx: Database, submissionId: string, rea
     .where(and(eq(studioRequests.submissionId, submissionId), ne(studioRequests.state, 'ARCHIVED')));
 }
 
-/**
- * The projects that a studio has turned down itself: no artist's reply says so to the client. Artists without a page
- * agree on a date outside of the request. Closed after that, it wasn't turned down.
- */
-export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
-  const { projectId, state, archiveReason, submissionId, assigneeId, assignedAt } = studioRequests;
-  const { id, personId, kind, startsAt, clientUserId, clientEmail } = calendarEntries;
+/** Artists without a page agree on a date outside of the request. For queries that know the project, too. */
+function hasNoDate(db: Database) {
+  const { personId, kind, startsAt, clientUserId, clientEmail } = calendarEntries;
   const isWithClient = or(eq(clientUserId, projects.ownerId), eq(clientEmail, projects.contactEmail));
   const agreed = db
-    .select({ id })
+    .select({ id: calendarEntries.id })
     .from(calendarEntries)
     .innerJoin(studioMembers, eq(studioMembers.userId, personId))
     .where(
       and(
-        eq(studioMembers.id, assigneeId),
+        eq(studioMembers.id, studioRequests.assigneeId),
         eq(kind, 'BOOKING'),
         isKept,
-        gt(startsAt, assignedAt),
+        gt(startsAt, studioRequests.assignedAt),
         isWithClient,
       ),
     );
+  return notExists(agreed);
+}
+
+/**
+ * The projects that a studio has turned down itself: no artist's reply says so to the client. Closed after a date was
+ * agreed on, it wasn't turned down.
+ */
+export async function declinedByStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
+  const { projectId, state, archiveReason, submissionId } = studioRequests;
   const rows = await db
     .select({ projectId })
     .from(studioRequests)
@@ -48,10 +54,30 @@ export async function declinedByStudios(db: Database, projectIds: string[]): Pro
         eq(state, 'ARCHIVED'),
         eq(archiveReason, ARCHIVE_REASONS.byStudio),
         isNull(submissionId),
-        notExists(agreed),
+        hasNoDate(db),
       ),
     );
   return new Set(rows.map(({ projectId }) => projectId));
+}
+
+/** What the desk gave to somebody without a page reaches them as soon as they have one. */
+export async function openAssigned(tx: Database, userId: string, artistId: string): Promise<void> {
+  const { id, state, submissionId, assigneeId } = studioRequests;
+  const ofTheirs = tx
+    .select({ id: studioMembers.id })
+    .from(studioMembers)
+    .where(eq(studioMembers.userId, userId));
+  const waiting = await tx
+    .select({ id, project: projects })
+    .from(projects)
+    .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
+    .where(and(eq(state, 'ASSIGNED'), isNull(submissionId), inArray(assigneeId, ofTheirs), hasNoDate(tx)))
+    .orderBy(projects.id)
+    .for('no key update', { of: projects });
+  for (const { id: requestId, project } of waiting) {
+    const opened = await openSubmission(tx, project, artistId);
+    await tx.update(studioRequests).set({ submissionId: opened }).where(eq(id, requestId));
+  }
 }
 
 /** The artist takes up again what was closed, and so it is no longer closed for the desk. */

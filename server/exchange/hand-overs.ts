@@ -18,7 +18,9 @@ export async function readHandOvers(
     .where(and(inArray(submissionId, [...submissionIds]), eq(kind, 'PASSED')))
     .orderBy(seq);
   const known = new Map<string, HandOver>();
-  for (const { submissionId, data } of items)
-    known.set(submissionId, { ...known.get(submissionId), ...data });
+  for (const { submissionId, data } of items) {
+    const before = known.get(submissionId);
+    known.set(submissionId, { ...before, ...data, returned: data?.returned ?? false });
+  }
   return known;
 }

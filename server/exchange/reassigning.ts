@@ -1,15 +1,17 @@
 import type { Database } from '../database/connect.ts';
-import { close, openAgain, tellOfHandOver } from './closing.ts';
+import { close, openAgain } from './closing.ts';
 import { forClient, tellClient, type Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 import { checkMove, isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
+import { undoable } from './undo.ts';
 import type { ProjectRow } from '../projects/access.ts';
 
 interface NewHands {
   /** Null for somebody without a page, who has no list of requests either. */
   readonly artistId: string | null;
   readonly name: string;
+  readonly studioName: string;
   /** They hear of it in another way. */
   readonly isAnnounced: boolean;
 }
@@ -23,31 +25,38 @@ export async function reassign(
   project: ProjectRow,
   requests: readonly Exchange[],
   from: Exchange | null,
-  { artistId, name, isAnnounced }: NewHands,
+  { artistId, name, studioName, isAnnounced }: NewHands,
 ): Promise<string | null> {
   const before = requests.find(({ artist }) => artist.id === artistId);
   if (before && !READINGS[before.stage].closed) return before.submission.id;
 
   const left = from && isOpenStage(from.stage) ? from : null;
-  if (left) await close(tx, left, 'PASSED');
+  if (left) await takeBack(tx, left, studioName);
   let opened: string | null = null;
   if (before) {
     checkMove('reopen', before.stage);
     await openAgain(tx, before);
     opened = before.submission.id;
   } else if (artistId) {
-    opened = await openSubmission(tx, project, artistId, { passedFrom: left?.submission.id, isAnnounced });
+    opened = await openSubmission(tx, project, artistId, { isAnnounced });
   }
-  if (left) await tellOfHandOver(tx, left, name, opened);
+  if (left) {
+    const data = { ...forClient(left), studio: studioName, colleague: name };
+    await tellClient(tx, left, { template: 'reassigned', data, ...undoable(left.submission.id) });
+  }
   return opened;
+}
+
+/** It wasn't the artist who passed it on, and so the artist can't take it up again. */
+async function takeBack(tx: Database, exchange: Exchange, studio: string): Promise<void> {
+  await close(tx, exchange, 'PASSED');
+  const item = { side: 'ARTIST', kind: 'PASSED', text: null } as const;
+  await addToThread(tx, exchange.submission.id, { ...item, data: { toName: studio, returned: true } });
 }
 
 /** Takes a request from an artist who leaves the studio that gave it. Needs the lock of the request. */
 export async function returnToStudio(tx: Database, exchange: Exchange, studio: string): Promise<void> {
-  await close(tx, exchange, 'PASSED');
-  const { id } = exchange.submission;
-  const item = { side: 'ARTIST', kind: 'PASSED', text: null } as const;
-  await addToThread(tx, id, { ...item, data: { toName: studio, returned: true } });
+  await takeBack(tx, exchange, studio);
   const data = { ...forClient(exchange), studio };
   await tellClient(tx, exchange, { template: 'returned', data });
 }

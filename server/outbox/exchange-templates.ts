@@ -157,11 +157,14 @@ export const EXCHANGE_TEMPLATES = {
     action: openDesk(data),
   })),
 
-  'studio-unassigned': template((data: Work & { studioId: string; studio: string }) => ({
+  'studio-unassigned': template((data: Work & { studioId: string; studio: string; returned?: boolean }) => ({
     subject: translate('{studio}: una richiesta aspetta da un giorno', { studio: data.studio }),
-    lines: [workLine(data), translate('Nessuno l’ha ancora presa: assegnala a chi può farla.')].filter(
-      Boolean,
-    ),
+    lines: [
+      workLine(data),
+      data.returned
+        ? translate('Ora non è di nessuno: assegnala a chi può farla.')
+        : translate('Nessuno l’ha ancora presa: assegnala a chi può farla.'),
+    ].filter(Boolean),
     action: openDesk(data),
   })),
 
@@ -170,6 +173,18 @@ export const EXCHANGE_TEMPLATES = {
     (data: Work & { studioId: string; studio: string; requestId: string | null }) => ({
       subject: translate('{studio} ti ha assegnato una richiesta', { studio: data.studio }),
       lines: [workLine(data), translate('Ora la risposta al cliente è tua.')].filter(Boolean),
+      action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
+    }),
+  ),
+
+  /** To whoever had it before. */
+  'request-moved': template(
+    (data: Work & { studioId: string; studio: string; colleague: string; requestId: string | null }) => ({
+      subject: translate('{studio} ha dato una tua richiesta a {colleague}', {
+        studio: data.studio,
+        colleague: data.colleague,
+      }),
+      lines: [workLine(data), translate('Ora la risposta al cliente non è più tua.')].filter(Boolean),
       action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
     }),
   ),
@@ -255,6 +270,15 @@ export const EXCHANGE_TEMPLATES = {
     lines: [
       translate('Lavorano nello stesso studio: ora ti risponde {colleague}.', { colleague: data.colleague }),
     ],
+    action: openProject(data),
+  })),
+
+  reassigned: template((data: ToClient & { studio: string; colleague: string }) => ({
+    subject: translate('{studio} ha dato il tuo progetto a {colleague}', {
+      studio: data.studio,
+      colleague: data.colleague,
+    }),
+    lines: [translate('Ora ti risponde {colleague}.', { colleague: data.colleague })],
     action: openProject(data),
   })),
 

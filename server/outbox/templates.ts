@@ -24,6 +24,8 @@ type Invitation = {
   readonly token: string;
   readonly studio: string;
   readonly inviter: string;
+  /** Whoever has no account yet makes one for artists. */
+  readonly isArtist?: boolean;
   /** A guest comes for these days. */
   readonly stay: { readonly startsAt: Instant; readonly endsAt: Instant; readonly zone: string } | null;
 };
@@ -151,7 +153,7 @@ export const TEMPLATES = {
     }),
   ),
 
-  invitation: template(({ token, studio, inviter, stay }: Invitation) => ({
+  invitation: template(({ token, studio, inviter, isArtist, stay }: Invitation) => ({
     // Its reader may never have heard of us: no subject with words that somebody else chose.
     subject: translate('Un invito nel team di uno studio'),
     lines: [
@@ -164,7 +166,10 @@ export const TEMPLATES = {
         : []),
       translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
     ],
-    action: { label: translate('Apri l’invito'), path: `/studio?invito=${token}` },
+    action: {
+      label: translate('Apri l’invito'),
+      path: `/studio?invito=${token}${isArtist ? '&ruolo=artista' : ''}`,
+    },
   })),
 
   'guest-arriving': template(({ studioId, studio, guest, station, startsAt, endsAt, zone }: ComingGuest) => ({

@@ -111,17 +111,57 @@ it('lets colleagues see when somebody works, and only if the studio shares that'
   const seen = async (by: typeof nina) => {
     const { columns, stationColumns } = await read(place, '', by);
     const inChairs = stationColumns.flatMap(({ entries }) => entries);
-    return [columns.flatMap(({ entries }) => entries.map(({ clientName }) => clientName)), inChairs.length];
+    return [
+      columns.flatMap(({ entries }) => entries.map(({ clientName }) => clientName)),
+      inChairs.map(({ artistName }) => artistName),
+    ];
   };
-  expect(await seen(nina)).toEqual([[null, 'Marta Rossi'], 2]);
+  expect(await seen(nina)).toEqual([
+    [null, 'Marta Rossi'],
+    ['Nina Ferri', 'Bruno Sala'],
+  ]);
   const check = { memberId: bruno.id, startsAt: inDays(2, 15), durationMin: 60 };
   const answer = await nina.browser.post(`${place.at}/bookings/check`, check);
   expect(answer.json<BookingCheck>().conflicts).toMatchObject([{ rule: 'ARTIST_DOUBLE', otherName: null }]);
 
   const guest = await join('Yuki Mori', 'GUEST');
-  expect(await seen(guest)).toEqual([[], 0]);
+  // The chairs are taken for everybody.
+  expect(await seen(guest)).toEqual([[], ['', '']]);
   await db.update(studios).set({ sharedCalendar: false }).where(eq(studios.id, studio.id));
-  expect(await seen(nina)).toEqual([['Marta Rossi'], 1]);
+  expect(await seen(nina)).toEqual([['Marta Rossi'], ['Nina Ferri', '']]);
+});
+
+it('keeps a guest’s chair for the guest', async () => {
+  const place = await openStudio();
+  const { nina, studio, mirror, window, join, at, desk } = place;
+  const yuki = await join('Yuki Mori', 'GUEST');
+  const stay = { studioId: studio.id, name: 'Yuki', startsAt: inDays(1, 0), endsAt: inDays(4, 23) };
+  await db.insert(studioGuests).values({ ...stay, memberId: yuki.id, stationId: window.id });
+  const { stationColumns } = await read(place);
+  expect(stationColumns[0].entries).toMatchObject([{ kind: 'BLOCK', artistName: 'Yuki Mori' }]);
+
+  const check = async ({ id: memberId }: typeof nina) => {
+    const planned = { memberId, stationId: window.id, startsAt: inDays(2, 14), durationMin: 60 };
+    return (await desk.browser.post(`${at}/bookings/check`, planned)).json<BookingCheck>().conflicts;
+  };
+  expect(await check(yuki)).toEqual([]);
+  const time = { startsAt: inDays(2, 14), endsAt: inDays(2, 15) };
+  expect(await check(nina)).toMatchObject([{ rule: 'STATION_DOUBLE', otherName: 'Yuki Mori', ...time }]);
+
+  const enter = (clientName: string, { browser }: typeof nina) =>
+    browser.post('/studio/calendar/bookings', {
+      clientName,
+      startsAt: inDays(2, 14),
+      durationMin: 60,
+      status: 'CONFIRMED',
+    });
+  await enter('Leo', nina);
+  await enter('Ada', yuki);
+  const entries = await db.select().from(calendarEntries).where(eq(calendarEntries.studioId, studio.id));
+  expect(entries.map(({ clientName, stationId }) => [clientName, stationId])).toEqual([
+    ['Leo', mirror.id],
+    ['Ada', window.id],
+  ]);
 });
 
 it('gives one chair, and one artist, to one of two desks', async () => {
@@ -214,6 +254,18 @@ it('finds no chair that goes just before it is booked', async () => {
   } as const;
   const booking = bookAppointment(late, member, { ...session(nina, window), clientEmail: null });
   await expect(booking).rejects.toMatchObject({ code: 'NOT_FOUND' });
+});
+
+it.each([
+  ['STATION_CONFLICT', ['studio-conflict']],
+  ['CALENDAR_CONFLICT', ['station-conflict']],
+] as const)('tells the desk of a clash of both kinds also without %s', async (off, told) => {
+  const place = await openStudio({ preventConflicts: false, notificationsOff: [off] });
+  const { nina, window, desk } = place;
+  await book(place, session(nina, window));
+  await book(place, session(nina, window));
+  const mails = await db.select().from(outbox).where(eq(outbox.userId, desk.user.id));
+  expect([...new Set(mails.map(({ template }) => template))]).toEqual(told);
 });
 
 it('stores a clash where the studio allows it, marks both sides, and tells the desk', async () => {

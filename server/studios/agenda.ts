@@ -2,12 +2,16 @@ import { and, asc, eq, sql } from 'drizzle-orm';
 import type { AgendaEntry, StudioCalendar, StudioCalendarQuery } from '../../contract/studio-agenda.ts';
 import type { Member } from '../auth/access.ts';
 import { spanOfDays } from '../calendar/days.ts';
-import { readStudioEntries } from '../calendar/studio-entries.ts';
+import { readStaying } from '../calendar/sitters.ts';
+import { readStudioEntries, type StudioEntry } from '../calendar/studio-entries.ts';
+import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { stations, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
+
+const UNNAMED = { kind: 'BLOCK', clientName: null, title: null, conflict: false } as const;
 
 /** The studio's days as this member may see them. */
 export async function readAgenda(
@@ -25,15 +29,19 @@ export async function readAgenda(
       (seesColleagues || person.memberId === member.id) && (!memberId || person.memberId === memberId),
   );
   const chairs = await stationsOf(db, studioId);
+  const chairOf = ({ stationId }: Pick<AgendaEntry, 'stationId'>) =>
+    stationsEnabled ? chairs.find(({ id }) => id === stationId) : null;
 
   const span = spanOfDays(timezone, from, view === 'week' ? 7 : 1);
   const personIds = people.map(({ userId }) => userId);
-  const entries = (await readStudioEntries(db, studioId, personIds, span)).flatMap((entry) => {
-    const person = people.find(({ userId }) => userId === entry.personId);
+  const taken = await readStudioEntries(db, studioId, personIds, span);
+  const isSeen = ({ personId }: StudioEntry) =>
     // The desk also has to know of the appointments of somebody who has left the team.
-    if (!person && (permissions.ownOnly || memberId)) return [];
+    personIds.includes(personId) || !(permissions.ownOnly || memberId);
+  const entries = taken.filter(isSeen).map((entry) => {
+    const person = people.find(({ userId }) => userId === entry.personId);
     const isOpen = !permissions.ownOnly || person?.memberId === member.id;
-    const chair = stationsEnabled ? chairs.find(({ id }) => id === entry.stationId) : null;
+    const chair = chairOf(entry);
     return {
       ...entry,
       ...(!isOpen && { clientName: null, title: null }),
@@ -48,6 +56,18 @@ export async function readAgenda(
   );
 
   const isGrouped = stationsEnabled && groupBy === 'station';
+  const stays = isGrouped ? await readStaying(db, studioId, span) : [];
+  /** Chairs are taken for everybody, whoever may know by whom. */
+  const otherwiseTaken: AgendaEntry[] = [
+    ...taken.filter((entry) => !isSeen(entry)).map((entry) => ({ ...entry, artistName: '' })),
+    ...stays.map(({ stationId, personId, who, start, end }) => ({
+      id: `${stationId}:${start}`,
+      stationId,
+      startsAt: instantOf(start),
+      endsAt: instantOf(end),
+      artistName: (!permissions.ownOnly || personIds.includes(personId ?? '') ? who : null) ?? '',
+    })),
+  ].map((entry) => ({ ...entry, ...UNNAMED, stationName: chairOf(entry)?.name ?? null }));
   const at = (station: string | null): AgendaEntry[] =>
     entries.filter(({ kind, stationId }) => kind === 'BOOKING' && stationId === station);
   return {
@@ -68,7 +88,10 @@ export async function readAgenda(
     stationColumns: isGrouped
       ? chairs
           .filter(({ active }) => active)
-          .map(({ id, name }) => ({ station: { id, name }, entries: at(id) }))
+          .map(({ id, name }) => ({
+            station: { id, name },
+            entries: [...at(id), ...otherwiseTaken.filter(({ stationId }) => stationId === id)],
+          }))
       : [],
     noStation: stationsEnabled ? at(null) : [],
   };

@@ -14,7 +14,7 @@ import { stations, studioMembers, studios } from '../database/schema/studios.ts'
 import { Refusal } from '../errors.ts';
 import { announceAppointment } from '../exchange/appointment-mails.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
-import { tellStudio } from './notices.ts';
+import { tellStudio, wantsNotice } from './notices.ts';
 
 /** What an appointment would clash with now. Only booking keeps the time. */
 export async function checkBooking(
@@ -139,10 +139,12 @@ async function tellOfClash(
 ): Promise<void> {
   const { id: studioId, name, timezone } = studio;
   const data = { studioId, studio: name, artist: person.name, startsAt, day: toDateKey(timezone, startsAt) };
-  if (station && conflicts.some(({ rule }) => rule === 'STATION_DOUBLE')) {
+  const isOfChair = ({ rule }: BookingConflict) => rule === 'STATION_DOUBLE';
+  // One mail tells of it, whichever of the two notices the studio wants.
+  if (station && conflicts.some(isOfChair) && (await wantsNotice(tx, studioId, 'STATION_CONFLICT'))) {
     const notice = { template: 'station-conflict', data: { ...data, station: station.name } } as const;
     await tellStudio(tx, studioId, 'STATION_CONFLICT', notice);
-  } else {
+  } else if (!conflicts.every(isOfChair)) {
     await tellStudio(tx, studioId, 'CALENDAR_CONFLICT', { template: 'studio-conflict', data });
   }
 }

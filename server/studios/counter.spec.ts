@@ -85,6 +85,7 @@ describe('the counter', () => {
     await db
       .insert(studioGuests)
       .values({ ...stay, memberId: fumi.id, startsAt: at(0, 4), endsAt: at(23, 6) });
+    await fumi.busy(at(14), at(16), { studioId: null });
     const gone = await join('Gino', 'GUEST');
     await db
       .insert(studioGuests)
@@ -115,7 +116,7 @@ describe('the counter', () => {
     expect((await read()).free).toContain('Hugo 00:00 CLOSING');
   });
 
-  it('gives everybody a chair of their own, as long as there are some', async () => {
+  it('gives everybody a chair of their own as long as there are some, then one that colleagues are offered', async () => {
     const { studio, join, read } = await openStudio(true);
     const [window, door, corner] = await db
       .insert(stations)
@@ -138,8 +139,30 @@ describe('the counter', () => {
 
     const found = await read();
     expect(found.stations).toEqual({ total: 3, freeNow: 2, nextFreeAt: at(17) });
-    expect(found.free).toEqual(['Bea 20:00 CLOSING Vetrina', 'Carlo 18:00 NEXT_BOOKING Porta']);
-    expect(found.busy).toEqual(['Anna NO_STATION', 'Dario BOOKING 17:00']);
+    expect(found.free).toEqual([
+      'Bea 20:00 CLOSING Vetrina',
+      'Carlo 18:00 NEXT_BOOKING Porta',
+      'Anna 18:00 NEXT_BOOKING Olga Vetrina',
+    ]);
+    expect(found.busy).toEqual(['Dario BOOKING 17:00']);
+
+    const fumi = await join('Fumi', 'GUEST');
+    const stay = { studioId: studio.id, name: 'Fumi', startsAt: at(0), endsAt: at(23, 2) };
+    await db.insert(studioGuests).values({ ...stay, memberId: fumi.id, stationId: window.id });
+    expect((await read()).free).toEqual([
+      'Bea 18:00 NEXT_BOOKING Porta',
+      'Carlo 18:00 NEXT_BOOKING Porta',
+      'Fumi 20:00 CLOSING Vetrina',
+      'Anna 18:00 NEXT_BOOKING Olga Porta',
+    ]);
+    // Nobody else sits in a guest's chair, not even while the guest is out.
+    await fumi.busy(at(15), at(17), { studioId: null });
+    const { free, busy, stations: count } = await read();
+    expect([free.map((line) => line.split(' ').at(-1)), busy.length, count?.freeNow]).toEqual([
+      ['Porta', 'Porta', 'Porta'],
+      2,
+      1,
+    ]);
   });
 });
 

@@ -2,8 +2,9 @@
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../contract/studio-agenda.ts';
 import type { Member } from '../auth/access.ts';
 import type { Day } from '../calendar/days.ts';
-import { readCalendars, readSeated, type Taken } from '../calendar/person-calendar.ts';
-import { openingNow, presenceOf, seat } from '../calendar/presence.ts';
+import { readCalendars, type Taken } from '../calendar/person-calendar.ts';
+import { openingNow, presenceOf, seat, timesThere } from '../calendar/presence.ts';
+import { keepsOut, readSitters, type Sitter } from '../calendar/sitters.ts';
 import { without, type Span } from '../calendar/spans.ts';
 import { openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
 import { instantOf, NEVER } from '../clock.ts';
@@ -30,14 +31,16 @@ export async function readCounter(db: Database, member: Member): Promise<Counter
     readTeam(db, studio, rest, days),
     studio.hasStations ? readChairs(db, studio.id, rest) : [],
   ]);
-  const freeChairs = chairs.flatMap((chair) =>
-    chair.free?.start === now ? { ...chair, free: chair.free } : [],
-  );
-  const seats = seat(available, freeChairs);
+  const freeFor = ({ userId }: Available) =>
+    chairs.flatMap((chair) => {
+      const free = freeTimeOf(chair, rest, userId);
+      return free?.start === now ? { ...chair, free } : [];
+    });
+  const seats = seat(available, freeFor);
   const isLeftStanding = (person: Available) => chairs.length > 0 && !seats.has(person);
   return {
     ...answer,
-    stations: countChairs(chairs, now),
+    stations: countChairs(chairs, rest, new Set([...seats.values()].map(({ id }) => id))),
     free: available
       .filter((person) => !isLeftStanding(person))
       .map((person) => freeRow(person, seats.get(person), rest, member)),
@@ -46,6 +49,7 @@ export async function readCounter(db: Database, member: Member): Promise<Counter
 }
 
 interface Available {
+  readonly userId: string;
   readonly memberId: string;
   readonly name: string;
   readonly free: Span;
@@ -71,9 +75,13 @@ async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: rea
     const stays = studio.stays[userId];
     // Nobody waits for a guest who won't come again.
     if (!calendar || (stays && !stays.some(({ to }) => to >= days[0].key))) continue;
-    const presence = presenceOf(calendar, openingOf(studio, userId, calendar, days), rest, days);
+    const there = timesThere(calendar, openingOf(studio, userId, calendar, days), studio.id);
+    const presence = presenceOf(calendar, there, rest, days);
     if ('reason' in presence) busy.push({ memberId, name, ...presence });
-    else available.push({ memberId, name, free: presence, usual: usual.get(userId), taken: calendar.taken });
+    else {
+      const { taken } = calendar;
+      available.push({ userId, memberId, name, free: presence, usual: usual.get(userId), taken });
+    }
   }
   const backAt = ({ until, arrivesOn }: CounterBusy) => until ?? arrivesOn ?? NEVER;
   return {
@@ -85,24 +93,38 @@ async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: rea
 interface Chair {
   readonly id: string;
   readonly name: string;
-  /** When somebody can next sit there today. */
-  readonly free: Span | undefined;
+  readonly sitters: readonly Sitter[];
+}
+
+/** When the chair is next free today: for a person, or for anybody. */
+function freeTimeOf({ sitters }: Chair, rest: Span, userId = ''): Span | undefined {
+  return without(
+    [rest],
+    sitters.filter((sitter) => keepsOut(sitter, userId)),
+  ).at(0);
 }
 
 async function readChairs(db: Database, studioId: string, rest: Span): Promise<Chair[]> {
   const places = (await stationsOf(db, studioId)).filter(({ active }) => active);
-  const seated = await readSeated(db, studioId, rest);
-  return places.map(({ id, name }) => {
-    const taken = seated.filter(({ stationId }) => stationId === id);
-    return { id, name, free: without([rest], taken).at(0) };
-  });
+  const sitters = await readSitters(db, studioId, rest);
+  return places.map(({ id, name }) => ({
+    id,
+    name,
+    sitters: sitters.filter(({ stationId }) => stationId === id),
+  }));
 }
 
-/** Where no chair is listed, none is counted. */
-function countChairs(chairs: readonly Chair[], now: number): CounterSnapshot['stations'] {
+/** Where no chair is listed, none is counted. One that somebody is offered is free, also a guest's own. */
+function countChairs(
+  chairs: readonly Chair[],
+  rest: Span,
+  offered: ReadonlySet<string>,
+): CounterSnapshot['stations'] {
   if (!chairs.length) return null;
-  const starts = chairs.flatMap(({ free }) => free?.start ?? []);
-  const later = starts.filter((start) => start > now);
+  const starts = chairs.flatMap((chair) =>
+    offered.has(chair.id) ? rest.start : (freeTimeOf(chair, rest)?.start ?? []),
+  );
+  const later = starts.filter((start) => start > rest.start);
   return {
     total: chairs.length,
     freeNow: starts.length - later.length,
@@ -112,7 +134,7 @@ function countChairs(chairs: readonly Chair[], now: number): CounterSnapshot['st
 
 function freeRow(
   { memberId, name, free, taken }: Available,
-  chair: (Chair & { free: Span }) | undefined,
+  chair: (Pick<Chair, 'id' | 'name'> & { free: Span }) | undefined,
   closing: Span,
   { id, studioId, permissions }: Member,
 ): CounterFree {

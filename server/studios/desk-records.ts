@@ -9,6 +9,7 @@ import type {
 import { BUDGET_BANDS, timingOf } from '../../src/app/domain/brief-options.ts';
 import { formatShortName } from '../../src/app/domain/short-texts.ts';
 import type { Member } from '../auth/access.ts';
+import { statusNow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -17,7 +18,7 @@ import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { contactOf } from '../exchange/exchange.ts';
-import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
+import { needsDates, readExchanges, type ExchangeReading } from '../exchange/readings.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { briefOf, referencesOf } from '../projects/records.ts';
 import { candidatesFor, readBench } from './candidates.ts';
@@ -141,7 +142,8 @@ function toRequest(reading: DeskReading, member: Member): StudioRequest {
     archivedAt: row.archivedAt ?? undefined,
     assignee: row.assigneeId && assignee ? { id: row.assigneeId, name: assignee } : undefined,
     submissionState: exchange?.submission.state,
-    session: session && { status: session.status, startsAt: session.startsAt },
+    needs: exchange && needsOf(exchange),
+    session: session && { status: statusNow(session), startsAt: session.startsAt },
     archiveReason: row.archiveReason ?? undefined,
     zones,
     placementLabel: zones.map(({ name }) => name).join(' + '),
@@ -155,6 +157,11 @@ function toRequest(reading: DeskReading, member: Member): StudioRequest {
     clientName: (seesContacts(reading, member) && contact.name) || clientShort,
     clientCity: project.originCity,
   };
+}
+
+function needsOf(exchange: ExchangeReading): StudioRequest['needs'] {
+  if (exchange.stage === 'quoted' && exchange.submission.changeRequestedAt) return 'CHANGE';
+  return needsDates(exchange) ? 'DATES' : undefined;
 }
 
 function budgetLabel(band: ProjectRow['budgetBand']): StudioRequest['budgetLabel'] {

@@ -49,7 +49,7 @@ export const deskRoutes: Family = async (app, { db }) => {
     { schema: { ...REQUEST, body: AssignBody } },
     async ({ member, params, body }) => {
       if (member.permissions.ownOnly) throw new Refusal('FORBIDDEN');
-      await assignRequest(db, member, params.requestId, body.memberId);
+      await assignRequest(db, member, params.requestId, body);
       return deskRequest(db, member, params.requestId);
     },
   );

@@ -1,14 +1,16 @@
 import { eq } from 'drizzle-orm';
 import { expect, it, vi } from 'vitest';
 import type { KnownClient } from '../../contract/calendar.ts';
+import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../contract/studios.ts';
+import { createArtist } from '../artists/new-artist.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
-import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { openTestApp } from '../testing.ts';
@@ -164,6 +166,50 @@ it('leaves a request with the one who has it now, whoever declined it before', a
   await db.delete(outbox);
 });
 
+it('leaves a request with whom the desk has given it to', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  await assign(id, bruno);
+  const passed = (await nina.browser.get(own)).json<ArtistRequestDetail>();
+  expect(passed.decline).toMatchObject({ passedTo: 'Ago Nero', returned: true });
+  expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'STATE_CHANGED' });
+  expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['PASSED'], ['NEW']]);
+  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL'));
+  expect(mails.map(({ template, userId }) => [template, userId])).toEqual([
+    ['artist-assigned', nina.user.id],
+    ['reassigned', null],
+    ['request-moved', nina.user.id],
+    ['artist-assigned', bruno.user.id],
+  ]);
+
+  // What the artist has passed on can be taken back.
+  const carla = await artist('Carla Neri', []);
+  await assign(id, nina);
+  await nina.browser.post(`${own}/pass`, { toArtistId: carla.artist.id });
+  const { decline } = (await nina.browser.get(own)).json<ArtistRequestDetail>();
+  expect(decline).toMatchObject({ passedTo: 'Carla Neri', returned: false });
+  expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBeLessThan(300);
+  expect((await read(id)).assignee?.name).toBe('Nina Ferri');
+  await db.delete(studioMembers).where(eq(studioMembers.id, carla.id));
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('lets one of two desks assign a request', async () => {
+  const id = await arrive();
+  const give = async ({ id: memberId }: { id: string }, from: string | null) =>
+    (await desk.browser.post(at(id, 'assign'), { memberId, from })).statusCode;
+  const answers = await Promise.all([give(nina, null), give(bruno, null)]);
+  expect(answers.sort()).toEqual([200, 409]);
+  const { assignee } = await read(id);
+  const [holder, other] = assignee?.id === nina.id ? [nina, bruno] : [bruno, nina];
+  // An answer that was lost on its way can be asked for again.
+  expect([await give(holder, null), await give(other, holder.id)]).toEqual([200, 200]);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
 it('shows no contacts to an artist who has declined the request and thrown it away', async () => {
   const id = await arrive();
   await assign(id, nina);
@@ -243,6 +289,21 @@ it('lets an artist without a page write to the client, who can’t be answered o
   await db.delete(outbox);
 });
 
+it('brings what somebody without a page was given to the page that they make', async () => {
+  const [id, agreed] = [await arrive(), await arrive({ contactEmail: 'leo@example.org' })];
+  const mia = await joinStudio(app, db, studio.id, 'ARTIST', { name: 'Mia Costa' });
+  await assign(id, mia);
+  await assign(agreed, mia);
+  const date = { startsAt: fromNow(DAY), endsAt: fromNow(1.1 * DAY), clientEmail: 'leo@example.org' };
+  await db.insert(calendarEntries).values({ ...date, personId: mia.user.id, kind: 'BOOKING' });
+  const artistId = await db.transaction((tx) => createArtist(tx, mia.user.id, { displayName: 'Mia Costa' }));
+  const opened = await db.select().from(submissions).where(eq(submissions.artistId, artistId));
+  expect(opened.map((submission) => submission.id)).toEqual([(await read(id)).submissionId]);
+  await db.delete(projects);
+  await db.delete(outbox);
+  await db.delete(studioMembers).where(eq(studioMembers.id, mia.id));
+});
+
 it('says on the studio’s day what waits, and reminds the desk after a day', async () => {
   const day = async ({ browser }: { browser: Browser }) =>
     (await browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
@@ -255,12 +316,14 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
 
   const { roster, attention, space } = await day(desk);
   expect(roster).toMatchObject([
+    // Who keeps no hours is there whenever the studio is open.
+    { name: 'Anna Neri', startMin: 600, endMin: 1200 },
     { name: 'Bruno Sala', startMin: 600, endMin: 1200 },
     { name: 'Nina Ferri', startMin: 600, endMin: 1200 },
   ]);
   expect(attention).toMatchObject([
-    { kind: 'STALE_REQUEST', data: { requestId: id, days: 1 } },
-    { kind: 'UNASSIGNED', data: { count: 2 } },
+    { kind: 'STALE_REQUEST', data: { requestId: id, days: 1, returned: false } },
+    { kind: 'UNASSIGNED', data: { count: 2, suggested: true } },
   ]);
   expect(space).toMatchObject({ stationName: 'Vetrina', obviousRequests: 2 });
   const stay = {
@@ -306,7 +369,12 @@ it('keeps to the clock on the studio’s day when the clock jumps', async () => 
   } as const;
   const { roster } = await readToday(db, member).finally(() => vi.useRealTimers());
   expect(roster).toMatchObject([
+    { name: 'Anna Neri', startMin: 600, endMin: 1200 },
     { name: 'Bruno Sala', startMin: 600, endMin: 1200 },
     { name: 'Nina Ferri', startMin: 600, endMin: 1200 },
   ]);
+
+  await db.delete(studioHours);
+  const [anna] = (await readToday(db, member)).roster;
+  expect(anna).toMatchObject({ name: 'Anna Neri', startMin: null, endMin: null });
 });

@@ -1,5 +1,6 @@
 /** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
 import { and, eq, inArray, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import type { AssignBody } from '../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import type { Member } from '../auth/access.ts';
 import { fromNow } from '../clock.ts';
@@ -29,6 +30,10 @@ export const WITH_NOBODY = {
   assignedByName: null,
   submissionId: null,
 } as const;
+
+/** Somebody had it before: whom the client chose, or an artist who could no longer keep it. */
+export const WAS_TAKEN = sql<boolean>`(${studioRequests.source} = 'DIRECT' OR EXISTS (
+  SELECT FROM ${submissions} WHERE ${submissions.projectId} = ${studioRequests.projectId}))`;
 
 const ARCHIVED = { state: 'ARCHIVED', archiveReason: ARCHIVE_REASONS.byStudio } as const;
 
@@ -70,22 +75,31 @@ async function lockRequest(tx: Database, member: Member, id: string): Promise<He
   return { ...found, row, requests, current };
 }
 
-/** Gives the request to a member. Its artist finds it among the own ones; whoever had it has passed it on. */
-export function assignRequest(db: Database, member: Member, id: string, memberId: string): Promise<void> {
+/** Gives the request to a member. Its artist finds it among the own ones; whoever had it hears of it. */
+export function assignRequest(
+  db: Database,
+  member: Member,
+  id: string,
+  { memberId, from }: AssignBody,
+): Promise<void> {
   return db.transaction(async (tx) => {
     const held = await lockRequest(tx, member, id);
-    const { row, project, requests, current } = held;
+    const { row, project, studioName, requests, current } = held;
     if (row.state === 'ARCHIVED') throw new Refusal('STATE_CHANGED');
+    const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
     const isTheirs = row.assigneeId === memberId;
-    if (isTheirs && !(current && READINGS[current.stage].closed)) return;
+    // Who has a page wants it in the own list of requests.
+    const isInHand = current ? !READINGS[current.stage].closed : !assignee?.artistId;
+    if (isTheirs && isInHand) return;
+    if (from !== undefined && from !== row.assigneeId) throw new Refusal('STATE_CHANGED');
     if (!isTheirs && current && !isOpenStage(current.stage) && !READINGS[current.stage].closed) {
       throw new Refusal('SESSION_LIVE');
     }
 
-    const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
     if (!assignee?.tattoos) throw new Refusal('STATE_CHANGED');
     const isAnnounced = await wantsNotice(tx, member.studioId, 'ARTIST_ASSIGNED');
-    const submissionId = await reassign(tx, project, requests, current, { ...assignee, isAnnounced });
+    const hands = { ...assignee, studioName, isAnnounced };
+    const submissionId = await reassign(tx, project, requests, current, hands);
     await tx
       .update(studioRequests)
       .set({
@@ -96,13 +110,22 @@ export function assignRequest(db: Database, member: Member, id: string, memberId
         submissionId,
       })
       .where(eq(studioRequests.id, id));
-    if (!isAnnounced || !assignee.userId || memberId === member.id) return;
     const { zoneSlugs, styleSlugs, sizeCm } = project;
-    const work = { zoneSlugs, styleSlugs, sizeCm };
+    const data = { zoneSlugs, styleSlugs, sizeCm, studioId: member.studioId, studio: studioName };
+    const loser = isTheirs || (current && !isOpenStage(current.stage)) ? null : row.assigneeId;
+    const { userId: loserId } = (loser && loser !== member.id && (await memberAt(tx, member, loser))) || {};
+    if (loserId) {
+      await enqueueMail(tx, {
+        template: 'request-moved',
+        to: { userId: loserId },
+        data: { ...data, colleague: assignee.name, requestId: current?.submission.id ?? null },
+      });
+    }
+    if (!isAnnounced || !assignee.userId || memberId === member.id) return;
     await enqueueMail(tx, {
       template: 'artist-assigned',
       to: { userId: assignee.userId },
-      data: { ...work, studioId: member.studioId, studio: held.studioName, requestId: submissionId },
+      data: { ...data, requestId: submissionId },
     });
   });
 }

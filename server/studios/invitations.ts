@@ -87,6 +87,7 @@ export function invite(
         token,
         studio: studio.name,
         inviter: inviter.name,
+        isArtist: role === 'ARTIST' || role === 'GUEST',
         stay: stay && { startsAt: stay.startsAt, endsAt: stay.endsAt, zone: studio.timezone },
       },
     });

@@ -40,5 +40,6 @@ it('counts who works in the studio, its chairs and its guests', async () => {
     guestsUpcoming: 2,
     consentsToSend: 0,
     consentsToPrint: 0,
+    consentsToSign: 0,
   });
 });

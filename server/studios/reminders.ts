@@ -3,13 +3,14 @@ import { DAY, fromNow, HOUR } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../database/schema/studios.ts';
+import { WAS_TAKEN } from './desk.ts';
 import { tellStudio } from './notices.ts';
 
 /** Tells the desk of what has lain there for a day. After another one a server that stood still lets it rest. */
 export async function remindOfUnassigned(db: Database): Promise<void> {
   const { id, state, receivedAt, remindedAt } = studioRequests;
   const waiting = await db
-    .select({ id, project: projects, studio: { id: studios.id, name: studios.name } })
+    .select({ id, project: projects, studio: { id: studios.id, name: studios.name }, returned: WAS_TAKEN })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .innerJoin(studios, eq(studios.id, studioRequests.studioId))
@@ -21,11 +22,11 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
         gt(receivedAt, fromNow(-2 * DAY)),
       ),
     );
-  for (const { id, project, studio } of waiting) {
+  for (const { id, project, studio, returned } of waiting) {
     const { zoneSlugs, styleSlugs, sizeCm } = project;
     await tellStudio(db, studio.id, 'REQUEST_UNASSIGNED_24H', {
       template: 'studio-unassigned',
-      data: { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm },
+      data: { studioId: studio.id, studio: studio.name, zoneSlugs, styleSlugs, sizeCm, returned },
       dedupeKey: `unassigned:${id}`,
     });
     await db.update(studioRequests).set({ remindedAt: fromNow() }).where(eq(studioRequests.id, id));

@@ -2,6 +2,7 @@ import { and, eq, getTableColumns, type SQL } from 'drizzle-orm';
 import type { TeamMember } from '../../contract/studio-team.ts';
 import { BOOKS, booksStatus } from '../artists/books.ts';
 import { stylesOf } from '../catalog/values.ts';
+import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { studioMembers } from '../database/schema/studios.ts';
@@ -24,10 +25,11 @@ export async function readTeam(db: Database, studioId: string, which?: SQL): Pro
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(and(eq(studioMembers.studioId, studioId), which))
     .orderBy(studioMembers.joinedAt, studioMembers.invitedAt, studioMembers.name);
-  return rows.map(({ member: { id, name, role, status, email, title }, artist, books }) => ({
+  return rows.map(({ member: { id, name, role, status, inviteExpiresAt, email, title }, artist, books }) => ({
     id,
     role,
     status,
+    inviteExpired: status === 'INVITED' && (!inviteExpiresAt || isPast(inviteExpiresAt)),
     email,
     title,
     name: artist?.displayName ?? name,

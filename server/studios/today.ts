@@ -24,6 +24,7 @@ import { shortClient } from '../exchange/client-name.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { candidatesFor, readBench, type Bench } from './candidates.ts';
+import { WAS_TAKEN } from './desk.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
 
 type StudioRow = typeof studios.$inferSelect;
@@ -49,7 +50,7 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
     attention: [
       ...staleCard(queue),
       ...(await conflictCards(db, times, people)),
-      ...queueCard(queue),
+      ...queueCard(queue, studio.autoSuggestArtist),
       ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
     ],
     space: studio.stationsEnabled ? await spaceIn(db, studio.id, queue) : null,
@@ -97,13 +98,10 @@ async function rosterOf(
     if (!person) return [];
     const appointments = sessions.filter(({ personId }) => personId === userId);
     const away = person.taken.filter(({ kind }) => kind === 'UNAVAILABLE');
-    // Who keeps no hours is there for a stay or an appointment.
-    const isExpected = person.hours.length > 0 || studio.stays[userId];
-    const hours = isExpected
-      ? without(openingOf(studio, userId, person, daysOf(studio.zone, today)), away)
-      : [];
+    const hours = without(openingOf(studio, userId, person, daysOf(studio.zone, today)), away);
     const there: Span[] = [...hours, ...appointments];
     if (!there.length) return [];
+    const keepsHours = person.hours.length > 0 || studio.hours.length > 0;
     const place = appointments.find((session) => session.station)?.station ?? station;
     return [
       {
@@ -111,13 +109,13 @@ async function rosterOf(
         name,
         photoUrl: pictureUrl(photoUrl),
         station: studio.hasStations && place ? { name: place } : null,
-        startMin: minuteOf(Math.min(...there.map(({ start }) => start))),
-        endMin: minuteOf(Math.max(...there.map(({ end }) => end))),
+        startMin: keepsHours ? minuteOf(Math.min(...there.map(({ start }) => start))) : null,
+        endMin: keepsHours ? minuteOf(Math.max(...there.map(({ end }) => end))) : null,
       },
     ];
   });
   return entries.sort(
-    (one, other) => one.startMin - other.startMin || one.name.localeCompare(other.name, 'it'),
+    (one, other) => (one.startMin ?? 0) - (other.startMin ?? 0) || one.name.localeCompare(other.name, 'it'),
   );
 }
 
@@ -136,7 +134,7 @@ type Waiting = Awaited<ReturnType<typeof readQueue>>[number];
 function readQueue(db: Database, studioId: string) {
   const { id, state, receivedAt } = studioRequests;
   return db
-    .select({ id, receivedAt, project: projects })
+    .select({ id, receivedAt, project: projects, returned: WAS_TAKEN })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .where(and(eq(studioRequests.studioId, studioId), eq(state, 'UNASSIGNED')))
@@ -151,6 +149,7 @@ function staleCard([oldest]: readonly Waiting[]): Card[] {
   const data = {
     requestId: oldest.id,
     days,
+    returned: oldest.returned,
     zones: zonesOf(zoneSlugs).map(({ name }) => name),
     style: stylesOf(styleSlugs)[0]?.name,
     sizeCm: sizeCm ?? undefined,
@@ -158,9 +157,15 @@ function staleCard([oldest]: readonly Waiting[]): Card[] {
   return [{ ...card('STALE_REQUEST', oldest.id, { tone: 'amber', target: 'REQUESTS', data }), accent: true }];
 }
 
-function queueCard(queue: readonly Waiting[]): Card[] {
+function queueCard(queue: readonly Waiting[], suggested: boolean): Card[] {
   if (queue.length === staleCard(queue).length) return [];
-  return [card('UNASSIGNED', 'queue', { tone: 'lime', target: 'REQUESTS', data: { count: queue.length } })];
+  return [
+    card('UNASSIGNED', 'queue', {
+      tone: 'lime',
+      target: 'REQUESTS',
+      data: { count: queue.length, suggested },
+    }),
+  ];
 }
 
 async function conflictCards(db: Database, studio: StudioTimes, people: readonly Person[]): Promise<Card[]> {
@@ -168,7 +173,7 @@ async function conflictCards(db: Database, studio: StudioTimes, people: readonly
   const clientOf = (name: string | null) => formatShortName(shortClient(name));
   const look = { tone: 'red', target: 'AGENDA' } as const;
 
-  const overlaps = (await comingOverlaps(db, studio.id)).map(({ id, station, parties, startsAt, endsAt }) => {
+  const overlaps = (await comingOverlaps(db, studio)).map(({ id, station, parties, startsAt, endsAt }) => {
     if (station) {
       const names = parties.map(({ personId }) => firstWord(nameOf(personId)));
       const data = { stationName: station, names: pairOf(names), startsAt, endsAt };

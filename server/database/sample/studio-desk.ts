@@ -133,5 +133,5 @@ async function write(tx: Database, studioSlug: string, story: DeskStory): Promis
     .select()
     .from(studioMembers)
     .where(and(inStudio, eq(studioMembers.name, givenTo)));
-  await assignRequest(tx, member, id, artist.id);
+  await assignRequest(tx, member, id, { memberId: artist.id });
 }

@@ -1,0 +1,72 @@
+/** Who has a chair of a studio, and when. */
+import { and, eq, gt, isNotNull, lte, sql } from 'drizzle-orm';
+import { instantOf } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { memberName } from '../studios/members.ts';
+import { meets, takesTime } from './entries.ts';
+import { spanOf, type Span } from './spans.ts';
+
+export interface Sitter extends Span {
+  readonly stationId: string | null;
+  /** The appointment. Null for a guest, who keeps the chair for a whole stay. */
+  readonly entryId: string | null;
+  /** Null for a guest without an account. */
+  readonly personId: string | null;
+  /** Who tattoos there. */
+  readonly who: string | null;
+}
+
+/** Everybody who has a chair during the span: for an appointment, or as a guest. */
+export async function readSitters(db: Database, studioId: string, during: Span): Promise<Sitter[]> {
+  return [...(await readSeated(db, studioId, during)), ...(await readStaying(db, studioId, during))];
+}
+
+/** Keeps others out of the chair. A guest's chair is free for that guest. */
+export const keepsOut = ({ entryId, personId }: Sitter, other: string): boolean =>
+  entryId !== null || personId !== other;
+
+async function readSeated(db: Database, studioId: string, during: Span): Promise<Sitter[]> {
+  const { id, stationId, personId, startsAt, endsAt } = calendarEntries;
+  const there = and(eq(calendarEntries.studioId, studioId), isNotNull(stationId));
+  const rows = await db
+    .select({ stationId, entryId: id, personId, startsAt, endsAt, who: memberName })
+    .from(calendarEntries)
+    .leftJoin(studioMembers, and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, personId)))
+    .leftJoin(artists, eq(artists.userId, personId))
+    .where(and(there, meets(during), takesTime))
+    .orderBy(startsAt);
+  return rows.map(({ startsAt, endsAt, ...sitter }) => ({ ...sitter, ...spanOf({ startsAt, endsAt }) }));
+}
+
+/** The guests who have a chair for their whole stay. */
+export async function readStaying(db: Database, studioId: string, { start, end }: Span): Promise<Sitter[]> {
+  const { stationId, memberId, name, startsAt, endsAt } = studioGuests;
+  const rows = await db
+    .select({
+      stationId,
+      personId: studioMembers.userId,
+      startsAt,
+      endsAt,
+      who: sql<string>`coalesce(${memberName}, ${name})`,
+    })
+    .from(studioGuests)
+    .leftJoin(studioMembers, eq(studioMembers.id, memberId))
+    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(
+      and(
+        eq(studioGuests.studioId, studioId),
+        isNotNull(stationId),
+        lte(startsAt, instantOf(end)),
+        gt(endsAt, instantOf(start)),
+      ),
+    )
+    .orderBy(startsAt);
+  return rows.map(({ startsAt, endsAt, ...stay }) => ({
+    ...stay,
+    entryId: null,
+    ...spanOf({ startsAt, endsAt }),
+  }));
+}
