@@ -52,7 +52,7 @@ export class Reading<T> {
     this.ask(untracked(this.request));
   }
 
-  /** Asks again while what is shown stays, also when that fails. */
+  /** Asks again while what is shown stays, also when that fails: only what is gone goes. */
   refresh(): void {
     this.ask(untracked(this.request), this.stage() === 'ready');
   }
@@ -83,9 +83,11 @@ export class Reading<T> {
       error: (error: unknown) => {
         this.asking.set(false);
         const words = wordedFailure(error, this.fallback, this.errors);
-        if (quiet) return;
+        const isGone = isMissingError(error);
+        if (quiet && !isGone) return;
+        if (isGone) this.held.set(null);
         this.failure.set(words);
-        this.stage.set(isMissingError(error) ? 'missing' : 'error');
+        this.stage.set(isGone ? 'missing' : 'error');
       },
     });
   }

@@ -238,9 +238,11 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
       return {
         tag: days > 1 ? translate('FERMA DA {n} GIORNI', { n: days }) : translate('FERMA DA 24 ORE'),
         title: translate('Richiesta senza artista'),
-        sub: what
-          ? translate('{what} · nessuno l’ha ancora presa.', { what })
-          : translate('Nessuno l’ha ancora presa.'),
+        sub: data.returned
+          ? capitalizeFirst(joinParts(what, translate('ora non è di nessuno.')))
+          : what
+            ? translate('{what} · nessuno l’ha ancora presa.', { what })
+            : translate('Nessuno l’ha ancora presa.'),
       };
     }
     case 'UNASSIGNED': {
@@ -251,8 +253,9 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
           n === 1
             ? translate('Una richiesta in coda')
             : translate('{count} richieste in coda', { count: italianCountWord(n) }),
-        sub:
-          n === 1
+        sub: !data.suggested
+          ? ''
+          : n === 1
             ? translate('Il fit migliore è già preselezionato.')
             : translate('Il fit migliore è già preselezionato per ognuna.'),
       };

@@ -42,6 +42,7 @@ const NOTHING: StudioCounts = {
   guestsUpcoming: 0,
   consentsToSend: 0,
   consentsToPrint: 0,
+  consentsToSign: 0,
 };
 const stay = { startsAt: '2026-03-28', endsAt: '2026-04-02' };
 const chair = {
@@ -60,8 +61,8 @@ it.each([
   [stationsSummary(3, false), 'Spente · 3 sedie'],
   [stationsSummary(0, false), 'Spente: la prima sedia le accende'],
   [
-    consentsSummary({ ...NOTHING, consentsToPrint: 1, consentsToSend: 1 }),
-    '1 da stampare · 1 questionario vuoto',
+    consentsSummary({ ...NOTHING, consentsToPrint: 1, consentsToSign: 39, consentsToSend: 1 }),
+    '39 da firmare · 1 da stampare · 1 questionario vuoto',
   ],
   [consentsSummary(NOTHING), 'Nessun modulo in sospeso'],
   [studioRequestsLine(1, true), '1 artista · richieste generiche attive'],

@@ -151,7 +151,8 @@ export function guestsSummary({ guestsInProgress: now, guestsUpcoming: next }: S
   return translate('{now} in corso · {next} in arrivo', { now, next });
 }
 
-export function consentsSummary({ consentsToPrint, consentsToSend }: StudioCounts): string {
+export function consentsSummary({ consentsToPrint, consentsToSend, consentsToSign }: StudioCounts): string {
+  const toSign = consentsToSign > 0 ? translate('{n} da firmare', { n: consentsToSign }) : '';
   const toPrint = consentsToPrint > 0 ? translate('{n} da stampare', { n: consentsToPrint }) : '';
   const toSend =
     consentsToSend > 0
@@ -159,7 +160,7 @@ export function consentsSummary({ consentsToPrint, consentsToSend }: StudioCount
         ? translate('1 questionario vuoto')
         : translate('{n} questionari vuoti', { n: consentsToSend })
       : '';
-  return joinParts(toPrint, toSend) || translate('Nessun modulo in sospeso');
+  return joinParts(toSign, toPrint, toSend) || translate('Nessun modulo in sospeso');
 }
 
 export function studioRequestsLine(artists: number, takesRequests: boolean): string {

@@ -84,7 +84,9 @@ export class LoginPage {
   protected readonly focus = fieldFocus();
 
   protected readonly mode = linkedSignal(() => signInEntry(this.registrati()).mode);
-  protected readonly isArtist = linkedSignal(() => signInEntry(this.registrati()).isArtist);
+  protected readonly isArtist = linkedSignal(
+    () => signInEntry(this.registrati()).isArtist || this.isInvitedAsArtist(),
+  );
   protected readonly name = signal('');
   protected readonly email = inject(EmailDraftService).value;
   protected readonly password = signal('');
@@ -104,6 +106,9 @@ export class LoginPage {
 
   /** Came from the mail in which a studio invites somebody, who often has no account yet. */
   protected readonly isInvited = computed(() => this.ritorno()?.startsWith('/studio?invito=') ?? false);
+  private readonly isInvitedAsArtist = computed(
+    () => this.isInvited() && (this.ritorno()?.endsWith('&ruolo=artista') ?? false),
+  );
   protected readonly isNew = computed(() => this.mode() === 'signup');
   protected readonly modes = computed(() =>
     AUTH_MODES.map(({ value, label }) => ({ value, label: translate(label) })),

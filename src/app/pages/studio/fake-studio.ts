@@ -39,6 +39,7 @@ export function fakeStudio({ role = 'OWNER', ...changes }: Partial<Studio> = {})
       guestsUpcoming: 0,
       consentsToSend: 0,
       consentsToPrint: 0,
+      consentsToSign: 0,
     },
     ...changes,
   };

@@ -48,6 +48,7 @@ import { agendaBookings, agendaDayMarks, agendaStrip, agendaWeekList } from './w
 
 const AGENDA_LEGEND: readonly LegendItem[] = [
   { label: msg('Prenotato'), color: 'var(--vl-lime)' },
+  { label: msg('Occupato'), color: 'var(--vl-dim)' },
   { label: msg('Libero'), color: 'var(--vl-lime-edge)' },
   { label: msg('Conflitto'), color: 'var(--vl-danger-edge)' },
 ];

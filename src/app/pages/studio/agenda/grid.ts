@@ -15,13 +15,14 @@ const DAY_MIN = 1440;
 export interface AgendaGridColumn {
   readonly key: string;
   readonly head: string;
-  readonly entries: readonly (Pick<AgendaEntry, 'id' | 'startsAt' | 'endsAt' | 'conflict'> & {
+  readonly entries: readonly (Pick<AgendaEntry, 'id' | 'kind' | 'startsAt' | 'endsAt' | 'conflict'> & {
     readonly label: string;
   })[];
 }
 
 export interface AgendaCell {
-  readonly state: 'free' | 'booked' | 'conflict';
+  /** `taken`: nobody can be booked there, for whatever reason. */
+  readonly state: 'free' | 'booked' | 'taken' | 'conflict';
   readonly label: string;
 }
 
@@ -40,6 +41,8 @@ interface Interval {
   readonly end: number;
   readonly label: string;
   readonly conflict: boolean;
+  /** No appointment that is shown here: it takes the time all the same. */
+  readonly isBlock?: boolean;
 }
 
 // Columns
@@ -48,6 +51,9 @@ const isBooking = ({ kind }: AgendaEntry) => kind === 'BOOKING';
 
 /** A guest may be listed as "Guest · Yuki". */
 export const withoutGuestPrefix = (name: string): string => name.replace(/^Guest\s*·\s*/, '').trim();
+
+/** How somebody else's appointment stands in a column that shows one person's. */
+const BLOCKED = { kind: 'BLOCK', conflict: false } as const;
 
 /** The ids of a member's appointments. */
 function bookingIdsOf(calendar: StudioCalendar, memberId: string): Set<string> {
@@ -68,9 +74,11 @@ export function agendaColumns(
     .map(({ station, entries }) => ({
       key: station.id,
       head: stationShortName(station.name).toLocaleUpperCase('it'),
-      entries: entries
-        .filter((entry) => isBooking(entry) && (!own || own.has(entry.id)))
-        .map((entry) => ({ ...entry, label: firstWord(withoutGuestPrefix(entry.artistName)) || '—' })),
+      entries: entries.map((entry) => {
+        const who = firstWord(withoutGuestPrefix(entry.artistName));
+        if (own && !own.has(entry.id)) return { ...entry, ...BLOCKED, label: translate('Occupato') };
+        return { ...entry, label: who || (isBooking(entry) ? '—' : translate('Occupato')) };
+      }),
     }));
 }
 
@@ -81,7 +89,7 @@ function artistColumns({ columns }: StudioCalendar): AgendaGridColumn[] {
   return shown.map(({ memberId, entries }, place) => ({
     key: memberId,
     head: heads[place],
-    entries: entries.filter(isBooking).map((entry) => ({
+    entries: entries.map((entry) => ({
       ...entry,
       label: firstWord(entry.clientName ?? entry.title) || translate('Occupato'),
     })),
@@ -130,8 +138,10 @@ export function agendaCell(
   end = start + length,
 ): AgendaCell {
   const until = Math.max(end, start + 1);
-  const inCell = intervals.filter((interval) => interval.start < until && interval.end > start);
-  if (!inCell.length) return { state: 'free', label: '' };
+  const touching = intervals.filter((interval) => interval.start < until && interval.end > start);
+  const inCell = touching.filter(({ isBlock }) => !isBlock);
+  if (!touching.length) return { state: 'free', label: '' };
+  if (!inCell.length) return { state: 'taken', label: touching[0].label };
   const overlaps = inCell.some((one, place) =>
     inCell.slice(place + 1).some((other) => one.start < other.end && other.start < one.end),
   );
@@ -152,7 +162,8 @@ export function agendaGrid(
 ): AgendaGrid {
   const taken = columns.map(({ entries }) =>
     entries
-      .map(({ startsAt, endsAt, label, conflict }) => ({
+      .map(({ kind, startsAt, endsAt, label, conflict }) => ({
+        isBlock: kind === 'BLOCK',
         start: minuteOffsetInDay(startsAt, day, zone),
         end: minuteOffsetInDay(endsAt, day, zone),
         label,
@@ -161,7 +172,8 @@ export function agendaGrid(
       .filter(({ start, end }) => end > 0 && start < DAY_MIN && end > start),
   );
   const { openMin, closeMin } = hours ?? { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
-  const starts = agendaRowStarts(openMin, closeMin, taken.flat(), length);
+  const booked = taken.flat().filter(({ isBlock }) => !isBlock);
+  const starts = agendaRowStarts(openMin, closeMin, booked, length);
   return {
     heads: columns.map(({ key, head }) => ({ key, label: head })),
     rows: starts.map((startMin, place) => ({

@@ -74,11 +74,12 @@ describe('the table of a day', () => {
     expect(agendaRowStarts(open, close, intervals)).toEqual(starts);
   });
 
-  const taken = (start: number, end: number, label: string, conflict = false) => ({
+  const taken = (start: number, end: number, label: string, conflict = false, isBlock = false) => ({
     start,
     end,
     label,
     conflict,
+    isBlock,
   });
   it.each([
     ['is free when somebody only comes to its end', [taken(480, 600, 'Leo')], 'free', ''],
@@ -86,6 +87,13 @@ describe('the table of a day', () => {
     ['names the first of two equals', [taken(600, 660, 'Leo'), taken(660, 720, 'Ada')], 'booked', 'Leo'],
     ['marks two at once', [taken(600, 700, 'Leo'), taken(690, 720, 'Ada')], 'conflict', 'CONFLITTO'],
     ['marks what the server marks', [taken(600, 700, 'Leo', true)], 'conflict', 'CONFLITTO'],
+    ['shows time that is taken otherwise', [taken(0, 1440, 'Occupato', false, true)], 'taken', 'Occupato'],
+    [
+      'names an appointment before it',
+      [taken(0, 1440, 'Yuki', false, true), taken(600, 640, 'Leo')],
+      'booked',
+      'Leo',
+    ],
   ])('has a cell that %s', (_, intervals, state, label) => {
     expect(agendaCell(intervals, 600)).toEqual({ state, label });
   });
@@ -94,7 +102,7 @@ describe('the table of a day', () => {
     const read = (each: StudioCalendar, filters = everything) =>
       agendaColumns(each, filters).map(({ head, entries }) => [head, ...entries.map(({ label }) => label)]);
     expect(read(calendar)).toEqual([['ST 1', 'Yuki']]);
-    expect(read(calendar, { ...everything, memberId: 'nina' })).toEqual([['ST 1']]);
+    expect(read(calendar, { ...everything, memberId: 'nina' })).toEqual([['ST 1', 'Occupato']]);
     const withoutStations = { ...calendar, stationsEnabled: false, stationColumns: [] };
     expect(read(withoutStations)).toEqual([
       ['NINA', 'Marta'],
@@ -132,7 +140,7 @@ it('filters only by whom and what it knows', () => {
   expect(agendaFilters(null, 'nina', 's1')).toEqual(everything);
 });
 
-it('lists an appointment on its first day, and marks both of its days', () => {
+it('lists and marks an appointment that goes on past midnight on both of its days', () => {
   const week = ['2026-05-04', '2026-05-05', '2026-05-06'];
   const rules: HoursRule[] = [
     { weekday: 1, startMin: 600, endMin: 1200 },
@@ -146,7 +154,7 @@ it('lists an appointment on its first day, and marks both of its days', () => {
   const days = agendaWeekList(bookings, week, '2026-05-05', ROME, rules);
   expect(days.map(({ label, status }) => [label, status])).toEqual([
     ['LUN 4 MAG', '2 prenotazioni'],
-    ['MAR 5 MAG', 'Libero'],
+    ['MAR 5 MAG', '1 prenotazione'],
     ['MER 6 MAG', 'Chiuso'],
   ]);
   expect(days[0].rows).toMatchObject([

@@ -3,7 +3,6 @@ import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/calendar-days.ts';
 import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
-import { groupBy } from '../../../domain/group-by.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { dateKeyUpperLabel, stationShortName } from '../../../domain/studio-texts.ts';
 import { formatTimeRange } from '../../../domain/times.ts';
@@ -49,18 +48,21 @@ export function agendaBookings(
   );
 }
 
-/** What each day holds. An appointment that goes on past midnight counts for both days. */
+/** An appointment that goes on past midnight is on both days. */
+const isOnDay = ({ startsAt, endsAt }: AgendaEntry, day: DateKey, zone: string) =>
+  toDateKey(zone, startsAt) <= day && day <= toDateKey(zone, Date.parse(endsAt) - 1);
+
+/** What each day holds. */
 export function agendaDayMarks(
   bookings: readonly AgendaEntry[],
   week: readonly DateKey[],
   zone: string,
 ): Map<DateKey, DayMark> {
   const marks = new Map<DateKey, DayMark>();
-  for (const { startsAt, endsAt, conflict } of bookings) {
-    const [first, last] = [toDateKey(zone, startsAt), toDateKey(zone, Date.parse(endsAt) - 1)];
+  for (const booking of bookings) {
     for (const day of week) {
-      if (day < first || day > last || marks.get(day) === 'conflict') continue;
-      marks.set(day, conflict ? 'conflict' : 'busy');
+      if (!isOnDay(booking, day, zone) || marks.get(day) === 'conflict') continue;
+      marks.set(day, booking.conflict ? 'conflict' : 'busy');
     }
   }
   return marks;
@@ -99,9 +101,8 @@ export function agendaWeekList(
   zone: string,
   rules: readonly HoursRule[] | null,
 ): AgendaWeekDay[] {
-  const byDay = groupBy(bookings, ({ startsAt }) => toDateKey(zone, startsAt));
   return week.map((key) => {
-    const ofDay = byDay.get(key) ?? [];
+    const ofDay = bookings.filter((booking) => isOnDay(booking, key, zone));
     const isClosed = Boolean(rules?.length) && !openingHoursOf(rules, weekdayOfKey(key));
     const status = statusText(ofDay.length, isClosed);
     return {

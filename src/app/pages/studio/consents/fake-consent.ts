@@ -8,6 +8,7 @@ export function fakeConsent(changes: Partial<Consent> = {}): Consent {
     sentAt: null,
     printedAt: null,
     canSend: true,
+    canFill: true,
     isMinor: false,
     client: { firstName: 'Marta', lastInitial: 'R' },
     zones: [],

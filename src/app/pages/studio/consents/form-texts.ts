@@ -95,7 +95,8 @@ export function consentActions({
   state,
   printedAt,
   canSend,
-}: Pick<Consent, 'state' | 'printedAt' | 'canSend'>): Pick<ConsentCardView, 'primary' | 'alt'> {
+  canFill,
+}: Pick<Consent, 'state' | 'printedAt' | 'canSend' | 'canFill'>): Pick<ConsentCardView, 'primary' | 'alt'> {
   const print: ConsentButton = { label: translate('Stampa il modulo'), action: 'print' };
   if (state === 'SIGNED') {
     return { primary: { label: translate('Vedi il modulo'), action: 'view' }, alt: null };
@@ -105,7 +106,7 @@ export function consentActions({
   }
   return {
     primary: canSend ? { label: translate('Manda il questionario'), action: 'send' } : print,
-    alt: { label: translate('Compila al bancone'), action: 'fill' },
+    alt: canFill ? { label: translate('Compila al bancone'), action: 'fill' } : null,
   };
 }
 

@@ -1,8 +1,7 @@
 import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
-import { type Observable, of, switchMap, tap } from 'rxjs';
+import { of, switchMap, tap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { Outdated } from '../../../core/outdated.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -48,7 +47,6 @@ export class AssignSheet {
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
-  private readonly outdated = inject(Outdated);
   private readonly detail = new Reading(
     () => this.api.request(this.studioId(), this.request().id),
     msg('Controlla la connessione e riprova.'),
@@ -62,18 +60,12 @@ export class AssignSheet {
     const candidates = this.candidates();
     return candidates && defaultCandidateId(candidates, this.request());
   });
-  /** Somebody else at the desk has given it away since the person saw it. */
-  private readonly isTaken = computed(() => {
-    const [seen, now] = [this.request(), this.detail.value()];
-    const heldBy = seen.state === 'ASSIGNED' ? seen.assignee?.id : null;
-    return now?.state === 'ASSIGNED' && now.assignee?.id !== heldBy;
-  });
   protected readonly chosenName = computed(
     () => this.candidates()?.find(({ memberId }) => memberId === this.choice())?.name ?? null,
   );
   protected readonly sending = new Sending();
   /** A closed request is reopened first, but not again when only the assignment failed. */
-  private isReopened = false;
+  private reopened: StudioRequest | null = null;
 
   protected retry(): void {
     this.detail.load();
@@ -86,17 +78,16 @@ export class AssignSheet {
   protected assign(): void {
     const [request, memberId] = [this.request(), this.choice()];
     if (!memberId) return;
-    if (this.isTaken()) {
-      this.sending.refuse(msg('Nel frattempo è cambiato qualcosa: ricarica e riprova.'));
-      this.outdated.next();
-      return;
-    }
     const at = [this.studioId(), request.id] as const;
-    const reopens = request.state === 'ARCHIVED' && !this.isReopened;
-    const open: Observable<unknown> = reopens
-      ? this.api.reopenRequest(...at).pipe(tap(() => (this.isReopened = true)))
-      : of(null);
-    this.sending.send(open.pipe(switchMap(() => this.api.assignRequest(...at, { memberId }))), {
+    const seen = this.reopened ?? request;
+    const open =
+      seen.state === 'ARCHIVED'
+        ? this.api.reopenRequest(...at).pipe(tap((reopened) => (this.reopened = reopened)))
+        : of(seen);
+    // Whoever has given it away meanwhile was faster.
+    const assign = ({ assignee }: StudioRequest) =>
+      this.api.assignRequest(...at, { memberId, from: assignee?.id ?? null });
+    this.sending.send(open.pipe(switchMap(assign)), {
       fallback: msg('Controlla la connessione e riprova: la scelta resta qui.'),
       done: (updated) => this.assigned.emit(updated),
     });

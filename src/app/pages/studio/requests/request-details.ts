@@ -82,18 +82,21 @@ export function studioRequestEvents(
 ): StudioRequestEvent[] {
   const { source, receivedAt, assignedAt, archivedAt, state } = request;
   const name = request.assignee?.name.trim() ?? '';
-  const isDirect = source === 'DIRECT' && name !== '';
+  // Once somebody has given it to another artist, the client's choice is no longer known.
+  const isClientsChoice = source === 'DIRECT' && name !== '' && !request.assignedByName;
   const session = activeSession(request);
   const reason = archiveReasonText(request);
   const events: [StudioRequestEvent['id'], string | null | undefined, string][] = [
     [
       'received',
       receivedAt,
-      isDirect
-        ? translate('Arrivata dalla pagina dello studio: il cliente ha scelto {name}.', { name })
-        : translate('Arrivata allo studio, senza un artista scelto.'),
+      source === 'STUDIO'
+        ? translate('Arrivata allo studio, senza un artista scelto.')
+        : isClientsChoice
+          ? translate('Arrivata dalla pagina dello studio: il cliente ha scelto {name}.', { name })
+          : translate('Arrivata dalla pagina dello studio.'),
     ],
-    ['assigned', isDirect || !name ? null : assignedAt, assignedText(name, request.assignedByName)],
+    ['assigned', isClientsChoice || !name ? null : assignedAt, assignedText(name, request.assignedByName)],
     ['session', session?.startsAt, session ? sessionText(session.status, name) : ''],
     [
       'archived',

@@ -43,6 +43,18 @@ it.each<[Partial<StudioRequestDetail>, object]>([
     { ...assigned, session: { status: 'PENDING', startsAt: '2026-05-12T08:00:00Z' } },
     { spec: '12 cm · 300–600 € · prima seduta 12 mag' },
   ],
+  [
+    { ...assigned, submissionState: 'QUOTED', needs: 'CHANGE' },
+    { spec: '12 cm · 300–600 € · modifica richiesta' },
+  ],
+  [
+    { ...assigned, submissionState: 'QUOTED', needs: 'DATES' },
+    { spec: '12 cm · 300–600 € · servono nuove date' },
+  ],
+  [
+    { ...closed, session: { status: 'CONFIRMED', startsAt: '2026-05-12T08:00:00Z' } },
+    { tag: 'CHIUSA', spec: '12 cm · 300–600 € · prima seduta 12 mag' },
+  ],
   [{ state: 'ASSIGNED' }, { tag: 'ASSEGNATA', age: 'arrivata 24 ore fa' }],
   [
     { ...closed, archiveReason: 'Cliente sparito.' },
@@ -89,6 +101,11 @@ describe('what has happened', () => {
     expect(texts({ ...assigned, source: 'DIRECT' })).toEqual([
       'IERI · 10:00 Arrivata dalla pagina dello studio: il cliente ha scelto Nina Ferri.',
     ]);
+    expect(texts({ ...assigned, source: 'DIRECT', assignedByName: 'Paola' })).toEqual([
+      'IERI · 10:00 Arrivata dalla pagina dello studio.',
+      'OGGI · 09:00 Paola l’ha assegnata a Nina Ferri.',
+    ]);
+    expect(texts({ source: 'DIRECT' })).toEqual(['IERI · 10:00 Arrivata dalla pagina dello studio.']);
     expect(texts({ ...closed, archiveReason: 'Archiviata dallo studio.' })[1]).toContain(
       'Chiusa: archiviata dallo studio.',
     );

@@ -65,11 +65,17 @@ function stateTexts(request: StudioRequest, now: number, zone: string) {
       };
     default:
       return {
-        tag: isTattooed(request) ? translate('TATUATA') : translate('DECLINATA'),
+        tag: closedTag(request),
         age: since(msg('chiusa {ago}'), archivedAt),
         status: closedStatusLine(request, zone),
       };
   }
+}
+
+/** With a date in the calendar the client was not turned down. */
+function closedTag(request: StudioRequest): string {
+  if (isTattooed(request)) return translate('TATUATA');
+  return activeSession(request) ? translate('CHIUSA') : translate('DECLINATA');
 }
 
 /** An own request can only be taken up again from here: its artist answers it elsewhere. */
@@ -98,13 +104,14 @@ const SUBMISSION_TEXTS: Readonly<Record<NonNullable<StudioRequest['submissionSta
 function assignedStatusLine(request: StudioRequest, zone: string): string {
   const session = activeSession(request);
   if (session) return translate('prima seduta {date}', { date: formatDayMonth(session.startsAt, zone) });
-  const { submissionState } = request;
+  const { submissionState, needs } = request;
+  if (needs) return needs === 'CHANGE' ? translate('modifica richiesta') : translate('servono nuove date');
   return submissionState ? translate(SUBMISSION_TEXTS[submissionState] ?? '') : '';
 }
 
 function closedStatusLine(request: StudioRequest, zone: string): string {
-  if (!isTattooed(request)) return archiveReasonText(request);
   const session = activeSession(request);
+  if (!isTattooed(request)) return session ? assignedStatusLine(request, zone) : archiveReasonText(request);
   return session ? translate('seduta del {date}', { date: formatDayMonth(session.startsAt, zone) }) : '';
 }
 

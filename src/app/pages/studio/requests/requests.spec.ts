@@ -29,6 +29,7 @@ it('gives the request of the address to the artist who suits it', async () => {
   await page.tap('Assegna a Nina Ferri');
   expect(server.bodies.at(server.calls.lastIndexOf('POST /studios/s1/requests/r1/assign'))).toEqual({
     memberId: 'm2',
+    from: null,
   });
   expect(page.textsOf('vl-chip-strip button')).toEqual(['Da assegnare', 'Assegnate · 1', 'Chiuse · 1']);
   expect(page.text()).toContain('Nessuna richiesta da assegnare.');
@@ -60,17 +61,33 @@ it('archives a request and takes that back', async () => {
   expect(page.find('Archivia la richiesta')).toBeDefined();
 });
 
+it('no longer shows a request that was given to somebody else meanwhile', async () => {
+  const gone = { statusCode: 404, code: 'NOT_FOUND', message: 'Risorsa non trovata' };
+  const server = studio('ARTIST')
+    .on('GET /studios/s1/requests/r1', taken, gone)
+    .on('POST /studios/s1/requests/r1/archive', gone);
+  const page = await openPage(StudioRequestPage, server, { inputs: { id: 's1', requestId: 'r1' } });
+  await page.tap('Archivia la richiesta');
+  expect(page.text()).toContain('Questa richiesta non è più assegnata a te, oppure non c’è più.');
+  expect(page.text()).not.toMatch(/Risorsa|NINA FERRI/);
+});
+
 it('takes no request from an artist whom a colleague has just given it to', async () => {
   const bruno = { id: 'm3', name: 'Bruno Sala' };
-  const server = studio().on('GET /studios/s1/requests/r1', detail, {
-    ...detail,
-    state: 'ASSIGNED',
-    assignee: bruno,
-  });
+  const changed = {
+    statusCode: 409,
+    code: 'STATE_CHANGED',
+    message: 'Nel frattempo è cambiato qualcosa: ricarica e riprova.',
+  };
+  const server = studio()
+    .on('GET /studios/s1/requests/r1', detail, detail, { ...detail, state: 'ASSIGNED', assignee: bruno })
+    .on('POST /studios/s1/requests/r1/assign', changed);
   const page = await openPage(StudioRequestPage, server, { inputs: { id: 's1', requestId: 'r1' } });
   await page.tap('Assegna');
   await page.tap('Assegna a Nina Ferri');
   expect(page.text()).toContain('Nel frattempo è cambiato qualcosa');
   expect(page.text()).toContain('BRUNO SALA');
-  expect(server.calls).not.toContain('POST /studios/s1/requests/r1/assign');
+  expect(server.bodies.at(server.calls.indexOf('POST /studios/s1/requests/r1/assign'))).toMatchObject({
+    from: null,
+  });
 });

@@ -3,13 +3,14 @@ import { Router } from '@angular/router';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { isMissingError } from '../../../core/http.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
-import { msg } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
@@ -114,8 +115,15 @@ export class StudioRequestsPage {
       if (!id || !list || id === seen || this.ownOnly()) return;
       seen = id;
       const request = list.find((each) => each.id === id);
-      if (request) untracked(() => this.assigning.set(request));
+      untracked(() => void this.openFromAddress(request));
     });
+  }
+
+  /** Only once: neither going back nor a reload asks again. */
+  private async openFromAddress(request: StudioRequest | undefined): Promise<void> {
+    const queryParams = { assegna: null };
+    await this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
+    if (request) this.assigning.set(request);
   }
 
   protected retry(): void {
@@ -140,6 +148,10 @@ export class StudioRequestsPage {
     this.reopening.send(this.api.reopenRequest(this.id(), request.id), {
       what: request.id,
       fallback: msg('Controlla la connessione e riprova.'),
+      failed: (error) =>
+        isMissingError(error)
+          ? () => translate('Questa richiesta non è più assegnata a te, oppure non c’è più.')
+          : undefined,
       done: (reopened) => this.take(request, reopened),
     });
   }

@@ -25,10 +25,11 @@ function isArtisticMember({ role, artistSlug, styles }: TeamMember): boolean {
 
 /** What they do or, as long as nothing is known of them, where their invitation went. */
 export function memberSubtitle(member: TeamMember): string {
-  const { role, status, title, city, email } = member;
+  const { role, status, inviteExpired, title, city, email } = member;
   const from = role === 'GUEST' && city ? translate('da {city}', { city }) : '';
   const known = joinParts(memberStyleLine(member), from) || (title?.trim() ?? '');
   if (known || status !== 'INVITED') return known;
+  if (inviteExpired) return translate('Invito scaduto');
   return email ? translate('Invito inviato a {email}', { email }) : translate('Invito inviato');
 }
 

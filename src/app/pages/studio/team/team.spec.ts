@@ -15,6 +15,7 @@ const person = (changes: Partial<TeamMember> = {}): TeamMember => ({
   name: 'Nina Ferri',
   role: 'ARTIST',
   status: 'ACTIVE',
+  inviteExpired: false,
   email: 'nina@example.org',
   title: null,
   styles: [],
@@ -43,6 +44,7 @@ it.each([
   [person({ role: 'GUEST', styles: STYLES, city: 'Torino' }), 'Blackwork · Fineline · da Torino'],
   [person({ role: 'RECEPTION', title: ' Bancone ', city: 'Torino' }), 'Bancone'],
   [person({ status: 'INVITED' }), 'Invito inviato a nina@example.org'],
+  [person({ status: 'INVITED', inviteExpired: true }), 'Invito scaduto'],
   [person(), ''],
 ])('says in one line what somebody does', (member, line) => {
   expect(memberSubtitle(member)).toBe(line);

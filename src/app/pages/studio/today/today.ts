@@ -28,9 +28,6 @@ import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 
-const SHOWN_PEOPLE = 4;
-const SHOWN_CARDS = 3;
-
 /** Who works in the studio today and, for those who run it, what needs somebody. */
 @Component({
   selector: 'vl-page-studio-oggi',
@@ -79,20 +76,23 @@ export class StudioTodayPage {
   protected readonly canAgenda = computed(() => this.store.destinations().agenda);
 
   protected readonly roster = computed(() =>
-    (this.day()?.roster ?? []).slice(0, SHOWN_PEOPLE).map((entry) => ({
+    (this.day()?.roster ?? []).map((entry) => ({
       id: entry.memberId,
       name: entry.name,
       photo: entry.photoUrl,
       meta: joinParts(
-        formatMinutesRange(entry.startMin, entry.endMin),
+        entry.startMin !== null && entry.endMin !== null
+          ? formatMinutesRange(entry.startMin, entry.endMin)
+          : null,
         stationShortName(entry.station?.name),
       ),
     })),
   );
   protected readonly attention = computed(() =>
-    (this.day()?.attention ?? [])
-      .slice(0, SHOWN_CARDS)
-      .map((card) => ({ card, view: studioAttentionView(card, this.context.tz(), this.date()) })),
+    (this.day()?.attention ?? []).map((card) => ({
+      card,
+      view: studioAttentionView(card, this.context.tz(), this.date()),
+    })),
   );
   protected readonly space = computed(() => {
     const chair = this.day()?.space;
@@ -123,7 +123,9 @@ export class StudioTodayPage {
     if (target === 'REQUESTS') {
       this.jump('richieste', { assegna: kind === 'STALE_REQUEST' ? data.requestId : null });
     } else if (target === 'AGENDA') {
-      this.jump('agenda', { giorno: data.startsAt && toDateKey(this.context.tz(), data.startsAt) });
+      // The week says who clashes with whom.
+      const giorno = data.startsAt && toDateKey(this.context.tz(), data.startsAt);
+      this.jump('agenda', { giorno, vista: 'settimana' });
     } else {
       this.jump('guest');
     }
