@@ -155,7 +155,7 @@ async function measure({ db }: Connection): Promise<Measured[]> {
 /** The first pages that visitors see, of everybody and of those who pass some filter. */
 async function measureDirectory(app: FastifyInstance, db: Database): Promise<Measured[]> {
   const queries = ['', '?style=blackwork', '?city=Milano', '?q=artist 77', '?availability=books_open'];
-  const near = '?availability=on_platform&sort=near&lat=45.46&lng=9.19&pageSize=5';
+  const near = '?availability=on_platform&sort=near&withinKm=100&lat=45.46&lng=9.19&pageSize=5';
   const rounds = Array.from({ length: ROUNDS }, String);
   const measured: Measured[] = [];
   for (const query of [...queries, near]) {

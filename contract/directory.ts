@@ -38,6 +38,8 @@ export const DirectoryResult = Type.Object({
   hasMore: Type.Boolean(),
   total: Type.Integer(),
   claimedCount: Type.Integer(),
+  /** Of those: whose books are open. */
+  bookableCount: Type.Integer(),
   unclaimedCount: Type.Integer(),
 });
 export type DirectoryResult = Static<typeof DirectoryResult>;
@@ -58,6 +60,8 @@ export const DirectoryQuery = Type.Object({
   city: Type.Optional(Text(0, CITY_MAX)),
   availability: Type.Optional(DirectoryAvailability),
   sort: Type.Optional(OneOf('near')),
+  /** Only artists who are at home so near. Without a position that is nobody. */
+  withinKm: Type.Optional(Type.Integer({ minimum: 0, maximum: 1000 })),
   ...Position,
   page: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000, default: 1 })),
   pageSize: Type.Optional(Type.Integer({ minimum: 1, maximum: 50, default: 18 })),

@@ -187,6 +187,7 @@ export const Convention = Type.Object({
   edition: Nullable(Type.String()),
   tagline: Nullable(Type.String()),
   onPlatformCount: Type.Integer(),
+  /** False: the organiser will name more artists. */
   lineupComplete: Type.Boolean(),
   /** No free slot means full, null unknown. */
   artists: Type.Array(

@@ -8,6 +8,8 @@ import { choose, tap } from './steps.ts';
 const PHOTO = 'public/img/kitsune.webp';
 
 test('a guest describes a tattoo and sends it to two artists', async ({ page, server }) => {
+  // The longest way of all.
+  test.slow();
   const names = ['Lia Costa', 'Olmo Sala'];
   for (const displayName of names) {
     const { id } = await newArtist(server.db);
@@ -88,6 +90,15 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   for (const name of names) await page.getByRole('checkbox', { name }).click();
   await expect(page.getByRole('checkbox', { name: 'Ugo Serra' })).toBeHidden();
   await expectNoBarriers(page);
+
+  // Whoever takes a closer look at one artist can send it there at once, or come back to all that fit.
+  await page.getByRole('link', { name: 'Vedi artista' }).first().click();
+  await page.getByRole('link', { name: 'Invia questo progetto' }).click();
+  await expect(page.getByText('6 di 6')).toBeVisible();
+  await page.goBack();
+  await page.getByRole('link', { name: 'Invia questo progetto' }).waitFor();
+  await page.goBack();
+  for (const name of names) await expect(page.getByRole('checkbox', { name })).toBeChecked();
   await tap(page, 'Invia questo progetto a 2 artisti');
   const sheet = page.getByRole('dialog', { name: 'Invia questo progetto a 2 artisti' });
   await expect(sheet.getByText('INVIERAI COME')).toBeVisible();

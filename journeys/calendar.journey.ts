@@ -158,7 +158,7 @@ test.describe('on a phone', () => {
     await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeVisible();
     await block(page, /^Leo B\./).tap();
     await expect(
-      page.getByText("C'è già Leo B. dalle 15:00 alle 17:00. Tocca un orario libero."),
+      page.getByText('C’è già Leo B. dalle 15:00 alle 17:00. Tocca un orario libero.'),
     ).toBeVisible();
     await page.locator('vl-cal-grid .surface').tap({ position: { x: 80, y: hour / 4 } });
     await expect(sheet).toContainText(/PRIMA.* · 11:00.*DOPO.* · 10:00/);

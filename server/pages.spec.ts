@@ -58,7 +58,7 @@ it.each([
   ['//evil.example/x', 200, 'localhost/evil.example/x'],
   ['/caff%C3?stile=%C3%A8', 200, 'localhost/caff%25C3?stile=%C3%A8'],
   ['/gone', 404, 'localhost/gone'],
-  ['/old', 301, ''],
+  ['/old?lang=en', 301, ''],
   ['/unmatched', 200, FRAME],
   ['/broken', 200, FRAME],
   ['/api-of', 200, address],
@@ -66,7 +66,7 @@ it.each([
 ])('%s is answered with %i', async (url, status, body) => {
   const answer = await app.inject({ url, headers: { host: 'evil.example' } });
   expect([answer.statusCode, answer.body]).toEqual([status, body]);
-  expect(answer.headers.location).toBe(status === 301 ? '/new' : undefined);
+  expect(answer.headers.location).toBe(status === 301 ? '/new?lang=en' : undefined);
 });
 
 it('draws a page once for all who come through different links', async () => {

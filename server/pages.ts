@@ -108,7 +108,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
       return reply.redirect(`http://${host}${request.url}`);
     }
     const { status, location, tag, policy, html, packed } = await draw(request.ip, drawnAddress(request.url));
-    if (location) reply.header('location', location);
+    if (location) reply.header('location', withQueryOf(request.url, location));
     reply
       .code(status)
       .type('text/html; charset=utf-8')
@@ -139,9 +139,18 @@ export function readableUrl({ url = '/' }: IncomingMessage): string {
   }
 }
 
+const parseAddress = (url: string) => new URL(url.replace(/^[/\\]+/, '/'), 'http://localhost');
+
+/** Where a page has moved to, with all that was asked of it: the drawing knows only a part of that. */
+function withQueryOf(url: string, location: string): string {
+  const { pathname, searchParams } = parseAddress(location);
+  for (const [key, value] of parseAddress(url).searchParams) searchParams.set(key, value);
+  return searchParams.size ? `${pathname}?${searchParams}` : pathname;
+}
+
 /** The part of an address that decides what its page looks like. */
 function drawnAddress(url: string): string {
-  const { pathname, searchParams } = new URL(url.replace(/^[/\\]+/, '/'), 'http://localhost');
+  const { pathname, searchParams } = parseAddress(url);
   const query = new URLSearchParams([...searchParams].filter(([key]) => QUERY_KEYS.includes(key)));
   return query.size ? `${pathname}?${query}` : pathname;
 }

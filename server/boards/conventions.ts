@@ -91,7 +91,8 @@ async function announcedFairs(db: Database) {
     coverUrl: null,
     edition: null,
     tagline: null,
-    lineupComplete: false,
+    // Nobody publishes a list: there is none to wait for.
+    lineupComplete: true,
   }));
 }
 

@@ -263,7 +263,7 @@ it('conventions are the operator’s and those that artists go to, with their li
       startsAt: inDays(50, 11),
       endsAt: inDays(52, 18),
       onPlatformCount: 2,
-      lineupComplete: false,
+      lineupComplete: true,
       artists: [{ slotsFree: null }, { slotsFree: null }],
     },
     { city: 'Bari', onPlatformCount: 1 },

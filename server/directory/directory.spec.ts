@@ -123,6 +123,12 @@ describe('the directory', () => {
       'sort=near&lat=41.9&lng=12.5&availability=on_platform',
       ['Ospite', 'Chiusa', 'Presto', 'Date a voce', 'Élia Fò', 'Tra un mese'],
     ],
+    [
+      'only who is near',
+      'sort=near&lat=41.9&lng=12.5&withinKm=100&availability=on_platform',
+      ['Ospite', 'Chiusa'],
+    ],
+    ['nobody near an unknown place', 'withinKm=100', []],
   ])('finds %s', async (_case, query, found) => {
     expect(await names(query)).toEqual(found);
     await refreshNextDates(db);
@@ -131,7 +137,8 @@ describe('the directory', () => {
 
   it('counts the whole list and keeps what it must from pages without an account', async () => {
     const { items, ...counts } = await read<DirectoryResult>('/artists?pageSize=6');
-    expect(counts).toEqual({ page: 1, hasMore: true, total: 7, claimedCount: 6, unclaimedCount: 1 });
+    const found = { total: 7, claimedCount: 6, bookableCount: 3, unclaimedCount: 1 };
+    expect(counts).toEqual({ page: 1, hasMore: true, ...found });
     expect(items[0]).toMatchObject({
       city: 'Milano',
       studioName: '100% Ago',

@@ -1,4 +1,4 @@
-import { and, asc, eq, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
+import { and, asc, count, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../artists/books.ts';
@@ -26,8 +26,15 @@ export async function searchDirectory(db: Database, query: DirectoryQuery): Prom
   const members = membersLike(query, await findColleagues(db, query));
   const others =
     availability === 'all' ? and(isVisibleUnclaimed, ...asWished(unclaimedProfiles, query)) : NOBODY;
-  const [claimedCount, unclaimedCount, items] = await Promise.all([
-    db.$count(artists, members),
+  const [[{ claimedCount, bookableCount }], unclaimedCount, items] = await Promise.all([
+    db
+      .select({
+        claimedCount: count(),
+        bookableCount: sql<number>`count(*) FILTER (WHERE ${areBooksOpen})`.mapWith(Number),
+      })
+      .from(artists)
+      .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+      .where(members),
     db.$count(unclaimedProfiles, others),
     readMembers(db, members, { ...query, page, pageSize }),
   ]);
@@ -37,7 +44,8 @@ export async function searchDirectory(db: Database, query: DirectoryQuery): Prom
     items.push(...(await readOthers(db, others, query, { offset, limit: pageSize - items.length })));
   }
   const total = claimedCount + unclaimedCount;
-  return { items, page, hasMore: start + pageSize < total, total, claimedCount, unclaimedCount };
+  const hasMore = start + pageSize < total;
+  return { items, page, hasMore, total, claimedCount, bookableCount, unclaimedCount };
 }
 
 const NOBODY = sql`false`;
@@ -52,6 +60,13 @@ function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL 
     ...asWished(artists, query, colleagues.length ? isColleague : undefined),
     query.availability === 'books_open' ? hasOpenBooks : undefined,
   );
+}
+
+function isNear(table: Table, { withinKm, lat, lng }: DirectoryQuery): SQL | undefined {
+  if (withinKm === undefined) return undefined;
+  if (lat === undefined || lng === undefined) return NOBODY;
+  const cities = citiesAround({ lat, lng }, withinKm).map(({ city }) => city.slug);
+  return inArray(table.citySlug, cities);
 }
 
 /**
@@ -90,6 +105,7 @@ function asWished(table: Table, query: DirectoryQuery, found?: SQL): (SQL | unde
         )
       : undefined,
     city ? eq(table.citySlug, cityColumns(city).citySlug ?? '') : undefined,
+    isNear(table, query),
     words.length ? or(and(...words), found) : undefined,
   ];
 }

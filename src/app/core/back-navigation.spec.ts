@@ -65,6 +65,21 @@ describe('back', () => {
     expect(await back()).toBeNull();
   });
 
+  it('finds the whole way from addresses that name only a part of it', async () => {
+    const { navigation, router, back } = await visit(CLIENT, '/app/risultati');
+    const lengths = [];
+    for (let time = 0; time < 5; time++) {
+      for (const page of ['/artisti/x', '/studi/y']) {
+        await router.navigate([page], { queryParams: navigation.from() });
+      }
+      lengths.push(router.url.length);
+    }
+    expect(lengths.at(-1)).toBe(lengths[1]);
+    for (let step = 0; step < 9; step++) await back();
+    expect(router.url).toBe('/artisti/x?da=%2Fapp%2Frisultati');
+    expect(await back()).toBe('/app/risultati');
+  });
+
   it('offers the list of projects only to a device that has some', async () => {
     const { navigation } = await visit(null, '/artisti/x?da=%2Fapp%2Fprogetti');
     expect(navigation.origin()).toBeNull();

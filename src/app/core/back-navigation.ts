@@ -96,9 +96,12 @@ export class BackNavigationService {
     return true;
   }
 
-  /** The query of a link into another page whose back button should return here. */
+  /**
+   * The query of a link into another page whose back button should return here, and from here to the page before.
+   * It goes no further back, or addresses would grow with every tap.
+   */
   from(): Record<typeof ORIGIN_PARAM, string> {
-    return { [ORIGIN_PARAM]: this.currentUrl() };
+    return { [ORIGIN_PARAM]: this.shorten(this.currentUrl(), 1) };
   }
 
   /** Where the current page was opened from, when its address says so and the visitor may go there. */
@@ -192,7 +195,7 @@ export class BackNavigationService {
 
   /** Steps back in the browser's history where it agrees, so that both stay aligned. */
   private goBackTo(target: string): boolean {
-    if (this.stack().at(-2) === target) return this.stepBackInHistory();
+    if (this.shorten(this.stack().at(-2) ?? '') === this.shorten(target)) return this.stepBackInHistory();
     void this.router.navigateByUrl(target, { replaceUrl: true, info: BACK_NAVIGATION });
     return true;
   }
@@ -202,6 +205,15 @@ export class BackNavigationService {
     this.nextKind = 'pop';
     this.location.historyGo(-1 - stepCount(this.location));
     return true;
+  }
+
+  /** The address with so many of the pages that led to it. */
+  private shorten(url: string, origins = 0): string {
+    const address = this.router.parseUrl(url);
+    const { [ORIGIN_PARAM]: origin, ...query } = address.queryParams;
+    if (origin && origins) query[ORIGIN_PARAM] = this.shorten(String(origin), origins - 1);
+    address.queryParams = query;
+    return this.router.serializeUrl(address);
   }
 
   private currentUrl(): string {

@@ -39,7 +39,9 @@ describe('the route table', () => {
 
   it.each([
     ['/app', null, '/app/cerca'],
-    ['/app/studio/richieste/r1', ARTIST, '/artista/richieste/r1'],
+    ['/app/studio/richieste/r1?da=%2Fdemo', ARTIST, '/artista/richieste/r1?da=%2Fdemo'],
+    ['/artista/agenda?giorno=2026-12-29', ARTIST, '/artista/calendario?giorno=2026-12-29'],
+    ['/app?lang=en', null, '/app/cerca?lang=en'],
     ['/artista/oggi/richieste/r1', ARTIST, '/artista/richieste/r1'],
     ['/studio/calendario?giorno=2026-03-01', ARTIST, '/artista/calendario?giorno=2026-03-01'],
     ['/accedi/artista', null, '/accedi'],

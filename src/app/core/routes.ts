@@ -19,6 +19,12 @@ import {
   studioRouteData,
 } from './route-data.ts';
 
+/** Where an old address leads. What it names and what it asks for go along, as a day of the calendar does. */
+const movedTo =
+  (path: string): RedirectFunction =>
+  ({ params, queryParams }) =>
+    inject(Router).createUrlTree([path, ...Object.values(params)], { queryParams });
+
 const PUBLIC_ROUTES: Routes = [
   {
     path: '',
@@ -106,8 +112,8 @@ const PUBLIC_ROUTES: Routes = [
     data: publicRouteData('altro-account', 'Un altro account', { narrow: true }),
   },
   { path: 'accedi/smista', canActivate: [signInDispatchGuard], children: [] },
-  { path: 'accedi/artista', pathMatch: 'full', redirectTo: '/accedi' },
-  { path: 'accedi/tatuatore', pathMatch: 'full', redirectTo: '/accedi' },
+  { path: 'accedi/artista', pathMatch: 'full', redirectTo: movedTo('/accedi') },
+  { path: 'accedi/tatuatore', pathMatch: 'full', redirectTo: movedTo('/accedi') },
   {
     path: 'funzioni',
     loadComponent: () => import('../pages/website/features.ts').then((m) => m.FeaturesPage),
@@ -241,10 +247,10 @@ const CLIENT_ROUTES: Routes = [
     data: clientRouteData('account', 'Account', undefined, { access: 'account' }),
   },
   { path: 'richieste', pathMatch: 'full', redirectTo: 'progetti' },
-  { path: 'studio', pathMatch: 'full', redirectTo: '/artista' },
-  { path: 'studio/richieste', pathMatch: 'full', redirectTo: '/artista/richieste' },
-  { path: 'studio/richieste/:id', pathMatch: 'full', redirectTo: '/artista/richieste/:id' },
-  { path: 'studio/profilo', pathMatch: 'full', redirectTo: '/artista/profilo' },
+  { path: 'studio', pathMatch: 'full', redirectTo: movedTo('/artista') },
+  { path: 'studio/richieste', pathMatch: 'full', redirectTo: movedTo('/artista/richieste') },
+  { path: 'studio/richieste/:id', pathMatch: 'full', redirectTo: movedTo('/artista/richieste') },
+  { path: 'studio/profilo', pathMatch: 'full', redirectTo: movedTo('/artista/profilo') },
 ];
 
 const ARTIST_ROUTES: Routes = [
@@ -324,14 +330,10 @@ const ARTIST_ROUTES: Routes = [
         params['gruppo'] ? '/artista/impostazioni' : '/artista/profilo',
     },
   },
-  { path: 'oggi', pathMatch: 'full', redirectTo: '/artista' },
-  { path: 'oggi/richieste/:id', pathMatch: 'full', redirectTo: '/artista/richieste/:id' },
-  { path: 'agenda', pathMatch: 'full', redirectTo: '/artista/calendario' },
+  { path: 'oggi', pathMatch: 'full', redirectTo: movedTo('/artista') },
+  { path: 'oggi/richieste/:id', pathMatch: 'full', redirectTo: movedTo('/artista/richieste') },
+  { path: 'agenda', pathMatch: 'full', redirectTo: movedTo('/artista/calendario') },
 ];
-
-/** The artist's own calendar, on the day that the address asks for. */
-const toArtistCalendar: RedirectFunction = ({ queryParams }) =>
-  inject(Router).createUrlTree(['/artista/calendario'], { queryParams });
 
 /** The fixed paths come first: none of them is a studio's id. */
 const STUDIO_ROUTES: Routes = [
@@ -346,7 +348,7 @@ const STUDIO_ROUTES: Routes = [
     loadComponent: () => import('../pages/studio/creation/creation.ts').then((m) => m.StudioCreatePage),
     data: studioRouteData('s-nuovo', 'Crea studio', undefined, { tabs: false }),
   },
-  { path: 'calendario', pathMatch: 'full', redirectTo: toArtistCalendar },
+  { path: 'calendario', pathMatch: 'full', redirectTo: movedTo('/artista/calendario') },
   {
     path: ':id',
     pathMatch: 'full',

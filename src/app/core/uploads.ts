@@ -3,7 +3,7 @@ import { type Observable, map, of, switchMap, tap } from 'rxjs';
 import type { MediaKind } from '../../../contract/shared.ts';
 import { msg } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
-import { wordedFailure } from './http.ts';
+import { httpStatus, wordedFailure } from './http.ts';
 
 interface PendingUpload {
   readonly key: number;
@@ -14,6 +14,8 @@ interface PendingUpload {
   readonly url?: string;
   /** Why it didn't arrive, in the language that is shown now. */
   readonly problem?: () => string;
+  /** Another try would end the same way: the server won't have this picture. */
+  readonly isRefused?: boolean;
   /** Chosen by itself, and on its way for the first time. */
   readonly isAlone: boolean;
 }
@@ -24,6 +26,8 @@ interface UploadOptions<T> {
   readonly put: (url: string) => Observable<T>;
   readonly done: (answer: T, upload: PendingUpload) => void;
 }
+
+const REFUSED = [400, 413];
 
 /** Pictures on their way to the server, all at once. Created while their page is being created. */
 export class Uploads<T> {
@@ -83,7 +87,8 @@ export class Uploads<T> {
         },
         error: (error: unknown) => {
           const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
-          this.change(upload.key, { problem: wordedFailure(error, fallback, this.faults) });
+          const problem = wordedFailure(error, fallback, this.faults);
+          this.change(upload.key, { problem, isRefused: REFUSED.includes(httpStatus(error) ?? 0) });
         },
       });
   }

@@ -68,8 +68,8 @@ it('tells everything that was answered', () => {
   expect(rowsOf({ ...brief, entryMode: 'DIRECT', styleUnsure: true, sizeScope: null })).toMatchObject({
     ZONA: 'Avambraccio sx + Caviglia dx',
     STILE: 'Non specificato',
+    DISTANZA: 'Fino a 50 km',
   });
-  expect(rowsOf({ ...brief, entryMode: 'DIRECT' })).not.toHaveProperty('DISTANZA');
 });
 
 it.each<[Partial<Brief>, string]>([

@@ -23,7 +23,7 @@ export function briefRows(brief: Brief): BriefRow[] {
     [msg('ATMOSFERA'), brief.moods.map(moodLabel).join(DOT_SEPARATOR)],
     [msg('BUDGET'), budgetText(brief) || translate('Da valutare')],
     [msg('QUANDO'), whenText(brief)],
-    [msg('DISTANZA'), brief.entryMode === 'DISCOVERY' ? travelRadiusLabel(brief.radiusKm) : null],
+    [msg('DISTANZA'), travelRadiusLabel(brief.radiusKm)],
     [msg('PROGETTO'), brief.conceptText?.trim()],
     [msg('REFERENCE'), references.length ? picturesText(references.length) : null],
     [msg('NOTE'), brief.notes?.trim()],

@@ -43,7 +43,7 @@ describe('what the server is asked', () => {
     [
       'artists nearby, whatever else was asked',
       sentUrl(PublicApi, (api) => api.nearbyArtists({ style: '', pageSize: 3, availability: 'all' }, 12)),
-      '/api/artists?pageSize=12&availability=on_platform&sort=near',
+      '/api/artists?pageSize=12&availability=on_platform&sort=near&withinKm=100',
     ],
     ['sold designs too', sentUrl(DiscoverApi, (api) => api.flash()), '/api/flash?includeSold=true'],
     ['to hide a request', sentUrl(ArtistApi, (api) => api.removeRequest('r1')), '/api/studio/requests/r1'],

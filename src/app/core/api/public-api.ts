@@ -24,9 +24,15 @@ export class PublicApi extends ApiClient {
     return this.getOpen('/artists', params);
   }
 
-  /** Artists with an account, nearest first. */
+  /** Artists with an account who aren't too far away, nearest first. */
   nearbyArtists(params: DirectoryQuery = {}, size = 5): Observable<DirectoryResult> {
-    return this.directory({ ...params, availability: 'on_platform', sort: 'near', pageSize: size });
+    return this.directory({
+      ...params,
+      availability: 'on_platform',
+      sort: 'near',
+      withinKm: 100,
+      pageSize: size,
+    });
   }
 
   cities(params: DirectoryCitiesQuery = {}): Observable<DirectoryCityList> {

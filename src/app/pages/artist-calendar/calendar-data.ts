@@ -9,7 +9,7 @@ import { type CalendarSlot, slotInstant } from '../../domain/calendar-slots.ts';
 import { type DateKey, addDaysToKey } from '../../domain/day-keys.ts';
 import { CalendarSelection, sameList } from './calendar-selection.ts';
 import { CalendarTime } from './calendar-time.ts';
-import type { HoursSource } from './days/hours.ts';
+import { hasHoursInfo, type HoursSource } from './days/hours.ts';
 
 /** A stretch that is asked for at once: "week:2025-05-05" from its Monday, or "month:2025-05-01". */
 type RangeKey = `${'week' | 'month'}:${DateKey}`;
@@ -70,6 +70,9 @@ export class CalendarData {
     if (!missing.length) return 'ready';
     return missing.some((range) => this.failed().has(range)) ? 'error' : 'loading';
   });
+
+  /** The artist hasn't said yet on which days they work. */
+  readonly keepsNoHours = computed(() => this.answered().size > 0 && !hasHoursInfo(this.hoursSrc()));
 
   constructor() {
     this.life.onDestroy(() => this.stop());

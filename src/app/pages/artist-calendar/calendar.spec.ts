@@ -145,6 +145,53 @@ it('keeps the way to take an offer back until it is taken back', async () => {
   expect(page.find('Proponi questo slot a Marta')).toBeDefined();
 });
 
+it('asks an artist who keeps no hours for them, instead of inventing some', async () => {
+  const none = week(MONDAY);
+  const unknown = { ...none, days: none.days.map((day) => ({ ...day, hours: null })) };
+  const server = new FakeServer().on('GET /studio/calendar', unknown).on('PUT /studio/calendar/schedule', []);
+  const page = await open(server);
+  expect(page.text()).toContain('Non hai ancora detto in che giorni lavori');
+  for (const untrue of ['Giornata', 'Niente buchi']) expect(page.text()).not.toContain(untrue);
+
+  await page.tap('Imposta giorni e orari');
+  page.all('#hs-1-switch')[0].click();
+  await page.settle();
+  server.on('GET /studio/calendar', none);
+  await page.tap('Salva gli orari');
+  expect(server.bodies).toContainEqual({ rules: [expect.objectContaining({ weekday: 1 })] });
+  expect(page.text()).toContain('Giornata 10:00');
+  expect(page.text()).not.toContain('in che giorni lavori');
+});
+
+it.each([
+  [null, 'il nuovo orario glielo dici tu', 'Avvisa il cliente'],
+  ['anna@example.org', 'Avvisa il cliente', 'glielo dici tu'],
+])('offers to tell a client with the address %s of a new time only where it can', async (email, yes, no) => {
+  const anna = detail('a', 'Anna');
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA))
+    .on('GET /studio/calendar/bookings/a', { ...anna, client: { ...anna.client, email } });
+  const page = await open(server);
+  for (const key of ['ArrowDown', 'Enter']) {
+    page.find('Anna, ')?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    await page.settle();
+  }
+  expect(page.text()).toContain(yes);
+  expect(page.text()).not.toContain(no);
+});
+
+it('turns to the day of what was entered by hand', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY), week(NEXT))
+    .on('POST /studio/calendar/bookings', null);
+  const page = await open(server, { giorno: NEXT });
+  expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 11 mag']);
+  await page.tap('+ Aggiungi a mano');
+  await page.fill('Nome del cliente', 'Zoé');
+  await page.tap('Prenota');
+  expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 4 mag']);
+});
+
 it('takes a day and a view from the address, if there are such, and notes there what is picked', async () => {
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY));
   const page = await open(server, { vista: 'mese', giorno: '2026-13-01' });

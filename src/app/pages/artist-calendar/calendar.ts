@@ -25,6 +25,7 @@ import { OptionButton, Options } from '../../ui/option.ts';
 import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { type StripDay, WeekStrip } from '../../ui/week-strip.ts';
+import { MissingHours } from '../artist-settings/missing-hours.ts';
 import { CalendarData } from './calendar-data.ts';
 import { CalendarItems } from './calendar-items.ts';
 import { CalendarSelection } from './calendar-selection.ts';
@@ -66,6 +67,7 @@ const CALENDAR_LEGEND: readonly LegendItem[] = [
     Callout,
     DayGrid,
     Legend,
+    MissingHours,
     MonthGrid,
     MoveSheet,
     NewBooking,

@@ -3,11 +3,13 @@ import { firstValueFrom } from 'rxjs';
 import type { Project, ProjectReference, ReferenceKind } from '../../../../contract/projects.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
 import type { ProjectsApi } from '../../core/api/projects-api.ts';
-import { httpStatus, isMissingError } from '../../core/http.ts';
+import { errorBody, httpStatus, isMissingError } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
+import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
 import { withExistingTattoo, withoutDesign, withoutReference } from './answer-changes.ts';
 import { Autosave } from './autosave.ts';
 import { answersFromProject, type BriefAnswers, draftPatch } from './brief-answers.ts';
+import { missingIn, stepForMissing } from './brief-missing.ts';
 import { clampStep, modeFromEntryMode } from './brief-steps.ts';
 import {
   contextPatch,
@@ -32,6 +34,8 @@ interface StartOptions {
   /** The server doesn't have these answers, or not all of them. */
   readonly dirty?: boolean;
   readonly saveState?: SaveState;
+  /** The client hasn't done anything in it yet. */
+  readonly isLook?: boolean;
 }
 
 /** A picture that the current project doesn't have: it came along from one that is gone. */
@@ -61,11 +65,12 @@ export class BriefDraft {
   private creating: Promise<string> | null = null;
   private attaching: Promise<unknown> = Promise.resolve();
   private isShelved = false;
+  private looking: boolean;
 
   private readonly saving = signal<SaveState>('idle');
   private readonly refused = signal(false);
   private readonly uploads = signal(0);
-  private readonly failedUpload = signal(false);
+  private readonly failedUpload = signal<string | null>(null);
 
   readonly state: Signal<BriefDraftState> = this.current.asReadonly();
   readonly answers = computed(() => this.current().answers);
@@ -73,17 +78,19 @@ export class BriefDraft {
   /** The target takes no briefs any more. */
   readonly isRefused = this.refused.asReadonly();
   readonly uploading = computed(() => this.uploads() > 0);
-  readonly uploadFailed = this.failedUpload.asReadonly();
+  /** Why the last picture didn't arrive. */
+  readonly uploadProblem = this.failedUpload.asReadonly();
 
   constructor(
     services: DraftServices,
     state = emptyDraft(),
-    { dirty = false, saveState = 'idle' }: StartOptions = {},
+    { dirty = false, saveState = 'idle', isLook = false }: StartOptions = {},
   ) {
     this.services = services;
     this.current.set({ ...state, step: clampStep(state.entry.mode, state.step) });
     this.savedEntry = state.entry;
     this.saving.set(saveState);
+    this.looking = isLook;
     if (dirty) this.forgetSaved();
   }
 
@@ -111,11 +118,26 @@ export class BriefDraft {
     return draft;
   }
 
+  /**
+   * A brief of its own with the same answers, for a look at what may come of them. Server and device hear of it
+   * only when the client does something in it: until then they keep this one.
+   */
+  look(): BriefDraft {
+    const { answers, originCity } = this.current();
+    const state = { ...emptyDraft(), answers: withLocalPictures(answers), originCity };
+    return new BriefDraft(this.services, state, { isLook: true });
+  }
+
+  isLook(): boolean {
+    return this.looking;
+  }
+
   // What the client does
 
   change(answers: BriefAnswers): void {
     const before = this.current();
     if (answers === before.answers) return;
+    this.endLook();
     const dropped = before.answers.references.filter(
       (picture) => !isLocal(picture) && !answers.references.includes(picture),
     );
@@ -131,16 +153,24 @@ export class BriefDraft {
     this.keepOnDevice();
   }
 
-  /** The same answers for somebody else. */
-  enter(entry: BriefEntry, { target, studio, source }: EntryContext): void {
-    this.update({ entry, step: 0, target, studio, source, answers: withoutDesign(this.answers()) });
+  /** The same answers for somebody else, but for what a post or a design has decided. */
+  enter(entry: BriefEntry, { target, studio, source, answers: decided }: EntryContext): void {
+    const before = this.current();
+    const answers = { ...withoutDesign(before.answers), ...decided };
+    // Whoever has answered everything only chooses again whom it goes to.
+    const missing = [...missingIn(before.entry.mode, before.answers), ...missingIn(entry.mode, answers)];
+    const isReady = !source && !sameBriefEntry(entry, before.entry) && !missing.length;
+    const step = isReady ? stepForMissing(entry.mode, []) : 0;
+    this.update({ entry, step, target, studio, source, answers });
+    if (decided) this.version++;
     this.refused.set(false);
     this.keepOnDevice();
-    if (this.current().token !== null && this.isDirty()) this.schedule(0);
+    if (this.isDirty()) this.schedule(0);
   }
 
   /** Uploads a picture and adds it to the project; false when that failed. */
   attach(file: Blob, kind: ReferenceKind, name?: string): Promise<boolean> {
+    this.endLook();
     const attached = this.upload(file, kind, name || (file instanceof File && file.name) || 'reference');
     this.attaching = Promise.all([this.attaching, attached]);
     return attached;
@@ -154,14 +184,14 @@ export class BriefDraft {
   private async upload(file: Blob, kind: ReferenceKind, name: string): Promise<boolean> {
     const { media, projects } = this.services;
     this.uploads.update((count) => count + 1);
-    this.failedUpload.set(false);
+    this.failedUpload.set(null);
     try {
       const { url } = await firstValueFrom(media.upload(file, 'reference', name));
       const token = await this.projectToken();
       this.takeReferences(await firstValueFrom(projects.addReference(token, { url, name, kind })));
       return true;
-    } catch {
-      this.failedUpload.set(true);
+    } catch (error) {
+      this.failedUpload.set([errorBody(error)?.message].flat()[0] ?? UPLOAD_FAILED_TEXT);
       return false;
     } finally {
       this.uploads.update((count) => count - 1);
@@ -190,6 +220,7 @@ export class BriefDraft {
 
   /** The token of the project with all answers in it. */
   async settledToken(): Promise<string> {
+    this.endLook();
     await this.settle();
     return this.projectToken();
   }
@@ -218,7 +249,8 @@ export class BriefDraft {
   }
 
   keepOnDevice(): void {
-    if (!this.isShelved) this.services.device.keepDraft({ ...this.current(), dirty: this.isDirty() });
+    if (!this.isShelved && !this.looking)
+      this.services.device.keepDraft({ ...this.current(), dirty: this.isDirty() });
   }
 
   /** Goes on in a project that exists already. */
@@ -230,11 +262,7 @@ export class BriefDraft {
 
   /** Its project is gone, sent or somebody else's. The answers stay, for a new one. */
   leaveProject(): void {
-    const { answers } = this.current();
-    const references = answers.references.map((picture) =>
-      isLocal(picture) ? picture : { ...picture, id: LOCAL_ID + picture.id },
-    );
-    this.update({ token: null, answers: { ...answers, references }, removedReferences: [] });
+    this.update({ token: null, answers: withLocalPictures(this.answers()), removedReferences: [] });
     this.forgetSaved();
     this.keepOnDevice();
   }
@@ -245,7 +273,15 @@ export class BriefDraft {
 
   private isUnsaved(): boolean {
     const hasNews = this.isDirty() || !this.isOriginSaved();
-    return this.services.isBrowser && hasNews && isBegun(this.current());
+    return this.services.isBrowser && !this.looking && hasNews && isBegun(this.current());
+  }
+
+  /** From now on this is the brief in progress. */
+  private endLook(): void {
+    if (!this.looking) return;
+    this.looking = false;
+    this.forgetSaved();
+    this.services.device.setActiveToken(null);
   }
 
   private async save(): Promise<Project | null> {
@@ -368,4 +404,12 @@ export class BriefDraft {
 
 function isLocal({ id }: ProjectReference): boolean {
   return id.startsWith(LOCAL_ID);
+}
+
+/** The pictures are still to be added to a project. */
+function withLocalPictures(answers: BriefAnswers): BriefAnswers {
+  const references = answers.references.map((picture) =>
+    isLocal(picture) ? picture : { ...picture, id: LOCAL_ID + picture.id },
+  );
+  return { ...answers, references };
 }

@@ -1,6 +1,8 @@
 import type { MissingItem } from '../../../../contract/shared.ts';
+import { missingItems } from '../../domain/brief-missing.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { type BriefMode, type BriefStep, stepIndexOf } from './brief-steps.ts';
+import type { BriefAnswers } from './brief-answers.ts';
+import { type BriefMode, type BriefStep, ENTRY_MODE_OF, stepIndexOf } from './brief-steps.ts';
 
 /** How the client reads of something that a brief lacks. */
 interface MissingPart {
@@ -15,6 +17,11 @@ const ITEMS: Readonly<Record<MissingItem, MissingPart>> = {
   TRAVEL: { words: msg('quanto puoi spostarti'), steps: ['travel'] },
   TIMING: { words: msg('quando sei disponibile'), steps: ['timing', 'budget_timing'] },
 };
+
+/** What these answers lack before they can be sent in this way. */
+export function missingIn(mode: BriefMode, answers: BriefAnswers): MissingItem[] {
+  return missingItems({ ...answers, entryMode: ENTRY_MODE_OF[mode] });
+}
 
 export function missingText(items: readonly MissingItem[]): string {
   const words = items.flatMap((item) => (ITEMS[item] ? translate(ITEMS[item].words) : []));

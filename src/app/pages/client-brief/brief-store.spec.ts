@@ -358,6 +358,95 @@ describe('an entry', () => {
     expect(store.missing()).toEqual(['SCOPE']);
   });
 
+  describe('for a design, while another brief is being written', () => {
+    const zones = [{ slug: 'sterno', name: 'Sterno', regionId: 'petto' }];
+    const styles = [{ slug: 'maori', name: 'Maori' }];
+    const written = fakeProject({ zones, styles, references: [PICTURE] });
+
+    beforeEach(() => {
+      server
+        .on('GET /projects/t1', written)
+        .on('POST /projects', fakeProject({ publicToken: 't2' }))
+        .on('POST /projects/t2/references', fakeProject({ references: [PICTURE] }))
+        .on('PATCH /projects/t2', fakeProject({ publicToken: 't2' }))
+        .on('GET /flash/f2', { ...flash, id: 'f2', style: { slug: 'dotwork', name: 'Dotwork' } });
+    });
+
+    it('is only a look, which leaves nothing behind', async () => {
+      const store = await restored();
+      await store.openDraft('t1');
+      store.goTo(3);
+      for (const flashId of ['f1', 'f2']) await store.enter({ mode: 'flash', flashId });
+      expect(store.answers()).toMatchObject({ zoneSlugs: ['sterno'], styleSlugs: ['dotwork'] });
+      store.goTo(1);
+      await store.flush();
+      await wait(1000);
+      expect(localCopy()).toMatchObject({ token: 't1', step: 3, answers: { styleSlugs: ['maori'] } });
+
+      await store.enter({ mode: 'discovery' });
+      expect([store.token(), store.step(), store.answers().styleSlugs]).toEqual(['t1', 3, ['maori']]);
+      expect(server.calls.filter((call) => !call.startsWith('GET'))).toEqual([]);
+    });
+
+    it('becomes a project of its own with the first answer, and takes the others along', async () => {
+      const store = await restored();
+      await store.openDraft('t1');
+      await store.enter(FLASH);
+      store.setTiming('ASAP');
+      await store.flush();
+      expect(store.token()).toBe('t2');
+      expect(calls('P')).toEqual(['POST /projects', 'POST /projects/t2/references', 'PATCH /projects/t2']);
+      expect(saves()).toMatchObject([
+        { zoneSlugs: ['sterno'], styleSlugs: ['fineline'], timeWindow: 'ASAP' },
+      ]);
+      expect(store.knownTokens()).toEqual(['t2', 't1']);
+      expect(localCopy()).toMatchObject({ token: 't2' });
+
+      await store.enter({ mode: 'flash', flashId: 'f2' });
+      await wait();
+      expect([store.token(), saves().at(-1)?.styleSlugs]).toEqual(['t2', ['dotwork']]);
+    });
+
+    it('can be sent as it stands, with all answers', async () => {
+      server.on('POST /projects/t2/send', { sent: 1, artists: [], project: fakeProject() });
+      const store = await restored();
+      await store.openDraft('t1');
+      await store.enter(FLASH);
+      await store.send();
+      expect(calls('P').slice(-2)).toEqual(['PATCH /projects/t2', 'POST /projects/t2/send']);
+      expect(saves()).toMatchObject([{ zoneSlugs: ['sterno'], sizeCm: 8 }]);
+    });
+
+    it('doesn’t bring back the other one when that is deleted meanwhile', async () => {
+      server.on('DELETE /projects/t1', null);
+      const store = await restored();
+      await store.openDraft('t1');
+      await store.enter(FLASH);
+      await store.deleteDraft('t1');
+      await store.enter({ mode: 'discovery' });
+      expect([store.answers(), localCopy()]).toEqual([emptyAnswers(), null]);
+    });
+  });
+
+  it('of a finished brief leads to its last step, and the results open it to everybody again', async () => {
+    const found = [fakeMatch('a'), fakeMatch('b')];
+    server.on('GET /projects/t1/matches', found);
+    const store = await restored();
+    store.pickQuickZone('sterno');
+    store.setTravel(50);
+    store.goTo(7);
+    await store.loadMatches();
+    store.toggleArtist('b');
+    await store.enter(NOA);
+    expect(store.isSummary()).toBe(true);
+    await wait();
+    expect(await store.openToAll()).toBe(true);
+    expect([store.mode(), store.isSummary()]).toEqual(['discovery', true]);
+    await store.loadMatches();
+    expect(saves().map(({ entryMode }) => entryMode)).toEqual([undefined, 'DIRECT', 'DISCOVERY']);
+    expect(store.selectedArtistIds()).toEqual(['b']);
+  });
+
   it('stays refused while more answers are on their way', async () => {
     server.on('POST /projects', 409, later<Project>().promise);
     const store = await restored();

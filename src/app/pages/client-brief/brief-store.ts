@@ -10,7 +10,6 @@ import { httpStatus, isMissingError } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
-import { missingItems } from '../../domain/brief-missing.ts';
 import { ANYWHERE_KM } from '../../domain/brief-options.ts';
 import { OriginService } from '../client-discovery/origin.ts';
 import {
@@ -33,11 +32,11 @@ import {
 import type { BriefAnswers } from './brief-answers.ts';
 import type { BriefContact } from './brief-contact.ts';
 import { BriefDraft, type DraftServices } from './brief-draft.ts';
-import { missingText } from './brief-missing.ts';
-import { ENTRY_MODE_OF, stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
+import { missingIn, missingText } from './brief-missing.ts';
+import { stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
 import { type ContextError, sameBriefEntry } from './brief-target.ts';
 import { DeviceProjects, isBegun } from './device-projects.ts';
-import { contextErrorOf, EntryContexts, NO_CONTEXT } from './entry-context.ts';
+import { contextErrorOf, type EntryContext, EntryContexts, NO_CONTEXT } from './entry-context.ts';
 import { ProjectClaim } from './project-claim.ts';
 import { buildSizeRows, type SizeRow } from './size-rows.ts';
 import { stepStrip } from './step-strip.ts';
@@ -113,7 +112,7 @@ export class BriefStore {
   );
   readonly canAddReference = computed(() => this.references().length < MAX_REFERENCES);
   readonly uploading = computed(() => this.draft().uploading());
-  readonly uploadFailed = computed(() => this.draft().uploadFailed());
+  readonly uploadProblem = computed(() => this.draft().uploadProblem());
 
   // Its steps
 
@@ -129,9 +128,7 @@ export class BriefStore {
 
   // What is said about it
 
-  readonly missing = computed(() =>
-    missingItems({ ...this.answers(), entryMode: ENTRY_MODE_OF[this.mode()] }),
-  );
+  readonly missing = computed(() => missingIn(this.mode(), this.answers()));
   readonly ready = computed(() => this.missing().length === 0);
   readonly missingText = computed(() => missingText(this.missing()));
   /** What the device doesn't know may have been said on another one. */
@@ -197,7 +194,7 @@ export class BriefStore {
   /** Keeps the brief as it stands when it is already the one for this entry. */
   async enter(entry: BriefEntry): Promise<void> {
     const load = ++this.entryLoads;
-    await this.restore();
+    await this.restoreFor(entry);
     if (load !== this.entryLoads) return;
     const isLoaded = entry.mode === 'discovery' || this.target() !== null || this.studio() !== null;
     if (!isLoaded || !sameBriefEntry(entry, this.entry())) return this.start(entry);
@@ -206,25 +203,46 @@ export class BriefStore {
     this.entryError.set(null);
   }
 
-  /** Addresses the brief to somebody else. The answers stay, but for what a post or a design decides itself. */
+  /**
+   * Addresses the brief to somebody else. A post or a design decides some of the answers itself: it gets a brief of
+   * its own, and the one in progress stays as it is.
+   */
   async start(entry: BriefEntry): Promise<void> {
     if (!this.isBrowser) return;
     const load = ++this.entryLoads;
-    await this.restore();
+    await this.restoreFor(entry);
     if (load !== this.entryLoads) return;
     this.entryError.set(null);
     this.loadingEntry.set(entry.mode !== 'discovery');
     try {
       const context = entry.mode === 'discovery' ? NO_CONTEXT : await this.contexts.load(entry);
+      const draft = await this.draftFor(context);
       if (load !== this.entryLoads) return;
-      this.draft().enter(entry, context);
+      draft.enter(entry, context);
+      if (draft !== this.draft()) this.draft().shelve();
+      this.draft.set(draft);
       this.matchList.set(null);
-      if (context.answers) this.change({ ...this.answers(), ...context.answers });
     } catch (error) {
       if (load === this.entryLoads) this.entryError.set(contextErrorOf(error));
     } finally {
       if (load === this.entryLoads) this.loadingEntry.set(false);
     }
+  }
+
+  /**
+   * Whether there is a brief that any artist may answer. One that the client has meanwhile addressed to a single
+   * artist becomes that again.
+   */
+  async openToAll(): Promise<boolean> {
+    const entry = { mode: 'discovery' } as const;
+    await this.restoreFor(entry);
+    const mode = this.mode();
+    const isOpen =
+      mode === 'discovery'
+        ? this.isBegun()
+        : mode === 'direct' && !missingIn(entry.mode, this.answers()).length;
+    if (isOpen) await this.enter(entry);
+    return isOpen;
   }
 
   /** An empty brief. The one in progress stays on the server; fails while that doesn't have all of it. */
@@ -261,7 +279,7 @@ export class BriefStore {
 
   async deleteDraft(token: string): Promise<void> {
     const draft = this.draft();
-    const isCurrent = token === this.token();
+    const isCurrent = this.isInProgress(token);
     if (isCurrent) await draft.pause();
     try {
       await firstValueFrom(this.projects.deleteDraft(token));
@@ -485,8 +503,35 @@ export class BriefStore {
   /** The device has forgotten by now what belongs to the account. */
   private leaveAccount(): void {
     this.lastResult.set(null);
+    if (this.draft().isLook()) this.restoring = this.leaveLook();
     const token = this.token();
     if (token !== null && !this.knownTokens().includes(token)) this.reset();
+  }
+
+  /** Whoever has only looked at a design or a post goes on with the brief from before. */
+  private async restoreFor({ mode }: BriefEntry): Promise<void> {
+    await this.restore();
+    if (mode === 'flash' || mode === 'wanted' || !this.draft().isLook()) return;
+    this.restoring = this.leaveLook();
+    await this.restoring;
+  }
+
+  private leaveLook(): Promise<void> {
+    this.draft().shelve();
+    this.draft.set(new BriefDraft(this.services));
+    return this.takeUp();
+  }
+
+  /** From one design to the next it stays the same brief, or each look would leave another. */
+  private async draftFor({ source }: EntryContext): Promise<BriefDraft> {
+    if (!source || this.source()) return this.draft();
+    await this.putAway();
+    return this.draft().look();
+  }
+
+  /** Also while the client only looks at something else. */
+  private isInProgress(token: string): boolean {
+    return token === (this.draft().isLook() ? this.device.activeToken() : this.token());
   }
 
   private async takeUp(): Promise<void> {
@@ -530,7 +575,7 @@ export class BriefStore {
   }
 
   private forgetDraft(token: string): void {
-    const isCurrent = token === this.token();
+    const isCurrent = this.isInProgress(token);
     this.device.forget(token);
     if (isCurrent) this.reset();
   }

@@ -28,6 +28,7 @@ export interface SummaryRow {
 
 const CONCEPT_LENGTH = 90;
 
+/** Whatever is asked, and what was answered while the brief was meant for somebody else: it leaves as well. */
 export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetName: string): SummaryRow[] {
   const row = (
     label: string,
@@ -44,7 +45,7 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
     };
   };
   const has = (...steps: BriefStep[]) => stepIndexOf(mode, ...steps) >= 0;
-  const { zoneSlugs, styleSlugs, budgetBand, timeWindow, radiusKm, conceptText } = answers;
+  const { zoneSlugs, styleSlugs, moodSlugs, budgetBand, timeWindow, radiusKm, conceptText } = answers;
   const isFlash = mode === 'flash';
   const hasBudget = budgetBand !== null && budgetBand !== 'UNKNOWN';
   const hasConcept = conceptText.trim() !== '';
@@ -53,8 +54,9 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
   const rows = [
     mode !== 'discovery' && row(msg('A CHI VA'), targetName, []),
     row(msg('ZONA'), zoneText(answers), ['zone'], { missing: !zoneSlugs.length }),
-    has('style') && row(msg('STILE'), styleText(answers), ['style'], { soft: !styleSlugs.length }),
-    has('budget', 'budget_timing') &&
+    (has('style') || styleSlugs.length + moodSlugs.length > 0) &&
+      row(msg('STILE'), styleText(answers), ['style'], { soft: !styleSlugs.length }),
+    (has('budget', 'budget_timing') || hasBudget) &&
       row(
         msg('LA TUA FASCIA'),
         (hasBudget && budgetBandLabel(budgetBand)) || translate('Da valutare'),
@@ -65,11 +67,11 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
       missing: isFlash && !timeWindow,
       soft: !timeWindow,
     }),
-    mode === 'discovery' &&
+    (has('travel') || radiusKm !== null) &&
       row(msg('DISTANZA'), travelRadiusLabel(radiusKm) ?? translate('Da scegliere'), ['travel'], {
         missing: radiusKm === null,
       }),
-    has('concept') &&
+    (has('concept') || hasConcept) &&
       row(
         msg('PROGETTO'),
         hasConcept ? truncate(conceptText.trim(), CONCEPT_LENGTH) : translate('Non descritto'),
@@ -91,8 +93,8 @@ function zoneText(answers: BriefAnswers): string {
 }
 
 function styleText({ styleSlugs, styleUnsure, moodSlugs }: BriefAnswers): string {
-  if (styleUnsure || !styleSlugs.length) return translate('Non specificato');
-  return [styleSlugs.map(styleSlugLabel), moodSlugs.map(moodSlugLabel)]
+  const styles = styleUnsure ? [] : styleSlugs.map(styleSlugLabel);
+  return [styles.length ? styles : [translate('Non specificato')], moodSlugs.map(moodSlugLabel)]
     .filter((labels) => labels.length)
     .map((labels) => labels.join(DOT_SEPARATOR))
     .join(' / ');
@@ -107,5 +109,6 @@ function extrasText({ notes, hasExistingTattoo }: BriefAnswers): string {
   return joinParts(
     notes.trim() ? translate('Note aggiunte') : '',
     hasExistingTattoo ? translate('tatuaggio già presente') : '',
+    hasExistingTattoo === false ? translate('nessun tatuaggio nella zona') : '',
   );
 }

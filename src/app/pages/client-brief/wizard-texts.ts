@@ -44,7 +44,7 @@ export function findLabel(mode: BriefMode, name: string): string {
 
 export function findNote(mode: BriefMode, name: string): string {
   return mode === 'discovery'
-    ? translate('Potrai modificare il progetto anche dopo.')
+    ? translate('Puoi modificare il progetto finché non lo invii.')
     : translate('{name} riceverà il brief e potrà chiederti dettagli o mandarti una proposta.', { name });
 }
 

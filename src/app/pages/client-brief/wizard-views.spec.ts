@@ -109,7 +109,7 @@ describe('pictures', () => {
 });
 
 describe('the last look', () => {
-  it('lists a finished brief', () => {
+  it('lists every answer of a finished brief, also those that this way to send it doesn’t ask for', () => {
     const brief = answers({
       zoneSlugs: ['avambraccio-sx'],
       sizeCm: 22,
@@ -126,6 +126,17 @@ describe('the last look', () => {
       'QUANDO: Entro 3 mesi',
       'DISTANZA: Fino a 50 km',
       'REFERENCE: Niente aggiunto',
+    ]);
+    const rows = briefSummaryRows('flash', { ...brief, conceptText: 'Un lupo' }, 'Noa');
+    expect(rows.map(({ label, editStep }) => [label, editStep])).toEqual([
+      ['A CHI VA', null],
+      ['ZONA', 0],
+      ['STILE', null],
+      ['LA TUA FASCIA', null],
+      ['QUANDO', 1],
+      ['DISTANZA', null],
+      ['PROGETTO', null],
+      ['REFERENCE', 2],
     ]);
   });
 

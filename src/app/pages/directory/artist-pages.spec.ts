@@ -26,6 +26,7 @@ const result = (page: number, slugs: string, hasMore: boolean) =>
     hasMore,
     total: 9,
     claimedCount: page,
+    bookableCount: page,
     unclaimedCount: 0,
   }) satisfies DirectoryResult;
 

@@ -27,6 +27,7 @@ const pageOf = (...slugs: string[]): DirectoryResult => ({
   hasMore: false,
   total: slugs.length,
   claimedCount: slugs.length,
+  bookableCount: slugs.length,
   unclaimedCount: 0,
 });
 

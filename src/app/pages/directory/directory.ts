@@ -160,8 +160,8 @@ export class DirectoryPage {
   );
   protected readonly artistQuery = computed(() => ({ [ORIGIN_PARAM]: this.url() }));
   protected readonly countLine = computed(() => {
-    const { claimedCount = 0, unclaimedCount = 0 } = this.list.result() ?? {};
-    return directoryCountLine(claimedCount, unclaimedCount);
+    const { claimedCount = 0, bookableCount = 0, unclaimedCount = 0 } = this.list.result() ?? {};
+    return directoryCountLine(claimedCount, bookableCount, unclaimedCount);
   });
   protected readonly emptyText = computed(() => directoryEmptyText(this.filters().style));
   protected readonly endLabel = computed(() => directoryEndLabel(this.list.result()?.total ?? 0));

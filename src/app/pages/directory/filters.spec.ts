@@ -91,11 +91,12 @@ describe('the cities', () => {
 });
 
 it.each([
-  [1, 0, '1 prenotabile'],
-  [3, 1, '3 prenotabili, ordinati per prossima data · 1 non ancora su Vellora'],
-  [0, 1, '1 profilo non ancora su Vellora'],
-])('%i artists and %i pages read "%s"', (claimed, unclaimed, line) => {
-  expect(directoryCountLine(claimed, unclaimed)).toBe(line);
+  [1, 1, 0, '1 prenotabile'],
+  [5, 3, 1, '3 prenotabili, ordinati per prossima data · 1 non ancora su Vellora'],
+  [5, 0, 0, 'Nessuno prenotabile, per ora'],
+  [0, 0, 1, '1 profilo non ancora su Vellora'],
+])('%i artists, %i of them open, and %i pages read "%s"', (claimed, bookable, unclaimed, line) => {
+  expect(directoryCountLine(claimed, bookable, unclaimed)).toBe(line);
 });
 
 it('writes a style inside a sentence as the language does', () => {

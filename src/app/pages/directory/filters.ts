@@ -2,6 +2,7 @@
 import type { DirectoryAvailability, DirectoryCity, DirectoryQuery } from '../../../../contract/directory.ts';
 import { findCity } from '../../domain/cities.ts';
 import { type CityChoice, cityDistanceLabel, isSameCity } from '../../domain/city-choice.ts';
+import { joinParts } from '../../domain/short-texts.ts';
 import { styleDisplayName, styleInlineName } from '../../domain/style-names.ts';
 import { findStyle, styleBySlug } from '../../domain/styles.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -223,17 +224,24 @@ export function styleNameBySlug(slug: string | null): string | null {
   return style ? styleDisplayName(style) : null;
 }
 
-export function directoryCountLine(claimed: number, unclaimed: number): string {
+/** `bookable` are those of the artists with an account whose books are open. */
+export function directoryCountLine(claimed: number, bookable: number, unclaimed: number): string {
   if (!claimed) {
     return unclaimed === 1
       ? translate('1 profilo non ancora su Vellora')
       : translate('{n} profili non ancora su Vellora', { n: unclaimed });
   }
-  const bookable =
-    claimed === 1
-      ? translate('1 prenotabile')
-      : translate('{n} prenotabili, ordinati per prossima data', { n: claimed });
-  return unclaimed ? `${bookable} · ${translate('{n} non ancora su Vellora', { n: unclaimed })}` : bookable;
+  return joinParts(
+    bookableText(bookable),
+    unclaimed ? translate('{n} non ancora su Vellora', { n: unclaimed }) : '',
+  );
+}
+
+function bookableText(n: number): string {
+  if (n === 0) return translate('Nessuno prenotabile, per ora');
+  return n === 1
+    ? translate('1 prenotabile')
+    : translate('{n} prenotabili, ordinati per prossima data', { n });
 }
 
 export function directoryEmptyText(slug: string | null): string {

@@ -9,6 +9,7 @@ import { WEB_ORIGIN } from '../../core/platform.ts';
 import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
 import { formatAvailabilityHint } from '../../domain/availability.ts';
 import { booksSentence } from '../../domain/books.ts';
+import { findCity } from '../../domain/cities.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { formatInCity } from '../../domain/in-city.ts';
 import { linkPicture } from '../../domain/link-picture.ts';
@@ -122,5 +123,5 @@ const eventJsonLd =
 const addressIn = (city: string | null) => ({
   '@type': 'PostalAddress',
   addressLocality: city,
-  addressCountry: 'IT',
+  addressCountry: findCity(city)?.country,
 });

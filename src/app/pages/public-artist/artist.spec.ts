@@ -105,7 +105,7 @@ it('keeps what was typed for the waiting list until it has arrived', async () =>
   const answer = Promise.withResolvers<unknown>();
   server.on('POST /waitlist/nina', answer.promise);
   const page = await openPage(ArtistPage, server, { inputs: { slug: 'nina' } });
-  const open = () => page.press("Lista d'attesa");
+  const open = () => page.press('Lista d’attesa');
   const typed = () => page.all('vl-sheet input').map((field) => (field as HTMLInputElement).value);
   await open();
   await page.fill('Nome', 'Anna');
@@ -132,5 +132,5 @@ it('offers no alert to artists', async () => {
 
 it('says that there is no such page', async () => {
   server.on('GET /artists/nina', 404);
-  expect((await open()).text()).toContain("Questa pagina non c'è");
+  expect((await open()).text()).toContain('Questa pagina non c’è');
 });

@@ -3,6 +3,7 @@ import type { PublicStudio } from '../../../../contract/directory.ts';
 import type { HoursRule } from '../../../../contract/shared.ts';
 import { WEB_ORIGIN } from '../../core/platform.ts';
 import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
+import { findCity } from '../../domain/cities.ts';
 import { groupBy } from '../../domain/group-by.ts';
 import { linkPicture } from '../../domain/link-picture.ts';
 import { formatMinutes } from '../../domain/times.ts';
@@ -77,7 +78,7 @@ export function tattooParlorJsonLd(studio: PublicStudio, origin = WEB_ORIGIN): J
       '@type': 'PostalAddress',
       ...(address && { streetAddress: address }),
       addressLocality: city,
-      addressCountry: 'IT',
+      addressCountry: findCity(city)?.country,
     },
     ...(phone && { telephone: phone }),
     ...(email && { email }),

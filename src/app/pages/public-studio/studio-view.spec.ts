@@ -111,6 +111,14 @@ describe('what search engines read', () => {
   });
 
   it.each([
+    ['Lugano', 'CH'],
+    ['Roma', 'IT'],
+    ['Posto Ignoto', undefined],
+  ])('puts %s into its own country', (city, addressCountry) => {
+    expect(tattooParlorJsonLd({ ...STUDIO, city })['address']).toMatchObject({ addressCountry });
+  });
+
+  it.each([
     [2560, 1280],
     [900, 900],
   ])('shares a cover of %i pixels in a size of %i', (width, shared) => {

@@ -1,6 +1,7 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { calendarConflictError, httpStatus } from '../../../core/http.ts';
+import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { type BookingClash, OVERLAP_TITLE, artistConflictClash } from '../../../domain/booking-clashes.ts';
 import { columnDayLabel } from '../../../domain/calendar-days.ts';
@@ -17,6 +18,7 @@ import { Well } from '../../../ui/well.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { formatClock } from '../days/clock-texts.ts';
+import { hearsOfChanges } from '../sheets/booking-view.ts';
 import { Moves, type PendingMove } from './moves.ts';
 import { pendingKind } from './places.ts';
 
@@ -50,9 +52,15 @@ const FINAL = [400, 403, 404];
           </div>
         </dl>
       </vl-well>
-      <vl-toggle-row font="sheet" [label]="'Avvisa il cliente del nuovo orario' | tr">
-        <button vl-toggle [(checked)]="notify"></button>
-      </vl-toggle-row>
+      @if (isUnreachable()) {
+        <p class="vl-p-help">
+          {{ 'Non ho un indirizzo a cui scrivere al cliente: il nuovo orario glielo dici tu.' | tr }}
+        </p>
+      } @else {
+        <vl-toggle-row font="sheet" [label]="'Avvisa il cliente del nuovo orario' | tr">
+          <button vl-toggle [(checked)]="notify"></button>
+        </vl-toggle-row>
+      }
       @if (clash(); as found) {
         <vl-callout alert [heading]="found.title ?? overlap | tr">
           {{ found.detail }} {{ 'Annulla e scegli un altro orario.' | tr }}
@@ -77,7 +85,8 @@ const FINAL = [400, 403, 404];
     vl-well,
     vl-toggle-row,
     vl-callout,
-    vl-toggle-row ~ [vl-button]:not([vl-button='text']) {
+    .vl-p-help,
+    :is(vl-toggle-row, .vl-p-help) ~ [vl-button]:not([vl-button='text']) {
       margin-top: 14px;
     }
     dl {
@@ -117,6 +126,11 @@ export class MoveSheet {
     const isResize = pendingKind(from, to) === 'resize';
     const write = isResize ? lengthText : startText;
     return { isResize, who: item.label, from: write(from), to: write(to) };
+  });
+  private readonly booking = new Reading(() => this.api.booking(this.pending().item.id), '');
+  protected readonly isUnreachable = computed(() => {
+    const booking = this.booking.value();
+    return booking !== null && !hearsOfChanges(booking);
   });
   protected readonly notify = signal(true);
   protected readonly saving = new Sending();

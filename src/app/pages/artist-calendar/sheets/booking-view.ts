@@ -70,9 +70,12 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     canMove: item.movable && isLive(status),
     menu: isBooking(item) ? menuOf(item, status, detail !== null, now) : [],
     info: INFOS[item.source] ?? null,
-    cancelNotice: Boolean(email) || (detail?.hasThread ?? false),
+    cancelNotice: detail !== null && hearsOfChanges(detail),
   };
 }
+
+/** Whoever has only a name gets no mail. */
+export const hearsOfChanges = ({ client, hasThread }: Booking): boolean => Boolean(client.email) || hasThread;
 
 const isLive = (status: BookingStatus | null) => status === 'PENDING' || status === 'CONFIRMED';
 

@@ -21,6 +21,7 @@ import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
 import { typed } from '../../../ui/typed.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarItems } from '../calendar-items.ts';
+import { CalendarSelection } from '../calendar-selection.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { dayHours, dayHoursOrWeek } from '../days/hours.ts';
 import { openSlotItem } from '../days/items.ts';
@@ -58,6 +59,7 @@ export class NewBooking {
 
   private readonly api = inject(ArtistApi);
   private readonly data = inject(CalendarData);
+  private readonly selection = inject(CalendarSelection);
   protected readonly time = inject(CalendarTime);
   protected readonly items = inject(CalendarItems);
   protected readonly sheets = inject(OpenSheet);
@@ -136,6 +138,7 @@ export class NewBooking {
       done: (published) => {
         if (published) this.sheets.show({ name: 'posto', item: openSlotItem(published, zone) });
         else this.sheets.close();
+        this.selection.pick(draft.day);
       },
       failed: (error) => {
         const conflict = calendarConflictError(error)?.conflict;

@@ -13,7 +13,6 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { RouterLink } from '@angular/router';
 import type { Observable } from 'rxjs';
 import { PROPOSAL_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
@@ -37,6 +36,7 @@ import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
+import { MissingHours } from '../../artist-settings/missing-hours.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { ManualDateForm } from './manual-date-form.ts';
 import { addManualSlot, manualLengthFromHours, manualSlotLabel } from './manual-date.ts';
@@ -74,7 +74,7 @@ const HOURS_RELOAD_DELAY_MS = 350;
     FieldLabel,
     LoadingRow,
     ManualDateForm,
-    RouterLink,
+    MissingHours,
     SectionTitle,
     Seg,
     SendButton,

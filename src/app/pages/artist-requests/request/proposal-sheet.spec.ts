@@ -110,7 +110,7 @@ it('asks for other windows once the hours stand still', async () => {
   expect(sheet.text()).toContain('Una data scelta da te');
 });
 
-it('finds no dates for who has named no working days, and says why', async () => {
+it('lets an artist who has named no working days do it there, and keeps what was typed', async () => {
   const { availability } = SETTINGS;
   server
     .on(WINDOWS, [])
@@ -118,6 +118,16 @@ it('finds no dates for who has named no working days, and says why', async () =>
   const sheet = await open();
   expect(sheet.text()).toContain('Non hai ancora detto in che giorni lavori');
   expect(sheet.text()).not.toContain('Nessuna finestra');
+
+  await sheet.type('Prezzo in euro', '150');
+  await sheet.tap('Imposta giorni e orari');
+  document.querySelector<HTMLElement>('#hs-2-switch')?.click();
+  await sheet.wait();
+  server.on('PUT /studio/calendar/schedule', []).on(WINDOWS, free(12));
+  await sheet.tap('Salva gli orari');
+  await sheet.wait();
+  expect([sheet.value('Prezzo in euro'), sheet.picked()]).toEqual(['150', [12]]);
+  expect(sheet.text()).not.toContain('in che giorni lavori');
 });
 
 it('leaves out half an hour, instead of reading ten times the hours', async () => {

@@ -63,11 +63,14 @@ it('mails a link to a new address, for whoever knows the password', async () => 
     await page.tap('Mandami il link');
     return page.textsOf('[role=alert]')[0];
   };
+  const faulty = () => document.querySelector<HTMLInputElement>('[aria-invalid=true]')?.name;
   expect(await problem('marta@example')).toBe('Controlla l’indirizzo: manca qualcosa.');
   expect(await problem(' MARTA@example.org')).toBe('È già la tua email.');
+  expect(faulty()).toBe('email');
   expect(await problem('Nora@example.org')).toContain('Scrivi la tua password');
   await page.fill('La tua password', 'sbagliata');
   expect(await problem('Nora@example.org')).toBe('La password non è corretta.');
+  expect(faulty()).toBe('password');
   await page.tap('Mandami il link');
   expect(server.bodies.at(-1)).toEqual({ newEmail: 'nora@example.org', password: 'sbagliata' });
   expect(page.textsOf('vl-sheet [role=status]')[0]).toContain('ho scritto a nora@example.org.');

@@ -2,6 +2,7 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import type { Account } from '../../../../../contract/account.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import type { Reading } from '../../../core/reading.ts';
+import { errorCode, isWrongPasswordError } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
 import { normalizeEmail } from '../../../domain/typed-email.ts';
@@ -48,12 +49,17 @@ import { accountEmailError } from '../account-rules.ts';
             inputmode="email"
             [placeholder]="'Nuova email' | tr"
             [attr.aria-label]="'Nuova email' | tr"
-            [invalid]="sending.error() !== null"
+            [invalid]="faulty() === 'email'"
             [value]="email()"
             (input)="type(field.value)"
           />
           @if (hasPassword()) {
-            <vl-password-field name="password" [placeholder]="'La tua password' | tr" [(value)]="password" />
+            <vl-password-field
+              name="password"
+              [placeholder]="'La tua password' | tr"
+              [invalid]="faulty() === 'password'"
+              [(value)]="password"
+            />
           }
           @if (sending.error(); as failure) {
             <p class="error" role="alert">{{ failure }}</p>
@@ -79,9 +85,12 @@ export class AccountEmailSheet {
   protected readonly email = signal('');
   protected readonly password = signal('');
   protected readonly sentTo = signal<string | null>(null);
+  /** The field that must be mended. */
+  protected readonly faulty = signal<'email' | 'password' | null>(null);
 
   protected type(email: string): void {
     this.email.set(email);
+    this.faulty.set(null);
     this.sending.forgive();
   }
 
@@ -90,17 +99,20 @@ export class AccountEmailSheet {
     if (this.sending.busy()) return;
     const newEmail = normalizeEmail(this.email());
     const password = this.hasPassword() ? this.password() : undefined;
-    const problem =
-      accountEmailError(newEmail, this.account().value()?.email ?? '') ??
-      (password === '' ? msg('Scrivi la tua password: serve a confermare che sei tu.') : null);
-    if (problem) {
-      this.sending.refuse(problem);
+    const emailProblem = accountEmailError(newEmail, this.account().value()?.email ?? '');
+    this.faulty.set(emailProblem ? 'email' : password === '' ? 'password' : null);
+    if (this.faulty()) {
+      this.sending.refuse(emailProblem ?? msg('Scrivi la tua password: serve a confermare che sei tu.'));
       return;
     }
     this.sending.send(this.api.changeEmail({ newEmail, ...(password && { password }) }), {
       fallback: msg('Il link non è partito. Controlla la connessione e riprova.'),
       stored: ({ pendingEmail }) => this.account().update((account) => ({ ...account, pendingEmail })),
       done: ({ pendingEmail }) => this.sentTo.set(pendingEmail),
+      failed: (error) => {
+        if (isWrongPasswordError(error)) this.faulty.set('password');
+        else if (errorCode(error) === 'EMAIL_TAKEN') this.faulty.set('email');
+      },
     });
   }
 }

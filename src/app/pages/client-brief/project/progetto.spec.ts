@@ -123,6 +123,28 @@ it('closes that window again when the date is gone, and offers the others', asyn
   expect(page.text()).toContain('Non ci sono più date libere in questa proposta');
 });
 
+it('closes the dates once one was chosen on another device', async () => {
+  server.on(`POST ${NOA}/accept`, { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' });
+  const page = await open();
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
+  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { submissionId: 'PROPOSAL' })));
+  await page.tap('Paga 100 € e conferma');
+  await page.wait();
+  expect(page.states()).toEqual(['PRENOTATO']);
+  expect(document.querySelector('vl-proposta-sheet')).toBeNull();
+});
+
+it('says at once that nobody can withdraw from a date chosen on another device', async () => {
+  const refusal = 'C’è già una data scelta: annulla prima l’appuntamento.';
+  server.on(`POST ${NOA}/withdraw`, { code: 'DATE_CHOSEN', statusCode: 409, message: refusal });
+  const page = await open();
+  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { submissionId: 'PROPOSAL' })));
+  await page.tap('Scegli una data', 'Rinuncio');
+  await page.wait();
+  expect(page.text()).toContain(refusal);
+  expect(page.states()).toEqual(['PRENOTATO']);
+});
+
 it('leads from dates that others took to new ones', async () => {
   const proposal = fakeProposal({ slots: [{ ...slot, status: 'TAKEN' }] });
   const asked = { changeRequestedAt: '2026-05-05T08:00:00.000Z' };

@@ -4,9 +4,11 @@ import {
   Injector,
   afterNextRender,
   computed,
+  effect,
   inject,
   input,
   signal,
+  untracked,
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { catchError, of, tap, throwError } from 'rxjs';
@@ -41,7 +43,14 @@ import { isChangePending, isOver, OVER_TEXT, studioText, withdrawUndoLabel } fro
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
 import { ReplyCard } from './reply-card.ts';
-import { contactedText, replaceReply, replyBreakdown, sortReplies, suggestionHost } from './reply-states.ts';
+import {
+  canWithdraw,
+  contactedText,
+  replaceReply,
+  replyBreakdown,
+  sortReplies,
+  suggestionHost,
+} from './reply-states.ts';
 import { SentBrief } from './sent-brief.ts';
 
 /** What each artist answered to a project, and what the client says to that. */
@@ -138,7 +147,10 @@ export class ProgettoPage {
     (this.suggested.value() ?? []).map((artist) => lineupRowFromNext(artist)),
   );
   protected readonly proposalReply = computed(
-    () => this.replies().find(({ submissionId }) => submissionId === this.proposalFor()) ?? null,
+    () =>
+      this.replies().find(
+        ({ submissionId, state }) => submissionId === this.proposalFor() && state === 'PROPOSAL',
+      ) ?? null,
   );
   /** The design that the project asks for. */
   protected readonly flash = computed(() => {
@@ -149,6 +161,17 @@ export class ProgettoPage {
   constructor() {
     new UndoHistory();
     keepFresh(() => this.detail.refresh());
+    // The client may have decided on another device, or the artist meanwhile.
+    effect(() => {
+      if (this.choosing() && !this.proposalReply()) this.choosing.set(false);
+    });
+    effect(() => {
+      const isTooLate = (this.detail.value()?.replies ?? []).some(
+        ({ submissionId, state }) => this.withdrawn().includes(submissionId) && !canWithdraw(state),
+      );
+      // The server says why: at once, and not only when the time for undoing it is over.
+      if (isTooLate) untracked(() => this.withdrawal.flush());
+    });
   }
 
   protected openDraft(): void {
@@ -222,7 +245,7 @@ export class ProgettoPage {
         this.reveal(answer.reply);
       },
       failed: (error) => {
-        if (errorCode(error) !== 'SLOT_TAKEN') return;
+        if (!errorCode(error)) return;
         this.forgetChoice();
         this.detail.refresh();
       },
@@ -259,6 +282,7 @@ export class ProgettoPage {
       sendOnUnload: () => this.api.withdrawOnUnload(this.token(), artist.slug),
     });
     this.showWithdrawn(submissionId, true);
+    this.detail.refresh();
   }
 
   /** From its card, a request for a design is withdrawn by the design's name. */

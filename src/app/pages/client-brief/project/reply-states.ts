@@ -94,6 +94,11 @@ export function isHotReplyState(state: ReplyState): boolean {
   return LOOKS[state].hot;
 }
 
+/** Nothing is decided yet. */
+export function canWithdraw(state: ReplyState): boolean {
+  return state === 'WAITING' || state === 'INFO_REQUESTED' || state === 'PROPOSAL';
+}
+
 /** Replies in the same state stay as the server listed them. */
 export function sortReplies(replies: readonly Reply[]): Reply[] {
   const place = ({ state }: Reply) => REPLY_STATE_ORDER.indexOf(state);

@@ -132,8 +132,7 @@ export class RisultatiPage {
   }
 
   private async find(): Promise<readonly Match[] | null> {
-    await this.store.restore();
-    return this.store.mode() === 'discovery' && this.store.isBegun() ? this.store.loadMatches() : null;
+    return (await this.store.openToAll()) ? this.store.loadMatches() : null;
   }
 
   protected toggleFilter(id: ResultFilter): void {

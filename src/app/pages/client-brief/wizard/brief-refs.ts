@@ -100,7 +100,7 @@ export class BriefRefs {
       what: slot,
       fallback: UPLOAD_FAILED_TEXT,
       done: (hasArrived) => {
-        if (!hasArrived) this.sending.refuse(UPLOAD_FAILED_TEXT);
+        if (!hasArrived) this.sending.refuse(this.store.uploadProblem() ?? UPLOAD_FAILED_TEXT);
       },
     });
   }

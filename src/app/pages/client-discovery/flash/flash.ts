@@ -102,7 +102,12 @@ export class FlashPage {
     const source = this.styleSlug() ? this.simile() : null;
     return this.list()
       .filter(({ id, status }) => id !== source && (!this.onlyAvailable() || status === 'AVAILABLE'))
-      .map((flash) => ({ flash, card: flashCardModel(flash), link: ['/artisti', flash.artist.slug] }));
+      .map((flash) => ({
+        flash,
+        card: flashCardModel(flash),
+        link: ['/artisti', flash.artist.slug],
+        notifies: notifyTargetId(flash),
+      }));
   });
   protected readonly drawnTiles = drawnSoFar(this.tiles);
   protected readonly empty = computed(() =>

@@ -19,7 +19,15 @@ const artist = (slug: string, more: Partial<DirectoryArtist> = {}): DirectoryArt
 });
 
 const answer = (items: DirectoryArtist[]) => ({
-  ...{ items, page: 1, hasMore: false, total: items.length, claimedCount: items.length, unclaimedCount: 0 },
+  ...{
+    items,
+    page: 1,
+    hasMore: false,
+    total: items.length,
+    claimedCount: items.length,
+    bookableCount: 0,
+    unclaimedCount: 0,
+  },
 });
 
 it.each([

@@ -1,0 +1,59 @@
+import { Component, inject, output, signal } from '@angular/core';
+import type { WorkingHoursRule } from '../../../../contract/calendar.ts';
+import { ArtistApi } from '../../core/api/artist-api.ts';
+import { Sending } from '../../core/sending.ts';
+import { msg } from '../../domain/translate.ts';
+import { Button } from '../../ui/button.ts';
+import { Callout } from '../../ui/callout.ts';
+import { Tr } from '../../ui/tr.ts';
+import { ArtistSettingsStore } from './artist-settings-store.ts';
+import { HoursSheet } from './hours/hours-sheet.ts';
+import { scheduleBody, withWeek } from './hours/week.ts';
+
+/** Says to an artist who has named no working days why nothing is free, and lets them do it on the spot. */
+@Component({
+  selector: 'vl-missing-hours',
+  imports: [Button, Callout, HoursSheet, Tr],
+  template: `
+    <vl-callout tone="warn">
+      {{ 'Non hai ancora detto in che giorni lavori: per questo non trovo date libere.' | tr }}
+      <button callout-action type="button" vl-button="link" aria-haspopup="dialog" (click)="open()">
+        {{ 'Imposta giorni e orari' | tr }}
+      </button>
+    </vl-callout>
+    @if (isOpen()) {
+      <vl-impostazioni-hours-sheet
+        [week]="[]"
+        [busy]="sending.busy()"
+        [error]="sending.error()"
+        (save)="save($event)"
+        (closed)="isOpen.set(false)"
+      />
+    }
+  `,
+})
+export class MissingHours {
+  readonly saved = output();
+
+  private readonly api = inject(ArtistApi);
+  private readonly settings = inject(ArtistSettingsStore);
+  protected readonly isOpen = signal(false);
+  protected readonly sending = new Sending();
+
+  protected open(): void {
+    this.sending.forgive();
+    this.isOpen.set(true);
+  }
+
+  /** Every day was closed until now: no appointment can fall outside the new hours that wasn't there before. */
+  protected save(week: readonly WorkingHoursRule[]): void {
+    this.sending.send(this.api.setSchedule(scheduleBody(week)), {
+      fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+      stored: (rules) => this.settings.change((settings) => withWeek(settings, rules)),
+      done: () => {
+        this.isOpen.set(false);
+        this.saved.emit();
+      },
+    });
+  }
+}
