@@ -49,3 +49,16 @@ test('a keyboard is enough to describe a tattoo', async ({ page }) => {
   await page.getByRole('link', { name: 'Cerca' }).press('Enter');
   await expect(page.getByRole('main', { name: 'Scopri' })).toBeFocused();
 });
+
+test('at 400 % zoom the bars go with the page and cover nothing', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 256 });
+  await page.goto('/app/progetti/brief');
+  for (const name of ['Braccio sinistro', 'Polso sx', 'Continua']) await press(page, name);
+  await expect(page.getByRole('heading', { name: 'In che stile?' })).toBeFocused();
+  expect(await coveredStops(page)).toEqual([]);
+  await expect(page.getByRole('heading', { name: 'Il tuo progetto' })).not.toBeInViewport();
+
+  await page.keyboard.press('Escape');
+  await page.getByRole('link', { name: 'Avvisi' }).press('Enter');
+  await expect(page.getByRole('link', { name: 'Progetti' })).not.toBeInViewport();
+});

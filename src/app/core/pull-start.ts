@@ -46,8 +46,8 @@ export function touchAllowsPull(target: EventTarget | null, container: HTMLEleme
   const touched = target instanceof Element ? target : target instanceof Node ? target.parentElement : null;
   if (!touched || !container.contains(touched) || container.scrollTop !== 0) return false;
   if (touched.closest(CLOSED_REGION) || container.querySelector(OPEN_DIALOG)) return false;
-  for (let inner = touched; inner !== container && inner.parentElement; inner = inner.parentElement) {
-    if (inner.scrollTop > 0) return false;
+  for (let scroller: Element | null = touched; scroller; scroller = scroller.parentElement) {
+    if (scroller.scrollTop > 0) return false;
   }
   const focused = container.ownerDocument.activeElement;
   const isTyping = container.contains(focused) && focused?.matches(`${TEXT_FIELD}, select, ${EDITABLE}`);

@@ -4,7 +4,7 @@ import { type Observable, Subject } from 'rxjs';
 import { isNote } from './note-navigation.ts';
 import { PlatformService } from './platform.ts';
 
-/** The frame's scroll container, the only element that scrolls a page. */
+/** Knows what scrolls the page: its own container, or on a window too low for that the frame with all its bars. */
 @Injectable({ providedIn: 'root' })
 export class ScrollService {
   private readonly document = inject(DOCUMENT);
@@ -12,6 +12,7 @@ export class ScrollService {
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private readonly scrolled = new Subject<HTMLElement>();
   private element: HTMLElement | null = null;
+  private frame: HTMLElement | null = null;
   private shownPath: string | null = null;
 
   readonly scroll$: Observable<HTMLElement> = this.scrolled.asObservable();
@@ -22,28 +23,35 @@ export class ScrollService {
     });
   }
 
-  /** Binds the container; the answer unbinds it. */
-  attach(element: HTMLElement): () => void {
+  /** Binds the page's container and the frame around it; the answer unbinds them. */
+  attach(element: HTMLElement, frame = element): () => void {
     if (!this.isBrowser) return () => undefined;
-    const announce = () => this.scrolled.next(element);
+    const listening = new AbortController();
+    for (const scroller of new Set([element, frame])) {
+      const announce = () => this.scrolled.next(scroller);
+      scroller.addEventListener('scroll', announce, { passive: true, signal: listening.signal });
+    }
     this.element = element;
-    element.addEventListener('scroll', announce, { passive: true });
+    this.frame = frame;
     return () => {
-      element.removeEventListener('scroll', announce);
-      if (this.element === element) this.element = null;
+      listening.abort();
+      if (this.element === element) this.element = this.frame = null;
     };
   }
 
+  /** What scrolls at the moment. */
   container(): HTMLElement | null {
-    return this.element;
+    const isOpen = this.element && getComputedStyle(this.element).overflowY === 'visible';
+    return isOpen ? this.frame : this.element;
   }
 
   resetScroll(): void {
-    if (this.element) this.element.scrollTop = 0;
+    const container = this.container();
+    if (container) container.scrollTop = 0;
   }
 
   scrollToTop(): void {
-    this.element?.scrollTo({ top: 0, behavior: smoothly() });
+    this.container()?.scrollTo({ top: 0, behavior: smoothly() });
   }
 
   scrollToId(id: string, smooth = false): void {
@@ -64,7 +72,7 @@ export class ScrollService {
   private startPage(url: string): void {
     // A page that came finished from the server may have been read before the app woke up.
     const isFirst = this.shownPath === null;
-    const alreadyRead = isFirst && this.element !== null && this.element.scrollTop > 0;
+    const alreadyRead = isFirst && (this.container()?.scrollTop ?? 0) > 0;
     const path = url.split(/[?#]/, 1)[0];
     const isOther = !isFirst && path !== this.shownPath;
     this.shownPath = path;

@@ -72,7 +72,7 @@ export interface SettingsSection {
       @container (min-width: 600px) {
         section {
           display: grid;
-          grid-template-columns: 160px minmax(0, 1fr);
+          grid-template-columns: min(10rem, 33%) minmax(0, 1fr);
           gap: 24px;
         }
         vl-section-title {

@@ -10,8 +10,9 @@ import { Component, input } from '@angular/core';
   styles: `
     @layer vl-ui {
       :host {
-        position: sticky;
-        bottom: 0;
+        position: var(--vl-stays);
+        /* Where a pixel of the screen is no whole number of ours, text would show through under it. */
+        bottom: -1px;
         z-index: var(--vl-level-still);
         display: block;
         padding-block: 12px;
@@ -33,9 +34,16 @@ import { Component, input } from '@angular/core';
       }
       /* Over the room that a sheet keeps free at its end. */
       :host(.v-sheet) {
-        bottom: calc(-1 * var(--vl-sheet-end));
+        bottom: calc(-1px - var(--vl-sheet-end));
         padding-bottom: max(14px, var(--vl-safe-bottom));
         background: linear-gradient(transparent, var(--vl-sheet) 26px);
+      }
+      /* A window so low doesn't keep it in sight. */
+      @media (max-height: 300px) {
+        :host,
+        :host(.v-sheet) {
+          bottom: auto;
+        }
       }
       /* Somebody's own colours take no gradients. */
       @media (forced-colors: active) {

@@ -4,7 +4,7 @@ import { kindOr } from './input-values.ts';
 /** Adds one more: the square at the end of a photo grid, or (`row`) the first line of a list. */
 @Component({
   selector: 'button[vl-tile-add]',
-  template: '<span class="plus" aria-hidden="true">+</span><span><ng-content /></span>',
+  template: '<span class="plus" aria-hidden="true">+</span><span class="text"><ng-content /></span>',
   styles: `
     @layer vl-ui {
       :host {
@@ -21,6 +21,13 @@ import { kindOr } from './input-values.ts';
         color: var(--vl-muted);
         font-size: var(--vl-size-fine);
         font-weight: 500;
+      }
+      :host(:not(.t-row)) {
+        container-type: inline-size;
+      }
+      /* Ten letters fit, however large somebody's text is. */
+      :host(:not(.t-row)) .text {
+        font-size: min(1em, 16cqi);
       }
       .plus {
         color: var(--vl-lime);

@@ -7,7 +7,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { BackNavigationService } from '../back-navigation.ts';
 import { FakeServer } from '../fake-server.ts';
 import { fakeVisit } from '../fake-visit.ts';
-import { publicRouteData } from '../route-data.ts';
+import { clientRouteData, publicRouteData } from '../route-data.ts';
 import { RouteMetaService } from '../route-meta.ts';
 import { ScrollService } from '../scroll.ts';
 import { AppFrame } from './app-frame.ts';
@@ -133,5 +133,24 @@ describe('the bars around a page', () => {
     const name = (bar: HTMLElement) => bar.localName.slice('vl-site-'.length);
     const place = (bar: HTMLElement) => (bar.classList.contains('on-phone') ? ' on phones' : '');
     expect(bars.map((bar) => name(bar) + place(bar)).join(', ')).toBe(expected);
+  });
+
+  it('have a large title on main pages alone', async () => {
+    const pages = {
+      progetti: clientRouteData('progetti', 'I miei progetti'),
+      progetto: clientRouteData('progetto', 'Dettaglio progetto', 'Progetti', { back: '/progetti' }),
+      brief: clientRouteData('brief', 'Il tuo progetto'),
+    };
+    const routes = Object.entries(pages).map(([path, data]) => ({ path, data, children: [] }));
+    TestBed.configureTestingModule({ providers: [new FakeServer().providers, provideRouter(routes)] });
+    const fixture = TestBed.createComponent(AppFrame);
+    for (const input of ['header', 'tabs']) fixture.componentRef.setInput(input, true);
+    const large: string[] = [];
+    for (const path of Object.keys(pages)) {
+      await TestBed.inject(Router).navigateByUrl(`/${path}`);
+      await fixture.whenStable();
+      if (fixture.nativeElement.querySelector('vl-app-header.is-main')) large.push(path);
+    }
+    expect(large).toEqual(['progetti']);
   });
 });

@@ -88,6 +88,10 @@ export class AppFrame {
   protected readonly isPub = computed(() => this.shell() === 'pub' && this.screen() !== '');
   protected readonly bare = computed(() => this.meta().bare === true);
   protected readonly narrow = computed(() => this.meta().narrow === true);
+  /** No page leads on to it, and no question of its own is its title. */
+  protected readonly isMainPage = computed(
+    () => this.tabs() && this.meta().back === undefined && this.screen() !== 'brief',
+  );
   protected readonly isPreReg = computed(() => this.screen() === 'preregistrazione');
   protected readonly section = computed<string | undefined>(() => SITE_SECTIONS[this.screen()]);
   protected readonly headerOnPhone = computed(() => this.meta().footer === true && !this.platform.isNative());
@@ -111,7 +115,7 @@ export class AppFrame {
     destroyed.onDestroy(inject(RefreshCoordinator).setFallback(() => this.recreatePage()));
     afterNextRender(() => {
       void this.auth.restore();
-      destroyed.onDestroy(this.scroll.attach(this.container().nativeElement));
+      destroyed.onDestroy(this.scroll.attach(this.container().nativeElement, this.host.nativeElement));
       this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
       // Taps that came before the page could answer are answered first: they wait for whatever is being fetched.
       void this.app.whenStable().then(() => this.canPull.set(this.platform.isTouchPrimary()));

@@ -22,7 +22,7 @@ import type { HeadingLevel } from '../header-title.ts';
     </section>
   `,
   styleUrl: './app-header.css',
-  host: { '[class.is-wide]': 'wide()', '[class.is-narrow]': 'narrow()' },
+  host: { '[class.is-wide]': 'wide()', '[class.is-narrow]': 'narrow()', '[class.is-main]': 'main()' },
 })
 export class AppHeader {
   /** In the shown language. */
@@ -32,5 +32,7 @@ export class AppHeader {
   readonly backLabel = input<string>();
   readonly wide = input(false, { transform: booleanAttribute });
   readonly narrow = input(false, { transform: booleanAttribute });
+  /** The title of a main page is a large one where there is room. */
+  readonly main = input(false, { transform: booleanAttribute });
   readonly back = output<void>();
 }

@@ -9,6 +9,7 @@ import { Button } from '../../ui/button.ts';
 import { Chip } from '../../ui/chip.ts';
 import { type Question, Questions } from '../../ui/questions.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
+import { stockFocus } from '../../ui/stock-pictures.ts';
 import { Tr } from '../../ui/tr.ts';
 import { inSentences } from './poster.ts';
 
@@ -22,6 +23,7 @@ import { inSentences } from './poster.ts';
 export class ForArtistsPage {
   protected readonly signedIn = inject(AuthService).isAuthenticated;
   protected readonly signUp = { registrati: 'artista' };
+  protected readonly signInSight = stockFocus('studio-vetrina');
   protected readonly title = computed(() => inSentences(translate('Richieste complete. Zero DM.')));
   protected readonly reasons = QUICK_DECLINE_REASONS.filter(({ id }) => id !== 'OTHER');
   protected readonly openFaq = signal<Question['id'] | null>(0);

@@ -27,7 +27,7 @@ import { NotFoundBox } from './not-found-box.ts';
     }
     @media (min-width: 600px) {
       :host {
-        max-width: 560px;
+        max-width: var(--vl-width-narrow);
       }
     }
     /* From here on the site's header shows it. */

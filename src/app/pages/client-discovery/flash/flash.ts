@@ -56,7 +56,7 @@ import { FlashNotifySheet } from './notify-sheet.ts';
   styles: `
     /* In sight, however far down the design is. */
     .failure {
-      position: sticky;
+      position: var(--vl-stays);
       bottom: 6px;
       z-index: var(--vl-level-undo);
       border-radius: var(--vl-round-card);
