@@ -148,9 +148,9 @@ test('a studio’s page leads to one of its artists, or to the studio', async ({
 
 test('what is not there says so to search engines too', async ({ page }) => {
   for (const [path, text] of [
-    ['/artisti/nessuno', "Questa pagina non c'è"],
-    ['/studi/nessuno', "Questo studio non c'è"],
-    ['/studi/nessuno/richiesta', "Questo studio non c'è"],
+    ['/artisti/nessuno', 'Questa pagina non c’è'],
+    ['/studi/nessuno', 'Questo studio non c’è'],
+    ['/studi/nessuno/richiesta', 'Questo studio non c’è'],
   ]) {
     const answer = await page.goto(path);
     expect(answer?.status()).toBe(404);
