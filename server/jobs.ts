@@ -7,7 +7,7 @@ import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database, Work } from './database/connect.ts';
-import { mailLinks, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
+import { addressKeys, mailLinks, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
 import { preregistrations } from './database/schema/alerts.ts';
 import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
 import { openSlotClaims, openSlots } from './database/schema/calendar.ts';
@@ -125,6 +125,7 @@ export function jobRunner(
 async function deleteOldRows(db: Database): Promise<void> {
   await db.delete(rateCounters).where(lt(rateCounters.windowStart, fromNow(-DAY)));
   await db.delete(sessions).where(lt(sessions.expiresAt, fromNow()));
+  await db.delete(addressKeys).where(lt(addressKeys.expiresAt, fromNow()));
   // For a month a dead link can still say why it is dead.
   await db.delete(mailLinks).where(lt(mailLinks.expiresAt, fromNow(-30 * DAY)));
   // What could not be delivered can be read for a month.

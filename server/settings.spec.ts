@@ -36,6 +36,9 @@ describe('the settings', () => {
       RATE_LIMITS: 'no',
       DATABASE_URL: 'mysql://localhost',
       GOOGLE_CLIENT_ID: 'only-half',
+      FIREBASE_ACCOUNT_FILE: import.meta.filename,
+      APNS_KEY_FILE: '/nowhere.p8',
+      APNS_KEY_ID: 'only-a-part',
       SESSION_SECRET: 'short',
     };
     for (const name of Object.keys(env)) expect(() => read(env)).toThrow(name);

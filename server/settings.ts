@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createPrivateKey, randomBytes, type KeyObject } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Operator } from '../contract/site.ts';
@@ -24,6 +24,10 @@ export interface Settings {
   readonly smtpUrl: string | null;
   readonly mailFrom: string;
   readonly google: GoogleSettings | null;
+  /** Null: Android phones get no pushes. */
+  readonly firebase: FirebaseAccount | null;
+  /** Null: iPhones get no pushes. */
+  readonly apple: AppleSettings | null;
   /** Who answers for the site, on its legal pages and at its foot. */
   readonly operator: Operator;
   /** The caller's address stands in the header of the proxy in front of this server. */
@@ -41,6 +45,23 @@ export interface GoogleSettings {
   readonly clientSecret: string;
   /** Who signs people in. Another one than Google itself only for tests. */
   readonly issuer: string;
+}
+
+/** A service account of the project that the Android app is registered with. */
+export interface FirebaseAccount {
+  readonly projectId: string;
+  readonly clientEmail: string;
+  readonly privateKey: KeyObject;
+  /** Where the account gets its access. */
+  readonly tokenUri: string;
+}
+
+/** A key for Apple's push service. */
+export interface AppleSettings {
+  readonly privateKey: KeyObject;
+  readonly keyId: string;
+  readonly teamId: string;
+  readonly origin: string;
 }
 
 const LOG_LEVELS = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent'] as const;
@@ -81,6 +102,20 @@ export function readSettings(env: Environment): Settings {
     faults.push('GOOGLE_CLIENT_ID and GOOGLE_CLIENT_SECRET must be set together');
   }
 
+  const firebase = read<FirebaseAccount | null>(
+    'FIREBASE_ACCOUNT_FILE',
+    null,
+    accountIn,
+    'the file of a service account',
+  );
+  const appleKey = read<KeyObject | null>('APNS_KEY_FILE', null, keyIn, 'the file of a private key');
+  const keyId = optional('APNS_KEY_ID');
+  const teamId = optional('APNS_TEAM_ID');
+  const appleOrigin = origin('APNS_ORIGIN', 'https://api.push.apple.com');
+  if (new Set([optional('APNS_KEY_FILE'), keyId, teamId].map(Boolean)).size > 1) {
+    faults.push('APNS_KEY_FILE, APNS_KEY_ID and APNS_TEAM_ID must be set together');
+  }
+
   const settings = {
     port,
     host: text('HOST', '0.0.0.0'),
@@ -96,6 +131,8 @@ export function readSettings(env: Environment): Settings {
     smtpUrl: address('SMTP_URL', 'smtp:', 'smtps:'),
     mailFrom: text('MAIL_FROM', 'Vellora <ciao@vellora.local>'),
     google: clientId && clientSecret ? { clientId, clientSecret, issuer } : null,
+    firebase,
+    apple: appleKey && keyId && teamId ? { privateKey: appleKey, keyId, teamId, origin: appleOrigin } : null,
     operator: {
       name: text('OPERATOR_NAME', ''),
       address: text('OPERATOR_ADDRESS', ''),
@@ -128,6 +165,27 @@ function keptSecret(dataDir: string): string {
 }
 
 const longText = (value: string) => (value.length >= 32 ? value : undefined);
+
+function keyIn(file: string): KeyObject | undefined {
+  try {
+    return createPrivateKey(readFileSync(file));
+  } catch {
+    return undefined;
+  }
+}
+
+/** The file as Google hands it out. */
+function accountIn(file: string): FirebaseAccount | undefined {
+  try {
+    const { project_id, client_email, private_key, token_uri } = JSON.parse(readFileSync(file, 'utf8'));
+    if (![project_id, client_email, token_uri].every((each) => each && typeof each === 'string'))
+      return undefined;
+    const privateKey = createPrivateKey(private_key);
+    return { projectId: project_id, clientEmail: client_email, privateKey, tokenUri: token_uri };
+  } catch {
+    return undefined;
+  }
+}
 
 const wholeNumber = (min: number, max: number) => (value: string) => {
   const number = Number(value);

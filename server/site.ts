@@ -3,7 +3,7 @@ import type { Settings } from './settings.ts';
 
 /** What the settings and the database make of this installation, as its pages tell it. */
 export function describeSite(
-  { webOrigin, apiOrigin, google, apkFile, operator }: Settings,
+  { webOrigin, apiOrigin, google, firebase, apple, apkFile, operator }: Settings,
   demoMode: boolean,
 ): Site {
   return {
@@ -12,7 +12,7 @@ export function describeSite(
     demoMode,
     google: google !== null,
     testApp: apkFile !== null,
-    push: false,
+    push: firebase !== null && apple !== null,
     operator,
   };
 }

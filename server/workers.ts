@@ -4,6 +4,8 @@ import { SECOND } from './clock.ts';
 import type { Connection } from './database/connect.ts';
 import { describeError } from './errors.ts';
 import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS } from './jobs.ts';
+import { applePush } from './outbox/apple.ts';
+import { firebasePush } from './outbox/firebase.ts';
 import { sendDue } from './outbox/send-due.ts';
 import { mailTransport } from './outbox/transport.ts';
 import type { Settings } from './settings.ts';
@@ -16,8 +18,9 @@ interface Workers {
 /** Starts what the server does without being asked: sending mails, and the jobs. */
 export function startWorkers(connection: Connection, settings: Settings, log: FastifyBaseLogger): Workers {
   const { db } = connection;
-  const { webOrigin, sessionSecret: secret } = settings;
-  const outgoing = { db, webOrigin, secret, sendLetter: mailTransport(settings, log), log };
+  const { webOrigin, sessionSecret: secret, firebase, apple } = settings;
+  const providers = { ANDROID: firebase && firebasePush(firebase), IOS: apple && applePush(apple) };
+  const outgoing = { db, webOrigin, secret, sendLetter: mailTransport(settings, log), providers, log };
   const end = new AbortController();
 
   async function repeat(pause: number, work: () => Promise<void>): Promise<void> {
@@ -27,7 +30,8 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
     }
   }
   const running = [
-    repeat(5 * SECOND, () => sendDue(outgoing)),
+    repeat(5 * SECOND, () => sendDue(outgoing, 'MAIL')),
+    repeat(5 * SECOND, () => sendDue(outgoing, 'PUSH')),
     repeat(30 * SECOND, jobRunner(connection, settings, log)),
     repeat(30 * SECOND, jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough')),
     repeat(30 * SECOND, jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars')),

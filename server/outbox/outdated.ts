@@ -40,8 +40,12 @@ const ENDS: Ends = {
   },
 };
 
-/** Yesterday's reminder, an expired link: better no mail than that. What was past when it was written is meant so. */
-export function isOutdated({ template, data, createdAt }: typeof outbox.$inferSelect): boolean {
+/**
+ * Yesterday's reminder, an expired link: better no mail than that. What was past when it was written is meant so. On a
+ * phone only what is new counts: the mail tells the rest.
+ */
+export function isOutdated({ channel, template, data, createdAt }: typeof outbox.$inferSelect): boolean {
+  if (channel === 'PUSH' && isPast(createdAt, HOUR)) return true;
   const endOf = ENDS[template as TemplateName] as
     ((...row: [unknown, Instant]) => Instant | null) | undefined;
   const end = endOf?.(data, createdAt) ?? after(30 * DAY)(data, createdAt);

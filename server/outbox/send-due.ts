@@ -1,5 +1,6 @@
 import { and, eq, inArray, isNull, lte, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
+import { truncate } from '../../src/app/domain/short-texts.ts';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { alertsPath } from '../alerts/links.ts';
 import { CALENDAR_TYPE, calendarFile } from '../calendar/calendar-file.ts';
@@ -9,7 +10,7 @@ import { outbox } from '../database/schema/accounts.ts';
 import { catalogueOf } from '../translations.ts';
 import { layOut } from './layout.ts';
 import { isOutdated } from './outdated.ts';
-import { sendPush, type Push } from './push.ts';
+import { sendPush, type Providers, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
 import { TEMPLATES, type TemplateName } from './templates.ts';
 import { AddressRefused, ServerAway, type Letter, type SendLetter } from './transport.ts';
@@ -22,20 +23,25 @@ export interface Outgoing {
   /** Signs the links that stand for an address. */
   readonly secret: string;
   readonly sendLetter: SendLetter;
+  readonly providers?: Providers;
   readonly log: FastifyBaseLogger;
   /** While the mail server is away: how often in a row it was, and until when it is left alone. */
   away?: { readonly times: number; readonly until: number };
 }
 
-/** Minutes from each try of a mail to the next. The last pause repeats. */
-const PAUSES = [1, 5, 30, 120, 360];
+/** Minutes from each try to the next. The last pause repeats. */
+const PAUSES = { MAIL: [1, 5, 30, 120, 360], PUSH: [1, 5, 10] };
 /** The same for a server that is away. No longer ones: what is written meanwhile waits too. */
 const PAUSES_AWAY = [1, 5, 15, 30];
 const AT_ONCE = 10;
 
-/** Sends everything that is due. A mail server that is away keeps no push waiting. */
-export async function sendDue(outgoing: Outgoing): Promise<void> {
-  await Promise.all([sendAll(outgoing, 'MAIL'), sendAll(outgoing, 'PUSH')]);
+/** A phone shows a few lines, and its provider takes 4 KB. */
+const PUSH_LENGTH = 200;
+
+/** Sends everything that is due, or only the mails or pushes: neither waits for the other's servers. */
+export async function sendDue(outgoing: Outgoing, ...channels: Row['channel'][]): Promise<void> {
+  const all = channels.length ? channels : (['MAIL', 'PUSH'] as const);
+  await Promise.all(all.map((channel) => sendAll(outgoing, channel)));
 }
 
 async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<void> {
@@ -75,8 +81,9 @@ function claimDue(db: Database, channel: Row['channel'], most: number): Promise<
     .orderBy(outbox.sendAfter)
     .limit(most)
     .for('update', { skipLocked: true });
-  const next = sql`least(${outbox.attempts} + 1, ${sql.raw(String(PAUSES.length))})`;
-  const pause = sql`(${sql.param(`{${PAUSES.join()}}`)}::int[])[${next}]`;
+  const pauses = PAUSES[channel];
+  const next = sql`least(${outbox.attempts} + 1, ${sql.raw(String(pauses.length))})`;
+  const pause = sql`(${sql.param(`{${pauses.join()}}`)}::int[])[${next}]`;
   return db
     .update(outbox)
     .set({
@@ -105,7 +112,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<void> {
       if (isLeftAlone(outgoing)) return void (await putBack());
       await sendLetter(letterOf(row, toEmail, content, outgoing));
       outgoing.away = undefined;
-    } else if (userId) await sendPush(pushOf(userId, content), log);
+    } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
     await note({ sentAt: fromNow(), data: {}, lastError: null });
   } catch (error) {
     const lastError = error instanceof Error ? error.message : String(error);
@@ -164,6 +171,7 @@ function letterOf(
   };
 }
 
-function pushOf(userId: string, { subject, lines, action }: MailContent): Push {
-  return { userId, title: subject, text: lines[0], data: { path: action.path } };
+function pushOf({ id, reached }: Row, userId: string, { subject, lines, action }: MailContent): Push {
+  const [title, text] = [subject, lines[0]].map((each) => truncate(each, PUSH_LENGTH));
+  return { id, userId, reached, title, text, data: { path: action.path } };
 }

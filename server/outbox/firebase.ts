@@ -1,0 +1,67 @@
+import { SignJWT } from 'jose';
+import { DAY, MINUTE, SECOND } from '../clock.ts';
+import type { FirebaseAccount } from '../settings.ts';
+import { PhoneGone, PushRefused, type SendToPhone } from './push.ts';
+
+const PATIENCE = 10 * SECOND;
+
+/** The way to Android phones, through Firebase's HTTP v1 interface. */
+export function firebasePush(account: FirebaseAccount, origin = 'https://fcm.googleapis.com'): SendToPhone {
+  const access = accessOf(account);
+  const address = `${origin}/v1/projects/${account.projectId}/messages:send`;
+  return async (token, { id, title, text, data }) => {
+    const message = {
+      token,
+      notification: { title, body: text },
+      data,
+      android: { priority: 'HIGH', ttl: `${DAY / SECOND}s`, notification: { tag: id } },
+    };
+    const answer = await fetch(address, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${await access()}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ message }),
+      signal: AbortSignal.timeout(PATIENCE),
+    });
+    if (answer.ok) return void (await answer.body?.cancel());
+    const reason = `Firebase answers ${answer.status}: ${await answer.text()}`;
+    if (answer.status === 404 && reason.includes('UNREGISTERED')) throw new PhoneGone(reason);
+    throw answer.status === 400 ? new PushRefused(reason) : new Error(reason);
+  };
+}
+
+/** Answers a function that gives the token of the account, fetched anew shortly before it runs out. */
+function accessOf({ clientEmail, privateKey, tokenUri }: FirebaseAccount): () => Promise<string> {
+  let current: Promise<string> | undefined;
+  let endsAt = 0;
+
+  async function fetchToken(): Promise<string> {
+    const assertion = await new SignJWT({ scope: 'https://www.googleapis.com/auth/firebase.messaging' })
+      .setProtectedHeader({ alg: 'RS256', typ: 'JWT' })
+      .setIssuer(clientEmail)
+      .setAudience(tokenUri)
+      .setIssuedAt()
+      .setExpirationTime('1h')
+      .sign(privateKey);
+    const answer = await fetch(tokenUri, {
+      method: 'POST',
+      body: new URLSearchParams({ grant_type: 'urn:ietf:params:oauth:grant-type:jwt-bearer', assertion }),
+      signal: AbortSignal.timeout(PATIENCE),
+    });
+    if (!answer.ok) throw new Error(`Google gives no token, ${answer.status}: ${await answer.text()}`);
+    const { access_token, expires_in } = (await answer.json()) as {
+      access_token: string;
+      expires_in: number;
+    };
+    endsAt = Date.now() + expires_in * SECOND - MINUTE;
+    return access_token;
+  }
+
+  return () => {
+    if (current && Date.now() < endsAt) return current;
+    // Until the answer is here, everybody waits for the same one.
+    endsAt = Date.now() + PATIENCE;
+    current = fetchToken();
+    current.catch(() => (endsAt = 0));
+    return current;
+  };
+}

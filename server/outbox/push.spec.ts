@@ -1,0 +1,161 @@
+import { createPublicKey, generateKeyPairSync } from 'node:crypto';
+import type { AddressInfo } from 'node:net';
+import { sql } from 'drizzle-orm';
+import { fastify } from 'fastify';
+import { jwtVerify } from 'jose';
+import { afterAll, beforeEach, expect, it } from 'vitest';
+import { fromNow, HOUR } from '../clock.ts';
+import { outbox, pushDevices, users } from '../database/schema/accounts.ts';
+import { openTestDatabase } from '../testing.ts';
+import { applePush } from './apple.ts';
+import { enqueueMail } from './enqueue.ts';
+import { firebasePush } from './firebase.ts';
+import { sendDue } from './send-due.ts';
+
+const { db } = await openTestDatabase();
+const google = generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey;
+const apple = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey;
+
+/** What reached each phone, and what the providers answer about it instead. */
+const received: { phone: string; message: unknown }[] = [];
+const answers = new Map<string, { status: number; body?: object }>();
+
+function deliver(phone: string, message: unknown) {
+  const { status, body = {} } = answers.get(phone) ?? { status: 200 };
+  if (status === 200) received.push({ phone, message });
+  return { status, body };
+}
+
+/** Firebase and Apple on this machine: they check who sends, as those do. */
+async function openProviders() {
+  const firebase = fastify();
+  firebase.addContentTypeParser(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    (_request, body, done) => done(null, new URLSearchParams(String(body))),
+  );
+  firebase.post('/token', async ({ body }) => {
+    const assertion = (body as URLSearchParams).get('assertion') ?? '';
+    await jwtVerify(assertion, createPublicKey(google), { issuer: 'server@vellora', audience: tokenUri });
+    return { access_token: 'good for an hour', expires_in: 3600 };
+  });
+  firebase.post('/v1/projects/vellora/messages::send', async ({ headers, body }, reply) => {
+    expect(headers.authorization).toBe('Bearer good for an hour');
+    const { token, ...message } = (body as { message: { token: string } }).message;
+    const answer = deliver(token, message);
+    return reply.code(answer.status).send(answer.body);
+  });
+
+  const iphones = fastify({ http2: true });
+  iphones.post('/3/device/:token', async (request, reply) => {
+    const { authorization = '', 'apns-topic': topic } = request.headers;
+    const proof = await jwtVerify(authorization.replace('bearer ', ''), createPublicKey(apple));
+    expect([proof.protectedHeader.kid, proof.payload.iss, topic]).toEqual(['KEY', 'TEAM', 'app.vellora']);
+    const answer = deliver((request.params as { token: string }).token, request.body);
+    return reply.code(answer.status).send(answer.body);
+  });
+
+  const origins = [];
+  for (const app of [firebase, iphones]) {
+    await app.listen({ host: '127.0.0.1', port: 0 });
+    afterAll(() => app.close());
+    origins.push(`http://127.0.0.1:${(app.server.address() as AddressInfo).port}`);
+  }
+  const tokenUri = `${origins[0]}/token`;
+  const account = { projectId: 'vellora', clientEmail: 'server@vellora', privateKey: google, tokenUri };
+  return {
+    ANDROID: firebasePush(account, origins[0]),
+    IOS: applePush({ privateKey: apple, keyId: 'KEY', teamId: 'TEAM', origin: origins[1] }),
+  };
+}
+
+const { log } = fastify();
+const outgoing = {
+  db,
+  log,
+  webOrigin: 'https://vellora.example',
+  secret: '',
+  sendLetter: async () => undefined,
+};
+const providers = await openProviders();
+const send = () => sendDue({ ...outgoing, providers }, 'PUSH');
+
+const [{ id: userId }] = await db.insert(users).values({ email: 'ada@example.org', name: 'Ada' }).returning();
+const question = { token: 'abc', artist: 'Nina', question: 'Quanto è grande? '.repeat(400) };
+const ask = () => enqueueMail(db, { template: 'question', to: { userId }, data: question });
+const phones = async () => (await db.select().from(pushDevices)).map(({ token }) => token).sort();
+const reached = () => received.map(({ phone }) => phone).sort();
+
+beforeEach(async () => {
+  received.length = 0;
+  answers.clear();
+  await db.delete(outbox);
+  await db.delete(pushDevices);
+  await db.insert(pushDevices).values([
+    { token: 'android', platform: 'ANDROID', userId },
+    { token: 'iphone', platform: 'IOS', userId },
+  ]);
+});
+
+it('reaches each phone of its reader with what a tap opens', async () => {
+  await ask();
+  await send();
+  const data = { path: '/app/progetti/abc' };
+  const title = 'Nina ha una domanda sul tuo progetto';
+  const body = expect.stringMatching(/^Quanto è grande\?.{100,200}…$/);
+  expect(received).toHaveLength(2);
+  expect(received).toContainEqual({
+    phone: 'android',
+    message: expect.objectContaining({ notification: { title, body }, data }),
+  });
+  expect(received).toContainEqual({
+    phone: 'iphone',
+    message: { aps: { alert: { title, body }, sound: 'default' }, ...data },
+  });
+});
+
+it('forgets a phone that is gone, and no other', async () => {
+  answers.set('android', { status: 404, body: { error: { details: [{ errorCode: 'UNREGISTERED' }] } } });
+  answers.set('iphone', { status: 410, body: { reason: 'Unregistered' } });
+  const others = [
+    { token: 'refused', platform: 'ANDROID' as const, userId },
+    { token: 'other', platform: 'IOS' as const, userId },
+  ];
+  await db.insert(pushDevices).values(others);
+  answers.set('refused', { status: 400 });
+  await ask();
+  await send();
+  expect([await phones(), reached()]).toEqual([['other', 'refused'], ['other']]);
+  expect(
+    await db
+      .select()
+      .from(outbox)
+      .where(sql`${outbox.channel} = 'PUSH'`),
+  ).toMatchObject([{ sentAt: expect.any(String) }]);
+});
+
+it('is tried again for an hour, and only where it has not arrived', async () => {
+  const makeDue = (changes = {}) => db.update(outbox).set({ sendAfter: sql`now()`, ...changes });
+  answers.set('android', { status: 503 });
+  await ask();
+  await send();
+  await send();
+  expect(reached()).toEqual(['iphone']);
+  await makeDue();
+  await send();
+  answers.clear();
+  await makeDue({ createdAt: fromNow(-HOUR + 10_000) });
+  await send();
+  expect(reached()).toEqual(['android', 'iphone']);
+
+  answers.set('iphone', { status: 500 });
+  await ask();
+  await send();
+  answers.clear();
+  await makeDue({ createdAt: fromNow(-HOUR) });
+  await send();
+  expect(reached()).toEqual(['android', 'android', 'iphone']);
+  expect(await db.$count(outbox, sql`${outbox.channel} = 'PUSH' AND ${outbox.droppedAt} IS NOT NULL`)).toBe(
+    1,
+  );
+});
