@@ -45,8 +45,11 @@ export type ConsentParams = Static<typeof ConsentParams>;
 export const ConsentPatch = Body({ isMinor: Type.Boolean() });
 export type ConsentPatch = Static<typeof ConsentPatch>;
 
-/** With `autoprint` the page opens its print dialog. */
-export const ConsentPrintQuery = Type.Object({ autoprint: Type.Optional(OneOf('1')) });
+/** With `autoprint` the page opens its print dialog. With a `key` it opens once where nobody is signed in. */
+export const ConsentPrintQuery = Type.Object({
+  autoprint: Type.Optional(OneOf('1')),
+  key: Type.Optional(Type.String()),
+});
 export type ConsentPrintQuery = Static<typeof ConsentPrintQuery>;
 
 export const SentConsent = Type.Object({ sentAt: Instant });

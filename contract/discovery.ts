@@ -265,6 +265,12 @@ export const AlertLinkQuery = Type.Object({
 });
 export type AlertLinkQuery = Static<typeof AlertLinkQuery>;
 
+/** The language of the mail goes along to the page. */
+export const OpenAlertsQuery = Type.Object({
+  ...AlertLinkQuery.properties,
+  lang: Type.Optional(Type.String()),
+});
+
 /** The same link in a mail's header also names what the news matched, joined with commas. */
 export const AlertEndQuery = Type.Object({ ...AlertLinkQuery.properties, targets: Type.String() });
 

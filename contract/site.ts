@@ -10,7 +10,7 @@ export interface Site {
   readonly google: boolean;
   /** The Android test package can be downloaded. */
   readonly testApp: boolean;
-  /** Phones get messages. */
+  /** Phones get messages, whichever kind they are. */
   readonly push: boolean;
   readonly operator: Operator;
 }

@@ -6,6 +6,7 @@ import fastify, {
   type FastifyRequest,
   type RouteOptions,
 } from 'fastify';
+import { exportRoutes } from './account/export-routes.ts';
 import { accountRoutes } from './account/routes.ts';
 import { adminRoutes } from './admin/routes.ts';
 import { alertRoutes } from './alerts/routes.ts';
@@ -52,6 +53,7 @@ import { validatorCompiler } from './validation.ts';
 export const FAMILIES: readonly Family[] = [
   authRoutes,
   accountRoutes,
+  exportRoutes,
   mediaRoutes,
   projectRoutes,
   appointmentRoutes,

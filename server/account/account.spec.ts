@@ -2,7 +2,8 @@ import { and, eq, inArray, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { ProjectDetail } from '../../contract/projects.ts';
 import type { Thread } from '../../contract/threads.ts';
-import { outbox, users } from '../database/schema/accounts.ts';
+import { fromNow } from '../clock.ts';
+import { addressKeys, outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
   artists,
@@ -179,6 +180,31 @@ describe('the account', () => {
     for (const secret of [project.publicToken, 'scrypt', 'Paga tardi', 'Leo Luna']) {
       expect(answer.body).not.toContain(secret);
     }
+  });
+});
+
+describe('the export in the browser of a phone', () => {
+  /** Opens an address of the server where nobody is signed in. */
+  const openElsewhere = (address: string) => app.inject(address.replace(/^https?:..[^/]+/, ''));
+  const askFor = async (browser: Browser) =>
+    (await browser.post('/me/export/link')).json<{ url: string }>().url;
+
+  it('opens once, soon, by its own address alone, and as long as the session goes on', async () => {
+    const { browser, user } = await signUp(app);
+    const url = await askFor(browser);
+    expect((await openElsewhere(url.replace('/export', '/account'))).statusCode).toBe(401);
+    const file = await openElsewhere(url);
+    expect(file.headers['content-disposition']).toContain('vellora-dati.json');
+    expect(file.json().account.email).toBe(user.email);
+    expect((await openElsewhere(url)).statusCode).toBe(410);
+
+    const late = await askFor(browser);
+    await db.update(addressKeys).set({ expiresAt: fromNow() });
+    expect((await openElsewhere(late)).statusCode).toBe(410);
+
+    const left = await askFor(browser);
+    await browser.post('/auth/logout');
+    expect((await openElsewhere(left)).statusCode).toBe(410);
   });
 });
 

@@ -35,7 +35,6 @@ import { localeOf } from '../languages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { deleteAccount } from './deletion.ts';
-import { exportAccount } from './export.ts';
 import { notificationSettings, switchOff } from './notifications.ts';
 
 /** What people do with their own account. */
@@ -155,11 +154,6 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     { schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } } },
     async ({ user, body }) => switchOff(db, user.id, body.off),
   );
-
-  app.get('/me/export', async ({ user }, reply) => {
-    reply.header('content-disposition', 'attachment; filename="vellora-dati.json"');
-    return exportAccount(db, user);
-  });
 
   app.delete('/me', { schema: { body: DeleteAccountBody, response: NOTHING } }, async (request, reply) => {
     if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new Refusal('CONFIRM_MISSING');

@@ -138,8 +138,11 @@ describe('a rule', () => {
     await ask(guest, { ...books, email: user.email });
     const list = async (query = '') => (await browser.get(`/alerts${query}`)).json<AlertRule[]>().length;
     const t = alertKey(settings.sessionSecret, user.email);
-    const opened = await browser.get(`/alerts/open?${new URLSearchParams({ email: user.email, t })}`);
+    const opened = await browser.get(
+      `/alerts/open?${new URLSearchParams({ email: user.email, t, lang: 'de' })}`,
+    );
     const { search } = new URL(opened.headers.location ?? '');
+    expect(search).toContain('lang=de');
     expect([await list(search), await list()]).toEqual([2, 1]);
   });
 });

@@ -10,6 +10,7 @@ import {
   AlertPatch,
   AlertRequest,
   AlertRule,
+  OpenAlertsQuery,
 } from '../../contract/discovery.ts';
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
@@ -113,9 +114,11 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     },
   );
 
-  app.get('/alerts/open', { schema: WITH_LINK }, async ({ query: { email = '', t = '' } }, reply) =>
-    reply.redirect(`${settings.webOrigin}/app/avvisi?${new URLSearchParams({ email, t })}`),
-  );
+  app.get('/alerts/open', { schema: { querystring: OpenAlertsQuery } }, async ({ query }, reply) => {
+    const { email = '', t = '', lang } = query;
+    const link = new URLSearchParams({ email, t, ...(lang && { lang }) });
+    return reply.redirect(`${settings.webOrigin}/app/avvisi?${link}`);
+  });
 
   await app.register(mailboxButton);
 

@@ -49,13 +49,13 @@ export const allow = {
   }),
   /** An active member of the studio `:studioId`, with at least one of the permissions when some are named. */
   member: (...permissions: Permission[]) => checked((request) => refuseWithout(permissions, request)),
-  /** The same for an address that opens in a tab of its own: no app is there to renew a session first. */
-  memberInTab:
-    (...permissions: Permission[]) =>
-    async (request: FastifyRequest): Promise<void> => {
-      await identify(request, request.cookies[REFRESH_COOKIE]);
-      refuseWithout(permissions, request);
-    },
+  /**
+   * The same two for an address that opens in a tab of its own, where no app renews a session first, or in the browser
+   * of a phone by its key.
+   */
+  userInTab: checked((request) => request.user, identifyInTab),
+  memberInTab: (...permissions: Permission[]) =>
+    checked((request) => refuseWithout(permissions, request), identifyInTab),
 };
 
 function refuseWithout(permissions: readonly Permission[], { member }: FastifyRequest): void {
@@ -64,11 +64,22 @@ function refuseWithout(permissions: readonly Permission[], { member }: FastifyRe
   }
 }
 
-function checked(check: (request: FastifyRequest) => unknown) {
+function checked(
+  check: (request: FastifyRequest) => unknown,
+  meet: (request: FastifyRequest) => Promise<void> = identify,
+) {
   return async (request: FastifyRequest): Promise<void> => {
-    await identify(request);
+    await meet(request);
     check(request);
   };
+}
+
+async function identifyInTab(request: FastifyRequest): Promise<void> {
+  const { key } = request.query as { key?: unknown };
+  if (key === undefined) return identify(request, request.cookies[REFRESH_COOKIE]);
+  const [path] = request.url.split('?');
+  request.caller = await request.server.sessions.callerWithKey(String(key), path);
+  if (!request.caller) throw new Refusal('LINK_INVALID', { status: 410 });
 }
 
 async function identify(request: FastifyRequest, refreshToken?: string): Promise<void> {

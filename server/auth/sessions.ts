@@ -4,6 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import type { Settings } from '../settings.ts';
+import { useAddressKey } from './address-keys.ts';
 import { batched } from './batch.ts';
 import { ARTIST, PERSON, type Person } from './person.ts';
 import { readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';
@@ -81,6 +82,14 @@ export class Sessions {
       await this.#db.update(sessions).set({ lastUsedAt: fromNow() }).where(eq(sessions.id, token.sessionId));
     }
     return { ...row.person, artist: row.artist, sessionId: token.sessionId };
+  }
+
+  /** Who has asked for the address that this key opens, as long as that session goes on. */
+  async callerWithKey(key: string, path: string): Promise<Caller | null> {
+    const sessionId = await useAddressKey(this.#db, key, path);
+    const row = sessionId && (await this.#lookUp(sessionId));
+    if (!row || isPast(row.expiresAt)) return null;
+    return { ...row.person, artist: row.artist, sessionId };
   }
 
   /** Signs a device in, within the transaction that makes or proves the account. */

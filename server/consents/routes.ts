@@ -11,6 +11,7 @@ import {
 import { TokenParams, UrlAnswer } from '../../contract/shared.ts';
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
+import { addressWithKey } from '../auth/address-keys.ts';
 import { Refusal } from '../errors.ts';
 import { isForStranger } from '../exchange/appointment-mails.ts';
 import { localeOf } from '../languages.ts';
@@ -22,7 +23,8 @@ import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
 const FORM = { params: ConsentParams, response: { 200: Consent } };
 
 /** Consent forms: what the desk does with them, the sheet to print, and the questionnaire that the client reads. */
-export const consentRoutes: Family = async (app, { db, settings, countCall }) => {
+export const consentRoutes: Family = async (app, services) => {
+  const { db, settings, countCall } = services;
   const onRequest = allow.member('consents');
 
   app.get(
@@ -63,6 +65,16 @@ export const consentRoutes: Family = async (app, { db, settings, countCall }) =>
         .header('content-security-policy', PRINTED_FORM_POLICY)
         .header('x-content-type-options', 'nosniff')
         .send(printedForm(form, { locale, printsItself: query.autoprint === '1' }));
+    },
+  );
+
+  app.post(
+    '/studios/:studioId/consents/:consentId/print-link',
+    { onRequest, schema: { params: ConsentParams, response: { 200: UrlAnswer } } },
+    async ({ user, member, params }) => {
+      const { id } = await readForm(db, member.studioId, params.consentId);
+      const sheet = `/studios/${member.studioId}/consents/${id}/print?autoprint=1`;
+      return { url: await addressWithKey(services, user, sheet) };
     },
   );
 

@@ -1,7 +1,7 @@
 import { boolean, integer, jsonb, pgTable, primaryKey, text, uuid } from 'drizzle-orm/pg-core';
 import { ClientNotificationKind } from '../../../contract/account.ts';
 import { MediaKind } from '../../../contract/shared.ts';
-import { id, instant, locale, oneOf, someOf, stamp } from './columns.ts';
+import { id, instant, locale, oneOf, someOf, stamp, texts } from './columns.ts';
 
 export const users = pgTable('users', {
   id: id(),
@@ -58,6 +58,17 @@ export const mailLinks = pgTable('mail_links', {
   replacedAt: instant(),
 });
 
+/** Addresses that open once where nobody is signed in. */
+export const addressKeys = pgTable('address_keys', {
+  /** SHA-256 of the key in the address. */
+  keyHash: text().primaryKey(),
+  /** Whoever comes with the key is taken for its person. */
+  sessionId: uuid().notNull(),
+  /** The only address that the key opens, without its query. */
+  path: text().notNull(),
+  expiresAt: instant().notNull(),
+});
+
 /** Every mail and push, written in the transaction of its cause. */
 export const outbox = pgTable('outbox', {
   id: id(),
@@ -79,6 +90,8 @@ export const outbox = pgTable('outbox', {
   droppedAt: instant(),
   attempts: integer().notNull().default(0),
   lastError: text(),
+  /** Push tokens of the phones that need no other try. */
+  reached: texts(),
 });
 
 /** Counts of limited calls, one row per window of time. */

@@ -158,9 +158,12 @@ describe('choosing a language', () => {
     expect(server.calls).toEqual([]);
   });
 
-  it('reaches an account that has none', async () => {
+  it('reaches an account that has none, unless it only came with a link', async () => {
     const service = start('?lang=fr');
     await Promise.all([service.init(), vi.runAllTimersAsync()]);
+    service.adoptFromAccount(null);
+    expect(server.calls).toEqual([]);
+    service.setLocale('fr', { account: false });
     service.adoptFromAccount(null);
     expect([server.calls, server.bodies]).toEqual([['POST /auth/locale'], [{ locale: 'fr' }]]);
   });

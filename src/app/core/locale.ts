@@ -33,6 +33,8 @@ export class LocaleService {
   private readonly storage = inject(StorageService);
   private readonly document = inject(DOCUMENT);
 
+  /** Read before the first navigation takes it out of the address. */
+  private readonly asked = this.platform.isBrowser ? this.queryLang() : null;
   private readonly chosen = signal<LocaleCode>('it');
   /** Complete catalogues only: one with gaps is loaded again the next time. */
   private readonly catalogs = new Map<LocaleCode, Messages>();
@@ -57,9 +59,12 @@ export class LocaleService {
 
   /** Applies the language of the address or of the device. A slow catalogue is shown when it arrives. */
   async restore(): Promise<void> {
-    const asked = this.queryLang();
-    if (asked) this.storage.set(STORAGE_KEYS.locale, asked);
-    const wanted = asked ?? this.storage.get(STORAGE_KEYS.locale);
+    const kept = this.storage.get(STORAGE_KEYS.locale);
+    if (this.asked && this.asked !== kept) {
+      this.storage.set(STORAGE_KEYS.locale, this.asked);
+      this.storage.set(STORAGE_KEYS.localeLinked, '1');
+    }
+    const wanted = this.asked ?? kept;
     if (!isLocale(wanted) || wanted === 'it') return;
     this.chosen.set(wanted);
     const patience = new Promise<void>((resolve) => setTimeout(resolve, CATALOGUE_WAIT_MS));
@@ -70,18 +75,19 @@ export class LocaleService {
   setLocale(locale: LocaleCode, { account = true }: { account?: boolean } = {}): void {
     this.chosen.set(locale);
     this.storage.set(STORAGE_KEYS.locale, locale);
+    this.storage.remove(STORAGE_KEYS.localeLinked);
     void this.activate(locale);
     if (account) this.saveToAccount(locale);
   }
 
   /**
-   * The account's language holds for this run, unless a language was ever chosen on this device. An account
-   * without one gets the device's, so that its mails speak like its pages.
+   * The account's language holds for this run, unless the device has one. An account without one gets the device's, so
+   * that its mails speak like its pages, but only if somebody has picked it: a link may have been meant for others.
    */
   adoptFromAccount(locale: LocaleCode | null): void {
     const onDevice = this.storage.get(STORAGE_KEYS.locale);
     if (isLocale(onDevice)) {
-      if (!locale) this.saveToAccount(onDevice);
+      if (!locale && !this.storage.get(STORAGE_KEYS.localeLinked)) this.saveToAccount(onDevice);
       return;
     }
     if (!isLocale(locale)) return;

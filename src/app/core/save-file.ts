@@ -11,6 +11,11 @@ export class FileSaver {
   private readonly document = inject(DOCUMENT);
   private readonly platform = inject(PlatformService);
 
+  /** The web view of a phone saves no files, though most can share them. Where not, its browser must fetch them. */
+  canSave(): boolean {
+    return !this.platform.isNative() || shareable(new Blob(), 'file.json') !== null;
+  }
+
   /** Fails when the person closes the phone's share sheet. */
   async save(content: Blob, name: string): Promise<void> {
     const file = this.platform.isNative() ? shareable(content, name) : null;
@@ -30,7 +35,6 @@ export class FileSaver {
   }
 }
 
-/** The web view of a phone saves no files, but most can share them. */
 function shareable(content: Blob, name: string): File | null {
   if (typeof File !== 'function' || typeof navigator.share !== 'function') return null;
   const file = new File([content], name, { type: content.type || 'application/json' });

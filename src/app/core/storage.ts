@@ -9,6 +9,7 @@ export const STORAGE_KEYS = {
   greeted: 'vellora.greeted',
   googleSignIn: 'vellora.google',
   locale: 'vellora.locale',
+  localeLinked: 'vellora.locale.linked',
   originCity: 'vellora.origin.city',
   originAsked: 'vellora.origin.asked',
   originSource: 'vellora.origin.source',

@@ -15,8 +15,12 @@ import type {
   RevokedSessions,
 } from '../../../../contract/account.ts';
 import type { User } from '../../../../contract/auth.ts';
+import type { UrlAnswer } from '../../../../contract/shared.ts';
 import { fileNameFromDisposition, path, WITH_CREDENTIALS } from '../http.ts';
 import { ApiClient } from './api-client.ts';
+
+/** What browsers call the file with all that is kept about somebody. */
+export const EXPORT_FILE = 'vellora-dati.json';
 
 /** Everything that the service keeps about somebody, as a file. */
 export interface DataExport {
@@ -73,9 +77,14 @@ export class AccountApi extends ApiClient {
       .pipe(
         map(({ body, headers }) => ({
           blob: body ?? new Blob([], { type: 'application/json' }),
-          filename: fileNameFromDisposition(headers.get('Content-Disposition'), 'vellora-dati.json'),
+          filename: fileNameFromDisposition(headers.get('Content-Disposition'), EXPORT_FILE),
         })),
       );
+  }
+
+  /** Opens once, soon, in a browser where nobody is signed in. */
+  exportLink(): Observable<UrlAnswer> {
+    return this.post('/me/export/link');
   }
 
   deleteAccount(body: DeleteAccountBody): Observable<void> {

@@ -7,20 +7,11 @@ import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
 import { inAppPath, RETURN_PARAM } from '../return-paths.ts';
 import { AuthService } from '../session/auth.ts';
 import { type GoogleIntent, googleSignInUrl } from '../session/google-sign-in.ts';
-import { STORAGE_KEYS, StorageService } from '../storage.ts';
+import { GoogleAnswer } from './google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
 /** Where the server sends the phone when it comes back from Google. */
 export const NATIVE_AUTH_CALLBACK = 'app.vellora://auth';
-
-/** As long as the server, too, holds a sign-in that has begun. */
-const SIGN_IN_MS = 10 * 60_000;
-
-/** A Google sign-in that has begun here, and until when it may come back. */
-interface PendingSignIn {
-  readonly ritorno?: string;
-  readonly until: number;
-}
 
 /** Opens the links that the phone hands to the app, and carries the Google sign-in through its browser. */
 @Injectable({ providedIn: 'root' })
@@ -30,7 +21,7 @@ export class NativeAuth {
   private readonly apiBase = inject(API_BASE);
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
-  private readonly storage = inject(StorageService);
+  private readonly google = inject(GoogleAnswer);
   private readonly outdated = inject(Outdated);
   private started = false;
 
@@ -45,9 +36,7 @@ export class NativeAuth {
 
   /** The return path must have been checked already. */
   async openGoogle({ ritorno, intent }: { ritorno?: string; intent?: GoogleIntent } = {}): Promise<void> {
-    // Android may close the app while its browser is in front.
-    const pending: PendingSignIn = { ritorno, until: Date.now() + SIGN_IN_MS };
-    this.storage.setJson(STORAGE_KEYS.googleSignIn, pending);
+    this.google.expect(ritorno);
     await attempt(async () => {
       const { Browser } = await this.plugins.browser();
       const url = googleSignInUrl(this.apiBase, NATIVE_AUTH_CALLBACK, intent);
@@ -68,6 +57,8 @@ export class NativeAuth {
       const { Browser } = await this.plugins.browser();
       await Browser.close();
     });
+    // Any web page can open this address. It would move people off their page, or sign them in to a stranger's account.
+    if (!this.google.expected()) return;
     if (query.has('state')) return this.linkCalendar(answer);
     if (query.has('error')) {
       await this.leaveFor('/accedi', { errore: 'google' });
@@ -76,16 +67,15 @@ export class NativeAuth {
     const access = query.get('access');
     const refresh = query.get('refresh');
     if (!access || !refresh) return;
-    // Any web page can open this address, and would sign the phone in to a stranger's account.
-    if (Date.now() >= (this.pending()?.until ?? 0)) return;
     // Looked up this late because the session service is what loads this file.
     const user = await this.injector.get(AuthService).acceptTokens(access, refresh);
     if (user) await this.leaveFor('/accedi/smista');
-    else this.storage.remove(STORAGE_KEYS.googleSignIn);
+    else this.google.forget();
   }
 
   /** Google's answer to an artist who links a calendar. The server takes it only from the account that has asked. */
   private async linkCalendar(answer: string): Promise<void> {
+    this.google.forget();
     await attempt(() => firstValueFrom(this.injector.get(ArtistApi).finishGoogleCalendar({ answer })));
     this.outdated.next();
     await this.router.navigateByUrl('/artista/impostazioni/disponibilita');
@@ -93,12 +83,8 @@ export class NativeAuth {
 
   /** Goes on to a page of the sign-in flow, which gets the return path that the sign-in began with. */
   private async leaveFor(path: string, query: Record<string, string> = {}): Promise<void> {
-    const queryParams = { ...query, [RETURN_PARAM]: this.pending()?.ritorno };
-    this.storage.remove(STORAGE_KEYS.googleSignIn);
+    const queryParams = { ...query, [RETURN_PARAM]: this.google.expected()?.ritorno };
+    this.google.forget();
     await this.router.navigate([path], { queryParams, replaceUrl: true });
-  }
-
-  private pending(): PendingSignIn | null {
-    return this.storage.getJson(STORAGE_KEYS.googleSignIn);
   }
 }

@@ -10,6 +10,7 @@ import { AuthService } from '../session/auth.ts';
 import { SheetRegistry } from '../sheet-registry.ts';
 import { StorageService } from '../storage.ts';
 import { fakePhone, fakePlugin } from './fake-phone.ts';
+import { GoogleAnswer } from './google-answer.ts';
 import { NativeAuth } from './native-auth.ts';
 import { NativeShellService } from './native-shell.ts';
 import { NATIVE_PLUGINS } from './plugins.ts';
@@ -160,12 +161,22 @@ describe('the Google sign-in of the phone', () => {
     await settled();
     server.on('POST /studio/calendar/link/google/answer', { connected: true });
     for (const answer of ['?state=app.s&code=c%2F1', '?error=access_denied&state=app.s']) {
+      TestBed.inject(GoogleAnswer).expect();
       app.emit('appUrlOpen', { url: `app.vellora://auth${answer}` });
       await settled();
       expect(server.bodies.at(-1)).toEqual({ answer });
       expect(visited.at(-1)).toBe('/artista/impostazioni/disponibilita');
     }
   });
+
+  it.each(['error=google', 'state=app.s&code=c'])(
+    'leaves people where they are when nobody has asked for %s',
+    async (answer) => {
+      const { server, nativeAuth, visited } = start();
+      await nativeAuth.handleUrl(`app.vellora://auth?${answer}`);
+      expect([server.calls, visited]).toEqual([[], []]);
+    },
+  );
 
   it('ignores tokens that nobody here has asked for', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
@@ -202,6 +213,6 @@ describe('the Google sign-in of the phone', () => {
     await nativeAuth.openGoogle({ ritorno: '/app/progetti' });
     await nativeAuth.handleUrl('app.vellora://auth?error=google');
     await nativeAuth.handleUrl('app.vellora://auth?error=google');
-    expect(visited).toEqual(['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti', '/accedi?errore=google']);
+    expect(visited).toEqual(['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti']);
   });
 });

@@ -4,6 +4,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { httpStatus, wordedFailure } from '../../../core/http.ts';
 import { LocaleService } from '../../../core/locale.ts';
+import { GoogleAnswer } from '../../../core/native/google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { AuthService } from '../../../core/session/auth.ts';
@@ -43,6 +44,7 @@ export class SettingsDesk {
   private readonly plugins = inject(NATIVE_PLUGINS);
   private readonly faults = inject(ErrorHandler);
   private readonly document = inject(DOCUMENT);
+  private readonly googleAnswer = inject(GoogleAnswer);
   private readonly switches = new Wishes<boolean>();
 
   readonly settings = this.store.settings;
@@ -160,6 +162,7 @@ export class SettingsDesk {
     }
     const { Browser } = await this.plugins.browser();
     if (watch) {
+      this.googleAnswer.expect();
       await attempt(async () => {
         const finished = await Browser.addListener('browserFinished', () => {
           void finished.remove();

@@ -1,6 +1,7 @@
 import { Component, inject, output, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
-import { AccountApi } from '../../../core/api/account-api.ts';
+import { AccountApi, EXPORT_FILE } from '../../../core/api/account-api.ts';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { FileSaver } from '../../../core/save-file.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -50,12 +51,14 @@ export class AccountExportSheet {
 
   private readonly api = inject(AccountApi);
   private readonly files = inject(FileSaver);
+  private readonly plugins = inject(NATIVE_PLUGINS);
   protected readonly sending = new Sending();
   /** The file that was saved last. */
   protected readonly done = signal<string | null>(null);
 
   protected download(): void {
     const saved = async () => {
+      if (!this.files.canSave()) return this.openInBrowser();
       const { blob, filename } = await firstValueFrom(this.api.exportData());
       const isSaved = await this.files.save(blob, filename).then(
         () => true,
@@ -71,5 +74,13 @@ export class AccountExportSheet {
         else this.sending.refuse(msg('Il file è pronto ma non si è salvato. Riprova.'));
       },
     });
+  }
+
+  /** The phone's own browser, which saves the file by this name. */
+  private async openInBrowser(): Promise<string> {
+    const { url } = await firstValueFrom(this.api.exportLink());
+    const { Browser } = await this.plugins.browser();
+    await Browser.open({ url });
+    return EXPORT_FILE;
   }
 }

@@ -1,6 +1,8 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { fakePhone } from '../../../core/native/fake-phone.ts';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioConsentsPage } from './consents.ts';
 import { fakeConsent } from './fake-consent.ts';
@@ -11,7 +13,10 @@ const SENT_AT = '2026-05-04T08:00:00.000Z';
 const studio = (...forms: ReturnType<typeof fakeConsent>[]) =>
   new FakeServer().on('GET /studios/s1', fakeStudio()).on('GET /studios/s1/consents', { items: forms });
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
 it('takes a form from the questionnaire to the signature', async () => {
   const form = fakeConsent();
@@ -80,6 +85,26 @@ it('prints the sheet for a minor only once that is saved, without a tab through 
   expect(page.textsOf('vl-badge')).toEqual(['STAMPATO · DA FIRMARE']);
   expect(page.all('dialog')).toEqual([]);
   frame?.remove();
+});
+
+it('prints in the browser of a phone, and counts the form as printed only once that has opened', async () => {
+  const url = 'https://vellora.example/api/print?key=k';
+  const server = studio(fakeConsent({ state: 'SENT' })).on('POST /studios/s1/consents/c1/print-link', 500, {
+    url,
+  });
+  const browse = vi.fn().mockResolvedValue(undefined);
+  const plugins = { browser: async () => ({ Browser: { open: browse } }) };
+  const providers = [fakePhone('ios').providers, { provide: NATIVE_PLUGINS, useValue: plugins }];
+  const page = await openPage(StudioConsentsPage, server, { inputs, providers });
+  await page.tap('Stampa il modulo');
+  const print = async () => {
+    page.all('vl-sheet [vl-button]')[0].click();
+    await page.settle();
+  };
+  await print();
+  expect([page.textsOf('vl-badge'), browse.mock.calls]).toEqual([['INVIATO · DA STAMPARE'], []]);
+  await print();
+  expect([page.textsOf('vl-badge'), browse.mock.calls]).toEqual([['STAMPATO · DA FIRMARE'], [[{ url }]]]);
 });
 
 it('says so where the studio has no such forms', async () => {

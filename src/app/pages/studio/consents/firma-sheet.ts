@@ -74,7 +74,12 @@ export class FirmaSheet {
     const { id, printedAt } = this.form();
     const at = [this.studioId(), id] as const;
     const address = this.api.consentPrintUrl(...at, true);
-    this.sending.send(this.windows.print(address, this.api.consentPrintHtml(...at)), {
+    const printed = this.windows.print(
+      address,
+      this.api.consentPrintHtml(...at),
+      this.api.consentPrintLink(...at),
+    );
+    this.sending.send(printed, {
       what: 'print',
       fallback: msg('Non riusciamo ad aprire il modulo. Controlla la connessione e riprova.'),
       stored: () => this.forms().patchRow(id, { printedAt: printedAt ?? new Date().toISOString() }),

@@ -35,9 +35,13 @@ export class FormWindows {
     }
   }
 
-  /** In a tab that prints itself, or else through a frame that nobody sees. */
-  async print(address: string, sheet: Observable<string>): Promise<void> {
-    if (!this.isNative() && open(address, '_blank')) return;
+  /**
+   * In a tab that prints itself, or else through a frame that nobody sees. The web view of a phone prints nothing: there
+   * the phone's browser does, behind a link of its own.
+   */
+  async print(address: string, sheet: Observable<string>, link: Observable<UrlAnswer>): Promise<void> {
+    if (this.isNative()) return this.follow(link);
+    if (open(address, '_blank')) return;
     this.printInFrame(await firstValueFrom(sheet));
   }
 

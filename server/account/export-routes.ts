@@ -1,0 +1,20 @@
+import { UrlAnswer } from '../../contract/shared.ts';
+import { allow } from '../auth/access.ts';
+import { addressWithKey } from '../auth/address-keys.ts';
+import type { Family } from '../services.ts';
+import { exportAccount } from './export.ts';
+
+/** All that is kept about the signed-in person, as a file. */
+export const exportRoutes: Family = async (app, services) => {
+  app.get('/me/export', { onRequest: allow.userInTab }, async ({ user }, reply) => {
+    reply.header('content-disposition', 'attachment; filename="vellora-dati.json"');
+    return exportAccount(services.db, user);
+  });
+
+  // For phones whose app can't save a file: their browser can.
+  app.post(
+    '/me/export/link',
+    { onRequest: allow.user, schema: { response: { 200: UrlAnswer } } },
+    async ({ user }) => ({ url: await addressWithKey(services, user, '/me/export') }),
+  );
+};

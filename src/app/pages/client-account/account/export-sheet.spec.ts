@@ -1,0 +1,23 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { openPage } from '../../../core/fake-page.ts';
+import { FakeServer } from '../../../core/fake-server.ts';
+import { fakePhone } from '../../../core/native/fake-phone.ts';
+import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { AccountExportSheet } from './export-sheet.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+it('leaves the file to the browser of a phone whose app can neither save nor share it', async () => {
+  vi.stubGlobal('navigator', { language: 'it' });
+  const browse = vi.fn().mockResolvedValue(undefined);
+  const plugins = { browser: async () => ({ Browser: { open: browse } }) };
+  const providers = [fakePhone('android').providers, { provide: NATIVE_PLUGINS, useValue: plugins }];
+  const url = 'https://vellora.example/api/me/export?key=k';
+  const server = new FakeServer().on('POST /me/export/link', 500, { url });
+  const page = await openPage(AccountExportSheet, server, { providers });
+  await page.tap('Scarica il file');
+  expect(page.textsOf('[role=alert]')).toEqual(['Il file non è pronto. Controlla la connessione e riprova.']);
+  await page.tap('Scarica il file');
+  expect(browse).toHaveBeenCalledExactlyOnceWith({ url });
+  expect(page.textsOf('[role=status]')).toEqual(['Fatto: il file vellora-dati.json è pronto.']);
+});
