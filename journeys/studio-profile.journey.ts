@@ -89,7 +89,7 @@ test('an owner fills the studio’s page and shows it', async ({ page, server: {
     await tap(page, 'Indietro');
     await show(false);
     expect((await page.goto('/studi/bottega-livia'))?.status()).toBe(404);
-    await expect(page.getByText("Questo studio non c'è")).toBeVisible();
+    await expect(page.getByText('Questo studio non c’è')).toBeVisible();
   });
 });
 
