@@ -132,7 +132,13 @@ export const ClaimedArtist = Type.Object({
   books: BooksState,
   next: Nullable(AvailabilityHint),
   portfolio: Type.Array(
-    Type.Object({ imageUrl: Type.String(), alt: Nullable(Type.String()), healed: Type.Boolean() }),
+    Type.Object({
+      imageUrl: Type.String(),
+      alt: Nullable(Type.String()),
+      healed: Type.Boolean(),
+      style: Nullable(Named),
+      zone: Nullable(Named),
+    }),
   ),
   bio: Nullable(Type.String()),
   lookingForText: Nullable(Type.String()),

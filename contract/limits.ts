@@ -11,6 +11,10 @@ export const MIN_PASSWORD_LENGTH = 8;
 /** Of a password that is changed. Whoever signs up, or lost the old one, may have a longer one. */
 export const MAX_PASSWORD_LENGTH = 200;
 
+// Taking things back
+/** The longest that a refusal can be taken back as if it had never been: until then nobody is told. In ms. */
+export const UNDO_TIME = 60_000;
+
 // People and places
 /** Of somebody who needs no account, as they or an artist wrote it. */
 export const CONTACT_NAME_MAX = 120;

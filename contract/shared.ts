@@ -218,6 +218,7 @@ export type ApiError = Static<typeof ApiError>;
 export const ERRORS = {
   INVALID: { status: 400, message: 'Richiesta non valida' },
   NOT_FOUND: { status: 404, message: 'Risorsa non trovata' },
+  PAGE_GONE: { status: 404, message: 'Questa pagina non c’è più su Vellora.' },
   SIGN_IN_REQUIRED: { status: 401, message: 'Accedi per continuare.' },
   FORBIDDEN: { status: 403, message: 'Non hai il permesso per questa azione.' },
   RATE_LIMITED: { status: 429, message: 'Troppe richieste in poco tempo. Aspetta un minuto e riprova.' },

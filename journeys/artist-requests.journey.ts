@@ -66,6 +66,8 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   await button('Seleziona').click();
   await button('Seleziona tutte').click();
   await declineBoth();
+  // The bar stays for as long as the pointer is in it.
+  await page.mouse.move(0, 0);
   await expect(button('Annulla')).toBeHidden({ timeout: 12_000 });
 
   await tab('Declinate').click();

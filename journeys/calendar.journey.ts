@@ -103,6 +103,10 @@ test('an appointment goes where the mouse or the keyboard puts it', async ({
   await expect(length).toContainText(/PRIMA3 ore.*DOPO2,5 ore/);
   await tap(length, 'Annulla');
   await expect(marta).toContainText('11:30 – 14:30');
+  for (const key of ['ArrowUp', 'Shift+ArrowUp', 'Enter']) await marta.press(key);
+  const both = page.getByRole('dialog', { name: 'Spostare l’appuntamento e cambiarne la durata?' });
+  await expect(both).toContainText(/PRIMA.* · 11:30 · 3 ore.*DOPO.* · 11:00 · 2,5 ore/);
+  await tap(both, 'Annulla');
 
   // The other window still shows the morning as it was: Leo could go there.
   const leo = block(old, /^Leo B\./);

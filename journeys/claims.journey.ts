@@ -23,7 +23,8 @@ test('the staff makes a page for an artist, who claims it and comes in', async (
   const visitor = await (await browser.newContext()).newPage();
 
   await test.step('a page without photos', async () => {
-    await page.goto('/admin/rivendicazioni');
+    const frame = await page.goto('/admin/rivendicazioni');
+    expect(await frame?.text()).toMatch(/<title>Rivendicazioni .*noindex/s);
     await tap(page, 'Aggiungi un profilo');
     await page.getByLabel('Nome d’arte').fill('Ada Remoldini');
     await page.getByLabel('Da dove viene').fill('Bologna');

@@ -1,5 +1,6 @@
 /** What somebody waits for from one artist: a design, open books, a page. */
 import { and, eq, gt, isNotNull, lte, notExists, sql } from 'drizzle-orm';
+import { UNDO_TIME } from '../../contract/limits.ts';
 import { areBooksOpen } from '../artists/books.ts';
 import { canBeAskedFor } from '../artists/designs.ts';
 import { DAY, fromNow } from '../clock.ts';
@@ -7,7 +8,6 @@ import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns, unclaimedProfiles } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { NOTICES_WAIT } from '../exchange/undo.ts';
 import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 const isWaitingFor = (kind: typeof alertRules.$inferSelect.kind) =>
@@ -20,9 +20,7 @@ export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
     .select({ id: submissions.id })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
-    .where(
-      and(eq(projects.sourceFlashId, flashDesigns.id), gt(submissions.closedAt, fromNow(-NOTICES_WAIT))),
-    );
+    .where(and(eq(projects.sourceFlashId, flashDesigns.id), gt(submissions.closedAt, fromNow(-UNDO_TIME))));
   const rows = await db
     .select({ rule: alertRules, design: flashDesigns, artist: ARTIST })
     .from(alertRules)

@@ -13,7 +13,7 @@ import { pageAt } from '../artists/cards.ts';
 import { isDesignFree, takesFlash } from '../artists/designs.ts';
 import { nextAvailability } from '../artists/next-availability.ts';
 import { readDesigns } from '../boards/flash.ts';
-import { stylesOf } from '../catalog/values.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { DAY, fromNow, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import {
@@ -128,13 +128,18 @@ async function studioOf(db: Database, userId: string): Promise<ClaimedArtist['st
 }
 
 async function portfolioOf(db: Database, artistId: string): Promise<ClaimedArtist['portfolio']> {
-  const { imageUrl, alt, healed, position, createdAt } = portfolioItems;
+  const { imageUrl, alt, healed, styleSlug, zoneSlug, position, createdAt } = portfolioItems;
   const rows = await db
-    .select({ imageUrl, alt, healed })
+    .select({ imageUrl, alt, healed, styleSlug, zoneSlug })
     .from(portfolioItems)
     .where(eq(portfolioItems.artistId, artistId))
     .orderBy(position, desc(createdAt));
-  return rows.map((row) => ({ ...row, imageUrl: pictureUrl(row.imageUrl) }));
+  return rows.map(({ styleSlug, zoneSlug, ...row }) => ({
+    ...row,
+    imageUrl: pictureUrl(row.imageUrl),
+    style: stylesOf([styleSlug ?? ''])[0] ?? null,
+    zone: zonesOf([zoneSlug ?? ''])[0] ?? null,
+  }));
 }
 
 async function weekdaysOf(db: Database, userId: string): Promise<Weekday[]> {

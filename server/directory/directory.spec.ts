@@ -186,8 +186,9 @@ describe('an artist’s page', () => {
         logoUrl: '/img/rose.webp',
       },
     );
+    const facts = { artistId: artist.id, styleSlug: 'dotwork', zoneSlug: 'sterno' };
     const pictures = [2, 1].map((position) => ({ imageUrl: `/img/${position}.webp`, position }));
-    await db.insert(portfolioItems).values(pictures.map((item) => ({ ...item, artistId: artist.id })));
+    await db.insert(portfolioItems).values(pictures.map((item) => ({ ...item, ...facts })));
     const design = { artistId: artist.id, title: 'Falena', priceCents: 9000, sizeCm: 8 };
     await db.insert(flashDesigns).values([design, { ...design, title: 'Venduta', status: 'SOLD' }]);
     const past = { startsAt: fromNow(-9 * DAY), endsAt: fromNow(-8 * DAY) };
@@ -208,7 +209,10 @@ describe('an artist’s page', () => {
       publicEmail: null,
       coverUrls: [expect.stringMatching(/^http.*\/api\/media\/a\.webp$/)],
       books: { status: 'OPEN', agendaFullUntil: null, guestOnly: false },
-      portfolio: [{ imageUrl: '/img/1.webp' }, { imageUrl: '/img/2.webp' }],
+      portfolio: [
+        { imageUrl: '/img/1.webp', style: { slug: 'dotwork' }, zone: { slug: 'sterno' } },
+        { imageUrl: '/img/2.webp' },
+      ],
       socials: [{ label: '@irene.ink' }, { url: 'https://irene.example/', label: 'irene.example' }],
       flashAvailable: [{ title: 'Falena', requestable: true }],
       tour: [

@@ -20,7 +20,7 @@ export async function joinWaitingList(
   { caller, locale }: Sender,
 ): Promise<void> {
   const [artist] = await db.select({ id: artists.id }).from(artists).where(pageAt(slug));
-  if (!artist) throw new Refusal('NOT_FOUND');
+  if (!artist) throw new Refusal('PAGE_GONE');
   const wish = { name, locale, neededHours: neededHours ?? null, noticeHours: noticeHours ?? null };
   const address = emailAddress(email);
   // News go to the address that was typed, so the entry is an account's only under the account's own.
@@ -46,7 +46,7 @@ export async function claimPage(
     .select({ artistId: unclaimedProfiles.artistId })
     .from(unclaimedProfiles)
     .where(and(eq(unclaimedProfiles.slug, slug), isNull(unclaimedProfiles.hiddenAt)));
-  if (!page) throw new Refusal('NOT_FOUND');
+  if (!page) throw new Refusal('PAGE_GONE');
   if (page.artistId) throw new Refusal('PAGE_CLAIMED');
   const account = caller && { userId: caller.id, name: caller.name };
   const address = emailAddress(email);

@@ -1,5 +1,6 @@
 /** The artist says no: declines, hands the request to a colleague, or takes either back. */
 import { and, desc, eq, inArray, sql } from 'drizzle-orm';
+import { UNDO_TIME } from '../../contract/limits.ts';
 import type { DeclineBody, PassBody } from '../../contract/requests.ts';
 import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -28,7 +29,7 @@ import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offe
 import { openSubmission } from './open.ts';
 import { checkMove, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
-import { closingCause, undoable, UNDO_TIME } from './undo.ts';
+import { closingCause, undoable } from './undo.ts';
 
 /** Declines all of these requests or, when one can't be declined any more, none of them. */
 export function declineRequests(

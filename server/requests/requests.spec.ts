@@ -223,8 +223,7 @@ describe('a project and its artist', () => {
       client.get(path),
     ]);
     expect(statuses.map(({ statusCode }) => statusCode)).toEqual([
-      // A sent project opens for whoever has its link.
-      404, 404, 404, 404, 403, 401, 200, 404, 200,
+      404, 404, 404, 404, 403, 401, 403, 404, 200,
     ]);
   });
 

@@ -28,8 +28,8 @@ export class AppRoot {
 
   /** Public pages write their own head. */
   private titlePrivatePage(): void {
-    const { shell, screen, title } = this.route.meta();
-    if (shell === 'pub' || !screen) return;
+    const { shell, screen, title, staff } = this.route.meta();
+    if ((shell === 'pub' && !staff) || !screen) return;
     this.title.setTitle(title ? `${translate(title)} · Vellora` : 'Vellora');
     this.head.updateTag({ name: 'robots', content: 'noindex, nofollow' });
   }

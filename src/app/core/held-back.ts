@@ -1,5 +1,5 @@
 import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
-import { UNDO_WINDOW_MS } from '../ui/short-offer.ts';
+import { UndoTime } from '../ui/undo-time.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction {
@@ -18,10 +18,11 @@ export interface HeldBackAction {
 export class HeldBack {
   private readonly held = signal<HeldBackAction | null>(null);
   readonly pending = this.held.asReadonly();
-  private timer?: ReturnType<typeof setTimeout>;
+  private readonly document = inject(DOCUMENT);
+  private readonly time = new UndoTime();
 
   constructor() {
-    const window = inject(DOCUMENT).defaultView;
+    const window = this.document.defaultView;
     const sendOnUnload = () => this.take()?.sendOnUnload();
     window?.addEventListener('pagehide', sendOnUnload);
     inject(DestroyRef).onDestroy(() => {
@@ -33,7 +34,7 @@ export class HeldBack {
   hold(action: HeldBackAction): void {
     this.flush();
     this.held.set(action);
-    this.timer = setTimeout(() => this.flush(), UNDO_WINDOW_MS);
+    this.time.start(this.document, () => this.flush());
   }
 
   undo(): void {
@@ -45,7 +46,7 @@ export class HeldBack {
   }
 
   private take(): HeldBackAction | null {
-    clearTimeout(this.timer);
+    this.time.stop();
     const action = this.held();
     this.held.set(null);
     return action;

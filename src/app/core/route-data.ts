@@ -37,6 +37,8 @@ export interface RouteData {
   readonly leadsTo?: readonly string[];
   /** The page stays when a parameter of its address changes. */
   readonly staysOpen?: boolean;
+  /** A page in the public frame that isn't for the public: no search engine lists it. */
+  readonly staff?: boolean;
   readonly access?: ClientAccess;
   readonly gate?: StudioGate;
   readonly facet?: 'style' | 'city';

@@ -435,12 +435,12 @@ export const ROUTES: Routes = [
   {
     path: 'admin/rivendicazioni',
     loadComponent: () => import('../pages/staff/claims.ts').then((m) => m.AdminClaimsPage),
-    data: publicRouteData('admin-rivendicazioni', 'Rivendicazioni', { narrow: true }),
+    data: publicRouteData('admin-rivendicazioni', 'Rivendicazioni', { narrow: true, staff: true }),
   },
   {
     path: 'admin/preregistrazioni',
     loadComponent: () => import('../pages/staff/preregistrations.ts').then((m) => m.AdminPreRegPage),
-    data: publicRouteData('admin-preregistrazioni', 'Pre-registrazioni', { narrow: true }),
+    data: publicRouteData('admin-preregistrazioni', 'Pre-registrazioni', { narrow: true, staff: true }),
   },
   {
     path: '**',

@@ -54,7 +54,8 @@ export class RowsInReach {
         (entries) => {
           const isNear = entries.at(-1)?.isIntersecting ?? true;
           if (!isNear && this.inReach()) this.height.set(host.offsetHeight);
-          this.inReach.set(isNear);
+          // Whoever stands on one of them stays there, however far the page is scrolled.
+          this.inReach.set(isNear || host.matches(':focus-within'));
         },
         { root: host.closest('dialog') ?? scroll.container(), rootMargin: `${REACH} 0px` },
       );

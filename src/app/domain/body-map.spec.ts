@@ -34,8 +34,8 @@ describe('the body map', () => {
 
   it('offers the whole regions of a view', () => {
     const front = wholeRegionZones('FRONT').map(({ name }) => name);
-    expect(front).toHaveLength(8);
-    expect(front).not.toContain('Gamba dx intera');
+    expect(front).toHaveLength(9);
+    expect(front.slice(-2)).toEqual(['Gamba sx intera', 'Gamba dx intera']);
     expect(wholeRegionZones('LEFT').map(({ name }) => name)).toEqual([
       'Lato testa sx intero',
       'Costato sx intero',

@@ -136,8 +136,8 @@ export function isZonePair(slug: string, otherSlug: string): boolean {
 }
 
 /** The zones of a view that cover a whole region, for picking them quickly. */
-export function wholeRegionZones(viewId: string, limit = 8): BodyZone[] {
+export function wholeRegionZones(viewId: string): BodyZone[] {
   const regions = BODY_VIEWS.find((view) => view.id === viewId)?.regions ?? [];
   const whole = regions.flatMap(({ zones }) => zones).filter((zone) => zone.wholeRegion);
-  return [...new Set(whole)].slice(0, limit);
+  return [...new Set(whole)];
 }

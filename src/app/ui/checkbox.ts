@@ -12,7 +12,7 @@ import { Component, booleanAttribute, input } from '@angular/core';
         place-items: center;
         width: 22px;
         height: 22px;
-        border: 1px solid var(--vl-line);
+        border: 1px solid var(--vl-line-field);
         border-radius: var(--vl-round-check);
         font-size: var(--vl-size-help);
         line-height: 1;

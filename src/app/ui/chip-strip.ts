@@ -1,4 +1,4 @@
-import { Component, Injector, afterNextRender, computed, inject, input } from '@angular/core';
+import { Component, computed, input } from '@angular/core';
 import { optionalNumber } from './input-values.ts';
 import { RadioGroup } from './radio-group.ts';
 
@@ -71,20 +71,10 @@ export class ChipStrip extends RadioGroup {
   readonly role = input<string | null>(null);
   readonly label = input<string>();
 
-  private readonly injector = inject(Injector);
   protected readonly space = computed(() => this.gap() ?? (this.mode() === 'scroll' ? 6 : 7));
 
   protected override onKeydown(event: KeyboardEvent): void {
     if (this.role() === 'radiogroup') super.onKeydown(event);
-  }
-
-  /** A chip that its tap takes away leaves the focus to its neighbour. */
-  passFocus(chip: HTMLElement): void {
-    const neighbour = (chip.nextElementSibling ?? chip.previousElementSibling) as HTMLElement | null;
-    const pass = () => {
-      if (!chip.isConnected) neighbour?.focus({ preventScroll: true });
-    };
-    afterNextRender(pass, { injector: this.injector });
   }
 
   /** Brings a chip that isn't wholly in sight to the middle; the page around never moves. */

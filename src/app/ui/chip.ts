@@ -109,6 +109,5 @@ export class Chip implements GroupRadio {
   protected tap(): void {
     const isRemovable = REMOVABLES.includes(this.kind());
     if ((this.toggles() || isRemovable) && this.host.localName === 'button') this.hapticTap();
-    if (isRemovable) this.strip?.passFocus(this.host);
   }
 }

@@ -1,17 +1,20 @@
 import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { ImagePicker } from './image-picker.ts';
+import { keepFocus } from './place.ts';
 
 it('the image picker keeps the focus when its picture is removed', async () => {
   const fixture = TestBed.createComponent(ImagePicker);
   const host = fixture.nativeElement as HTMLElement;
-  document.body.append(host);
+  document.body.appendChild(document.createElement('main')).append(host);
+  const stop = keepFocus(document);
   fixture.componentRef.setInput('value', '/img/rosa.webp');
   await fixture.whenStable();
   host.querySelector<HTMLElement>('.remove')?.focus();
   fixture.componentRef.setInput('value', null);
   await fixture.whenStable();
   expect(document.activeElement).toBe(host.querySelector('.choose.is-empty'));
+  stop();
 });
 
 it('the image picker hands on every choice, and nothing when the chooser is closed', async () => {

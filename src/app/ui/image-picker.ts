@@ -1,14 +1,11 @@
 import {
-  afterNextRender,
   booleanAttribute,
   Component,
   computed,
-  effect,
-  ElementRef,
-  inject,
-  Injector,
+  type ElementRef,
   input,
   output,
+  signal,
   viewChild,
 } from '@angular/core';
 import { translate } from '../domain/translate.ts';
@@ -35,6 +32,8 @@ export class ImagePicker {
   readonly shape = input<'rounded' | 'circle'>('rounded');
   readonly radius = input(10, { transform: numberOr(10) });
   readonly caption = input('');
+  /** Tells it aloud from others of the same caption. */
+  readonly place = input<number>();
   readonly value = input<string | null>();
   readonly accept = input('image/*');
   readonly busy = input(false, { transform: booleanAttribute });
@@ -55,23 +54,22 @@ export class ImagePicker {
 
   protected readonly circle = computed(() => this.shape() === 'circle');
   protected readonly showsHint = computed(() => this.hint() && !this.readonly() && !this.circle());
+  private readonly name = computed(() => this.placed(this.caption()));
   protected readonly emptyName = computed(
-    () => `${this.caption()}, ${this.subLabel() ?? translate('oppure scegli un file')}`,
+    () => `${this.name()}, ${this.subLabel() ?? translate('oppure scegli un file')}`,
   );
   protected readonly replaceName = computed(
-    () => `${this.replaceLabel() ?? translate('Cambia foto')}, ${this.caption()}`,
+    () => `${this.replaceLabel() ?? translate('Cambia foto')}, ${this.name()}`,
   );
+  protected readonly removeName = computed(() => this.placed(this.removeLabel() ?? translate('Rimuovi')));
 
-  constructor() {
-    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    const injector = inject(Injector);
-    effect(() => {
-      // The button that removes a picture goes with it: the focus stays where the next one is chosen.
-      if (this.value() || !host.querySelector('.remove:focus')) return;
-      const choose = () => host.querySelector<HTMLElement>('.choose')?.focus({ preventScroll: true });
-      afterNextRender(choose, { injector });
-    });
-  }
+  /** What stood here when another file was chosen. */
+  private readonly before = signal<{ readonly value: string | null | undefined } | null>(null);
+  protected readonly news = computed(() => {
+    if (this.busy()) return this.busyLabel() ?? translate('Caricamento');
+    const before = this.before();
+    return before && this.value() && this.value() !== before.value ? translate('Foto caricata') : '';
+  });
 
   open(): void {
     if (!this.readonly()) this.chooser().nativeElement.click();
@@ -80,8 +78,15 @@ export class ImagePicker {
   protected onFile(): void {
     const chooser = this.chooser().nativeElement;
     const file = chooser.files?.[0];
-    if (file) this.picked.emit(file);
+    if (file) {
+      this.before.set({ value: this.value() });
+      this.picked.emit(file);
+    }
     // without this, choosing the same file again would go unnoticed
     chooser.value = '';
+  }
+
+  private placed(name: string): string {
+    return this.place() ? `${name} ${this.place()}` : name;
   }
 }

@@ -1,6 +1,6 @@
 import { Component, signal } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { OPEN_SHEETS } from './sheet-registry-token.ts';
 import { Sheet, SheetTitle } from './sheet.ts';
 
@@ -12,25 +12,20 @@ import { Sheet, SheetTitle } from './sheet.ts';
       <vl-sheet (closed)="outer.set(staysOpen())">
         <vl-sheet-title>Lista d’attesa</vl-sheet-title>
         <input id="photo" type="file" />
-        @if (!sent()) {
-          <button id="send">Invia</button>
-        }
         <button id="more" (click)="inner.set(true)">Altro</button>
         @if (inner()) {
           <vl-sheet ariaLabel="Sicuro?" (closed)="inner.set(false)">
-            @if (!sent()) {
-              <button id="sure">Sì</button>
-            }
+            <button id="sure">Sì</button>
           </vl-sheet>
         }
       </vl-sheet>
     }
+    <p id="after">Due persone aspettano.</p>
   `,
 })
 class Page {
   readonly outer = signal(false);
   readonly inner = signal(false);
-  readonly sent = signal(false);
   /** Whether the page keeps the sheet when it asks to be closed. */
   readonly staysOpen = signal(false);
 }
@@ -69,6 +64,7 @@ describe('Sheet', () => {
     TestBed.configureTestingModule({ providers: [{ provide: OPEN_SHEETS, useValue: openSheets }] });
     fixture = TestBed.createComponent(Page);
     page = fixture.nativeElement as HTMLElement;
+    document.body.appendChild(document.createElement('main')).append(page);
     await fixture.whenStable();
   });
 
@@ -95,15 +91,12 @@ describe('Sheet', () => {
     expect(document.activeElement).toBe(find('#opener'));
   });
 
-  it.each([
-    { openers: ['#opener'], control: '#send' },
-    { openers: ['#opener', '#more'], control: '#sure' },
-  ])('takes the focus back when $control had it and disappears', async ({ openers, control }) => {
-    for (const opener of openers) await openFrom(opener);
-    find(control).focus();
-    fixture.componentInstance.sent.set(true);
+  it('gives the focus to what comes next when the button that opened it has gone', async () => {
+    await openFrom('#opener');
+    find('#opener').remove();
+    find('.close').click();
     await fixture.whenStable();
-    await vi.waitFor(() => expect(document.activeElement).toBe(dialogs().at(-1)));
+    expect(document.activeElement).toBe(find('#after'));
   });
 
   it('closes only the innermost sheet on Escape', async () => {

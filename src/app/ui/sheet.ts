@@ -15,6 +15,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { Place } from './place.ts';
 import { OPEN_SHEETS } from './sheet-registry-token.ts';
 import { Tr } from './tr.ts';
 import { uniqueId } from './unique-id.ts';
@@ -73,9 +74,8 @@ export class Sheet implements TitledSheet {
   readonly titleId = computed(() => this.labelledBy() || this.autoTitleId);
   protected readonly labelId = computed(() => (this.labelledBy() || this.titled() ? this.titleId() : null));
 
-  private opener: Element | null = null;
+  private opener: Place | null = null;
   private release: (() => void) | undefined;
-  private watcher: MutationObserver | undefined;
 
   constructor() {
     afterNextRender(() => this.enter(this.panel().nativeElement));
@@ -108,29 +108,20 @@ export class Sheet implements TitledSheet {
 
   private enter(panel: HTMLDialogElement): void {
     this.release = this.openSheets?.register(() => this.close());
-    this.opener = this.document.activeElement;
+    const { activeElement, body } = this.document;
+    if (activeElement instanceof HTMLElement && activeElement !== body)
+      this.opener = new Place(activeElement);
     // Otherwise the browser would enter the first field, which is then left and complains.
     panel.inert = true;
     panel.showModal();
     panel.inert = false;
     panel.focus({ preventScroll: true });
-    this.keepFocus(panel);
   }
 
   private leave(): void {
     this.release?.();
-    this.watcher?.disconnect();
     this.panel().nativeElement.close();
-    if (this.opener instanceof HTMLElement) this.opener.focus({ preventScroll: true });
-  }
-
-  /** Brings the focus back into the panel when the control that had it is gone. A sheet inside it goes first. */
-  private keepFocus(panel: HTMLElement): void {
-    this.watcher = new MutationObserver(() => {
-      if (this.document.activeElement !== this.document.body || panel.querySelector('dialog')) return;
-      panel.focus({ preventScroll: true });
-    });
-    this.watcher.observe(panel, { childList: true, subtree: true });
+    this.opener?.focus();
   }
 }
 

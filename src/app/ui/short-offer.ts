@@ -1,6 +1,5 @@
-import { DestroyRef, inject, signal } from '@angular/core';
-
-export const UNDO_WINDOW_MS = 10_000;
+import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
+import { UndoTime } from './undo-time.ts';
 
 /**
  * Something that stands in the bar at the bottom for a moment, such as the offer to take back what was just
@@ -9,28 +8,28 @@ export const UNDO_WINDOW_MS = 10_000;
 export class ShortOffer<T extends object> {
   private readonly offer = signal<T | null>(null);
   readonly current = this.offer.asReadonly();
-  private timer?: ReturnType<typeof setTimeout>;
+  private readonly document = inject(DOCUMENT);
+  private readonly time = new UndoTime();
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+    inject(DestroyRef).onDestroy(() => this.time.stop());
   }
 
   /** Replaces what stands there. */
   show(offer: T): void {
-    clearTimeout(this.timer);
     this.offer.set(offer);
-    this.timer = setTimeout(() => this.offer.set(null), UNDO_WINDOW_MS);
+    this.time.start(this.document, () => this.offer.set(null));
   }
 
   /** It stays until the page shows or takes something else. */
   hold(): void {
-    clearTimeout(this.timer);
+    this.time.stop();
   }
 
   /** Takes the offer up; null when its time has run out. */
   take(): T | null {
     const offer = this.offer();
-    clearTimeout(this.timer);
+    this.time.stop();
     this.offer.set(null);
     return offer;
   }

@@ -118,7 +118,11 @@ export class AppFrame {
       destroyed.onDestroy(this.scroll.attach(this.container().nativeElement, this.host.nativeElement));
       this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
       // Taps that came before the page could answer are answered first: they wait for whatever is being fetched.
-      void this.app.whenStable().then(() => this.canPull.set(this.platform.isTouchPrimary()));
+      void this.app.whenStable().then(async () => {
+        this.canPull.set(this.platform.isTouchPrimary());
+        const { keepFocus } = await import('../../ui/place.ts');
+        if (!destroyed.destroyed) destroyed.onDestroy(keepFocus(this.host.nativeElement.ownerDocument));
+      });
 
       const scrollByKeys = (event: KeyboardEvent) => this.scrollByKeys(event);
       const { ownerDocument } = this.host.nativeElement;

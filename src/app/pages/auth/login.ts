@@ -47,6 +47,7 @@ import {
   problemAt,
   registerBody,
   signInEntry,
+  signInReason,
   validateAuthForm,
 } from './sign-in-rules.ts';
 
@@ -104,10 +105,9 @@ export class LoginPage {
       googleProblem(errore) ?? (errore === undefined ? (previous?.value ?? null) : null),
   });
 
-  /** Came from the mail in which a studio invites somebody, who often has no account yet. */
-  protected readonly isInvited = computed(() => this.ritorno()?.startsWith('/studio?invito=') ?? false);
-  private readonly isInvitedAsArtist = computed(
-    () => this.isInvited() && (this.ritorno()?.endsWith('&ruolo=artista') ?? false),
+  protected readonly reason = computed(() => signInReason(this.ritorno()));
+  private readonly isInvitedAsArtist = computed(() =>
+    /^\/studio\?invito=.*&ruolo=artista$/.test(this.ritorno() ?? ''),
   );
   protected readonly isNew = computed(() => this.mode() === 'signup');
   protected readonly modes = computed(() =>

@@ -46,6 +46,22 @@ export function signInEntry(registrati?: string): SignInEntry {
   };
 }
 
+const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
+  // From the mail in which a studio invites somebody, who often has no account yet.
+  [
+    '/studio?invito=',
+    msg('Uno studio ti ha invitato: entra, o crea un account, con l’indirizzo a cui è arrivata l’email.'),
+  ],
+  ['/app/progetti', msg('Per vedere i tuoi progetti entra, o crea un account.')],
+  ['/app/appuntamenti', msg('Per vedere i tuoi appuntamenti entra, o crea un account.')],
+  ['/app/avvisi', msg('Per vedere i tuoi avvisi entra, o crea un account.')],
+];
+
+/** Why somebody on the way to another page stands before the sign-in, as an Italian source text. */
+export function signInReason(ritorno = ''): string | undefined {
+  return REASONS.find(([leadsTo]) => ritorno.startsWith(leadsTo))?.[1];
+}
+
 export type AuthField = 'name' | 'email' | 'password' | 'repeat';
 
 /** What stands in the way, and the field that can mend it. The message is an Italian source text. */

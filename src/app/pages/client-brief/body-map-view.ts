@@ -63,6 +63,8 @@ export interface ZoneListPanel {
 export interface QuickZone {
   readonly slug: string;
   readonly name: string;
+  /** Where the map shows it. */
+  readonly view: BodyViewId;
   readonly regionId: string;
 }
 
@@ -192,12 +194,19 @@ export function closeMapRegion(state: BodyMapState): BodyMapState {
   return { ...state, mapRegion: null, allZones: false };
 }
 
-/** The large zones of a view, for a client who skipped the map. */
+/** The large zones of a view, for a client who skipped the map. Nobody has turned it then: the back is there too. */
 export function quickZones(viewId: BodyViewId): QuickZone[] {
-  const { regions } = bodyViewById(viewId);
-  return wholeRegionZones(viewId).map((zone) => ({
+  const zones = quickZonesIn(viewId);
+  if (viewId !== 'FRONT') return zones;
+  return [...zones, ...quickZonesIn('BACK').filter(({ slug }) => slug === 'schiena-intera')];
+}
+
+function quickZonesIn(view: BodyViewId): QuickZone[] {
+  const { regions } = bodyViewById(view);
+  return wholeRegionZones(view).map((zone) => ({
     slug: zone.slug,
     name: zoneSlugLabel(zone.slug),
+    view,
     regionId: regions.find(({ zones }) => zones.includes(zone))?.id ?? zone.regionId,
   }));
 }

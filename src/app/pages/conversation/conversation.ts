@@ -75,6 +75,8 @@ export class Conversation {
   );
   readonly older = new Sending();
   readonly outgoing = signal<readonly OutgoingMessage[]>([]);
+  /** Own messages keep the row in which they were sent: whoever hears the page is told of them once. */
+  private readonly rowOf = new Map<string, string>();
   /** The message whose sending failed last. */
   readonly failed = signal<OutgoingMessage | null>(null);
   private readonly refusal = signal<(() => string) | null>(null);
@@ -107,7 +109,10 @@ export class Conversation {
     if (!project) return [];
     const { zones, styles } = project;
     return [
-      ...buildTimeline(this.items(), { zones, styles, sizeCm: this.sizeCm() }),
+      ...buildTimeline(this.items(), { zones, styles, sizeCm: this.sizeCm() }).map((entry) => ({
+        ...entry,
+        id: this.rowOf.get(entry.id) ?? entry.id,
+      })),
       ...this.outgoing().map(({ id, text, preview, attachments }) =>
         pendingMessageEntry(id, text, preview ? [preview] : attachments, Date.now()),
       ),
@@ -231,6 +236,7 @@ export class Conversation {
   }
 
   private store(message: OutgoingMessage, item: ThreadItem): void {
+    this.rowOf.set(item.id, message.id);
     this.dropOutgoing(message);
     this.items.update((items) => (items.some(({ id }) => id === item.id) ? items : [...items, item]));
     this.scrollToEnd();

@@ -50,6 +50,7 @@ import {
   directoryCacheKey,
   directoryCountLine,
   directoryEmptyText,
+  isFiltered,
   directoryEndLabel,
   directoryQuery,
   filterChips,
@@ -163,7 +164,8 @@ export class DirectoryPage {
     const { claimedCount = 0, bookableCount = 0, unclaimedCount = 0 } = this.list.result() ?? {};
     return directoryCountLine(claimedCount, bookableCount, unclaimedCount);
   });
-  protected readonly emptyText = computed(() => directoryEmptyText(this.filters().style));
+  protected readonly isFiltered = computed(() => isFiltered(this.filters()));
+  protected readonly emptyText = computed(() => directoryEmptyText(this.filters()));
   protected readonly endLabel = computed(() => directoryEndLabel(this.list.result()?.total ?? 0));
 
   // The bar that takes the place of the filters once they are out of sight

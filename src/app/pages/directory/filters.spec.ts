@@ -100,8 +100,11 @@ it.each([
 });
 
 it('writes a style inside a sentence as the language does', () => {
-  expect(directoryEmptyText('giapponese')).toBe('Nessun tatuatore giapponese con questi filtri.');
-  expect(inLanguage('en', () => directoryEmptyText('giapponese'))).toContain('Japanese');
+  const none = { style: null, city: null, availability: 'all', near: false } as const;
+  const filters = { ...none, style: 'giapponese' };
+  expect(directoryEmptyText(filters)).toBe('Nessun tatuatore giapponese con questi filtri.');
+  expect(inLanguage('en', () => directoryEmptyText(filters))).toContain('Japanese');
+  expect(directoryEmptyText(none)).toBe('Nessun tatuatore su Vellora, per ora.');
 });
 
 it('folds the head away below 76 pixels and brings it back at the top', () => {

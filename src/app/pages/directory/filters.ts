@@ -244,8 +244,12 @@ function bookableText(n: number): string {
     : translate('{n} prenotabili, ordinati per prossima data', { n });
 }
 
-export function directoryEmptyText(slug: string | null): string {
-  const style = slug ? styleBySlug(slug) : undefined;
+export const isFiltered = ({ style, city, availability }: DirectoryFilters): boolean =>
+  style !== null || city !== null || availability !== 'all';
+
+export function directoryEmptyText(filters: DirectoryFilters): string {
+  if (!isFiltered(filters)) return translate('Nessun tatuatore su Vellora, per ora.');
+  const style = filters.style ? styleBySlug(filters.style) : undefined;
   return style
     ? translate('Nessun tatuatore {style} con questi filtri.', { style: styleInlineName(style) })
     : translate('Nessun tatuatore con questi filtri.');

@@ -2,6 +2,7 @@ import { Component, booleanAttribute, computed, input, output, signal } from '@a
 import type { PublicArtistProfile } from '../../../../contract/directory.ts';
 import { ContactList } from '../../core/contact-list.ts';
 import type { FlashAction } from '../../domain/flash-status.ts';
+import { photoText } from '../../domain/photo-text.ts';
 import { translate } from '../../domain/translate.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
 import { FlashCardWidget } from '../../ui/flash-card.ts';
@@ -49,12 +50,13 @@ export class ArtistSections {
     { value: false, label: translate('Fresco') },
     { value: true, label: translate('Guarito') },
   ]);
-  protected readonly tiles = computed(() =>
-    portfolioTiles(this.claimed()?.portfolio ?? [], this.healed()).map(({ imageUrl, alt }) => ({
-      src: imageUrl,
-      alt: alt ?? '',
-    })),
-  );
+  protected readonly tiles = computed(() => {
+    const what = translate('Tatuaggio di {artist}', { artist: this.artist().displayName });
+    return portfolioTiles(this.claimed()?.portfolio ?? [], this.healed()).map((photo) => ({
+      src: photo.imageUrl,
+      alt: photoText(what, photo),
+    }));
+  });
   protected readonly tilesEmpty = computed(() => portfolioEmptyText(this.healed()));
   protected readonly flash = computed(() => {
     const artist = this.claimed();

@@ -63,7 +63,7 @@ it('lists one contact of each kind, and no address that would write to others to
 });
 
 it('shows at most six works of one age', () => {
-  const photo = (healed: boolean) => ({ imageUrl: '/a.webp', alt: null, healed });
+  const photo = (healed: boolean) => ({ imageUrl: '/a.webp', alt: null, style: null, zone: null, healed });
   const portfolio = [...Array.from({ length: 8 }, () => photo(false)), photo(true)];
   expect([false, true].map((healed) => portfolioTiles(portfolio, healed).length)).toEqual([6, 1]);
 });

@@ -24,6 +24,16 @@ import { pendingKind } from './places.ts';
 
 const startText = ({ day, startMin }: CalendarSlot) => joinParts(columnDayLabel(day), formatClock(startMin));
 const lengthText = ({ durationMin }: CalendarSlot) => formatHours(durationMin / 60);
+const wholeText = (slot: CalendarSlot) => joinParts(startText(slot), lengthText(slot));
+
+/** What the artist is asked. The arrow keys can change the place and the length in one go. */
+function questionOf(from: CalendarSlot, to: CalendarSlot) {
+  if (pendingKind(from, to) === 'resize')
+    return { question: msg('Modificare la durata?'), write: lengthText };
+  return from.durationMin === to.durationMin
+    ? { question: msg('Spostare l’appuntamento?'), write: startText }
+    : { question: msg('Spostare l’appuntamento e cambiarne la durata?'), write: wholeText };
+}
 
 /** Another try would end the same way. */
 const FINAL = [400, 403, 404];
@@ -36,7 +46,7 @@ const FINAL = [400, 403, 404];
     <vl-sheet (closed)="cancel()">
       @let move = spostaVm();
       <vl-sheet-title>
-        {{ move.isResize ? ('Modificare la durata?' | tr) : ('Spostare l’appuntamento?' | tr) }}
+        {{ move.question | tr }}
       </vl-sheet-title>
       <p class="vl-p">{{ move.who }}</p>
       <vl-well>
@@ -123,9 +133,9 @@ export class MoveSheet {
 
   protected readonly spostaVm = computed(() => {
     const { item, from, to } = this.pending();
+    const { question, write } = questionOf(from, to);
     const isResize = pendingKind(from, to) === 'resize';
-    const write = isResize ? lengthText : startText;
-    return { isResize, who: item.label, from: write(from), to: write(to) };
+    return { question, isResize, who: item.label, from: write(from), to: write(to) };
   });
   private readonly booking = new Reading(() => this.api.booking(this.pending().item.id), '');
   protected readonly isUnreachable = computed(() => {

@@ -35,6 +35,7 @@ import { ARTIST_ONBOARDING_STEPS, nextWizardStep, wizardStepAt } from '../../../
 import {
   CONTACTS_STEP,
   initialArtName,
+  PHOTO_STEP,
   resumeStep,
   summaryMetaLine,
   type WizardAnswers,
@@ -112,7 +113,9 @@ export class ArtistWelcomePage {
   private readonly issue = signal<string | null>(null);
   protected readonly error = computed(() => {
     const issue = this.issue();
-    return issue ? translate(issue) : (this.saving.error() ?? this.photo.error());
+    if (issue) return translate(issue);
+    // A photo that fails late is missed only where it is chosen.
+    return this.saving.error() ?? (this.step() === PHOTO_STEP ? this.photo.error() : null);
   });
   protected readonly errorTitle = computed(() =>
     this.issue() ? translate('Manca qualcosa') : translate('Non è stato salvato'),

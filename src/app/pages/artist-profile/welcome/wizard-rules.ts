@@ -34,6 +34,7 @@ export interface WizardAnswers {
   readonly email: string;
 }
 
+export const PHOTO_STEP = 1;
 /** The contacts can be left out. */
 export const CONTACTS_STEP = 3;
 const LAST_STEP = 4;

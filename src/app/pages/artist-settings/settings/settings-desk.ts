@@ -68,7 +68,7 @@ export class SettingsDesk {
   private sheetOrigin!: SettingsOrigin;
 
   run(intent: SaveIntent, origin: SettingsOrigin): void {
-    this.error.set(null);
+    this.begin();
     // The queue saves it to the account.
     if (intent.target === 'locale') this.language.setLocale(intent.body.locale, { account: false });
     this.store.save(intent, {
@@ -83,7 +83,7 @@ export class SettingsDesk {
   /** A switch of the linked calendar. It waits for nothing else. */
   runLink(intent: LinkIntent, origin: SettingsOrigin): void {
     const [field, value] = Object.entries(intent.body)[0] as ['pullBusy' | 'pushEvents', boolean];
-    this.error.set(null);
+    this.begin();
     this.switches.send(field, value, this.api.updateCalendarLink(intent.body), {
       stored: (answer) => {
         const link = this.store.google();
@@ -96,8 +96,15 @@ export class SettingsDesk {
     });
   }
 
+  /** What was said of the last change goes, so that the same answer is said again. */
+  private begin(): void {
+    this.error.set(null);
+    this.saved.set(null);
+  }
+
   private notSaved(reason: () => string, label: string, origin: SettingsOrigin, retry: () => void): void {
     const text = () => `${translate('Non ho salvato «{label}».', { label: translate(label) })} ${reason()}`;
+    this.saved.set(null);
     this.error.set({ ...origin, text, retry });
   }
 
@@ -117,6 +124,7 @@ export class SettingsDesk {
   ): void {
     const reason = wordedFailure(error, fallback, this.faults);
     const text = () => [intro?.(), reason()].filter(Boolean).join(' ');
+    this.saved.set(null);
     this.error.set({ ...origin, text, retry });
   }
 
@@ -176,6 +184,7 @@ export class SettingsDesk {
   // Sheets
 
   openSheet(sheet: SheetIntent, origin: SettingsOrigin): void {
+    this.begin();
     this.sheetOrigin = origin;
     this.sheet.set(sheet);
   }

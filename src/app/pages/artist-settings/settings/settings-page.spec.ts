@@ -86,6 +86,16 @@ describe('the queue', () => {
     expect(page.textsOf('[role=alert]')).toEqual([]);
   });
 
+  it('says nothing of an earlier change beside one that isn’t saved', async () => {
+    server.on('PUT /studio/settings/booking', settingsWith({ booking: { maxPerDay: 2 } }), 0);
+    const page = await open('prenotazioni');
+    choose(page, 'Massimo sedute al giorno', '2');
+    await vi.waitFor(() => expect(page.text()).toContain('SALVATO ✓'));
+    choose(page, 'Durata predefinita', '4 ore');
+    await vi.waitFor(() => expect(page.text()).toContain('Non ho salvato «Durata predefinita».'));
+    expect(page.text()).not.toContain('SALVATO');
+  });
+
   it('shows no refused change any more, though the next answer tells of the books alone', async () => {
     const books = { ...SETTINGS.books, requestLimit: 10 };
     server.on('PUT /studio/settings/payments', 500).on('POST /studio/books', books);

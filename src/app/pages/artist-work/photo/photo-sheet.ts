@@ -11,6 +11,7 @@ import {
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Named } from '../../../../../contract/shared.ts';
 import { zoneBySlug } from '../../../domain/body-map.ts';
+import { photoText } from '../../../domain/photo-text.ts';
 import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -70,6 +71,7 @@ export class LavoriPhotoSheet {
     hours: textOf(this.item().hours),
   }));
 
+  protected readonly shown = computed(() => photoText(translate('Foto del portfolio'), this.item()));
   protected readonly states = computed(() => [
     { value: false, label: translate('Fresco') },
     { value: true, label: translate('Guarito') },

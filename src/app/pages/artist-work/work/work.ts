@@ -18,6 +18,7 @@ import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { ownFlashCardModel } from '../../../domain/flash-cards.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
+import { photoText } from '../../../domain/photo-text.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -154,9 +155,9 @@ export class ArtistWorkPage {
     this.newFlashOpen.set(false);
   }
 
-  protected spoken({ alt, healed }: PortfolioItem): string {
-    const photo = alt || translate('Foto del portfolio');
-    return healed ? translate('{photo}, guarito', { photo }) : translate('{photo}, fresco', { photo });
+  protected spoken(item: PortfolioItem): string {
+    const photo = photoText(translate('Foto del portfolio'), item);
+    return item.healed ? translate('{photo}, guarito', { photo }) : translate('{photo}, fresco', { photo });
   }
 
   private rowOf(design: ReturnType<FlashWall['designs']>[number]) {

@@ -61,6 +61,7 @@ async function open(artist = 'noa') {
   return {
     wait,
     text: () => element.textContent ?? '',
+    last: () => [...element.querySelectorAll('vl-thread-message')].at(-1),
     typed: () => field()?.value,
     rows: () => [...element.querySelectorAll('vl-thread-message .text')].map((row) => row.textContent),
     type(text: string) {
@@ -112,6 +113,18 @@ it('asks for news every 15 seconds and after each message, but not while one is 
   await page.wait();
   expect(calls(READ)).toBe(3);
   expect(page.rows()).toEqual(['#1', '#2', 'Ciao', '#4']);
+});
+
+it('keeps the row of a message when it has arrived, so that it is read out once', async () => {
+  const answer = Promise.withResolvers<unknown>();
+  server.on(POST, answer.promise);
+  const page = await open();
+  await page.send('Ciao');
+  const row = page.last();
+  answer.resolve(message('3', { mine: true, text: 'Ciao' }));
+  await page.wait();
+  expect(page.text()).not.toContain('Invio…');
+  expect(page.last()).toBe(row);
 });
 
 it('leaves no hole when more has come than one page holds', async () => {

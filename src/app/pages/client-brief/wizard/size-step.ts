@@ -34,9 +34,9 @@ export class SizeStep {
   protected readonly quickZones = computed(() => quickZones(this.map().view));
   protected readonly rows = computed(() => this.store.sizeRows(this.openZone()));
 
-  protected pickQuick({ slug, regionId }: QuickZone): void {
+  protected pickQuick({ slug, view, regionId }: QuickZone): void {
     this.store.pickQuickZone(slug);
-    this.map.update((map) => openMapRegion(map, regionId));
+    this.map.update((map) => openMapRegion({ ...map, view }, regionId));
   }
 
   protected setScope(scope: SizeScope): void {

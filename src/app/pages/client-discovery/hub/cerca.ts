@@ -1,4 +1,4 @@
-import { Component, computed, inject, untracked } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { PublicApi } from '../../../core/api/public-api.ts';
@@ -6,6 +6,7 @@ import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { cityCoords } from '../../../domain/cities.ts';
 import { firstWord } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -23,6 +24,7 @@ import { RowCard } from '../../../ui/row-card.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { BriefStore } from '../../client-brief/brief-store.ts';
+import { OriginLine } from '../nearby/origin-line.ts';
 import { OriginService } from '../origin.ts';
 import { HUB_ENTRIES, HUB_EXPLORE } from './hub-links.ts';
 import { nearbyCards } from './nearby-cards.ts';
@@ -40,6 +42,7 @@ import { nearbyCards } from './nearby-cards.ts';
     EmptyState,
     Failure,
     LoadingRow,
+    OriginLine,
     Photo,
     RouterLink,
     RowCard,
@@ -75,22 +78,20 @@ export class CercaPage {
   protected readonly signedOut = computed(() => this.auth.state() === 'anonymous');
 
   /** Without an answer there is simply no badge. */
-  private readonly walkIns = new Reading(
-    () => this.discover.walkInCount(untracked(() => this.origin.query())),
-    '',
-  );
+  private readonly walkIns = new Reading(() => this.discover.walkInCount(this.origin.query()), '');
   protected readonly walkInTodayText = computed(() => {
     const today = this.walkIns.value()?.today ?? 0;
     return today > 0 ? translate('{n} oggi', { n: today }) : '';
   });
 
   protected readonly nearby = new Reading(
-    () => this.directory.nearbyArtists(cityCoords(untracked(this.origin.city)) ?? {}),
+    () => this.directory.nearbyArtists(cityCoords(this.origin.city()) ?? {}),
     msg('Non siamo riusciti a caricare i tatuatori vicini. Controlla la connessione e riprova.'),
   );
   protected readonly cards = computed(() => nearbyCards(this.nearby.value()?.items ?? []));
 
   constructor() {
+    new UndoHistory();
     keepListPlace(this.cards);
   }
 

@@ -1,0 +1,29 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { UndoTime } from './undo-time.ts';
+
+const ended = vi.fn();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  ended.mockClear();
+  document.body.innerHTML = '<vl-undo-bar tabindex="-1"><button>Annulla</button></vl-undo-bar>';
+  new UndoTime().start(document, ended);
+});
+afterEach(() => vi.useRealTimers());
+
+it('an undo waits for whoever stands on it', () => {
+  vi.advanceTimersByTime(8_000);
+  document.querySelector('button')?.focus();
+  vi.advanceTimersByTime(30_000);
+  document.querySelector('button')?.blur();
+  vi.advanceTimersByTime(1_000);
+  expect(ended).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1_000);
+  expect(ended).toHaveBeenCalledOnce();
+});
+
+it('an undo ends before the server has told anybody', () => {
+  document.querySelector('button')?.focus();
+  vi.advanceTimersByTime(59_000);
+  expect(ended).toHaveBeenCalledOnce();
+});
