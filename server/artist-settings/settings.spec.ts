@@ -202,7 +202,7 @@ it('writes to the artist and to clients only what the artist has left on', async
   // Long ago: nobody is reminded of what was only just agreed.
   await db
     .update(calendarEntries)
-    .set({ createdAt: fromNow(-7 * DAY) })
+    .set({ createdAt: fromNow(-7 * DAY), toldAt: fromNow(-7 * DAY) })
     .where(eq(calendarEntries.personId, artist.artist.userId));
   await remindOfAppointments(db);
   expect(await mails('appointment-reminder')).toBe(0);

@@ -723,7 +723,8 @@ it('tells both sides in words that their languages have', async () => {
   const sendLetter = async (letter: Letter) => void letters.push(letter);
   await db.update(outbox).set({ sendAfter: sql`now()`, locale: 'de' });
   await sendDue({ db, sendLetter, webOrigin: 'https://vellora.example', secret: '', log: fastify().log });
-  expect(await db.$count(outbox, isNotNull(outbox.lastError))).toBe(0);
+  const { template, lastError } = outbox;
+  expect(await db.select({ template, lastError }).from(outbox).where(isNotNull(lastError))).toEqual([]);
   const texts = letters.map(({ subject, text }) => `${subject} ${text}`);
   expect(texts.filter((text) => /\{\w+\}|undefined|null/.test(text))).toEqual([]);
   const booked = letters.find(({ subject }) => subject === 'Dein Termin bei Nina Ferri ist bestätigt');

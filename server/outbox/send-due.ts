@@ -171,7 +171,11 @@ function letterOf(
   };
 }
 
-function pushOf({ id, reached }: Row, userId: string, { subject, lines, action }: MailContent): Push {
-  const [title, text] = [subject, lines[0]].map((each) => truncate(each, PUSH_LENGTH));
+function pushOf(
+  { id, reached }: Row,
+  userId: string,
+  { subject, lines: [line = ''], action }: MailContent,
+): Push {
+  const [title, text] = [subject, line].map((each) => truncate(each, PUSH_LENGTH));
   return { id, userId, reached, title, text, data: { path: action.path } };
 }

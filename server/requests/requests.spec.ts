@@ -223,7 +223,8 @@ describe('a project and its artist', () => {
       client.get(path),
     ]);
     expect(statuses.map(({ statusCode }) => statusCode)).toEqual([
-      404, 404, 404, 404, 403, 401, 403, 404, 200,
+      // A sent project opens for whoever has its link.
+      404, 404, 404, 404, 403, 401, 200, 404, 200,
     ]);
   });
 
