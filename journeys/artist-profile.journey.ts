@@ -27,7 +27,7 @@ test('a client’s account becomes a published artist, and then hides the page',
     await page.getByPlaceholder('Nome d’arte').fill('Ago e Refe');
     await page.getByPlaceholder('Città').fill('milan');
     await attach(page, 'Scatta o carica', PICTURE);
-    await expect(page.getByRole('button', { name: 'Cambia foto: Tua foto' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Cambia foto, Tua foto' })).toBeVisible();
     await expectNoBarriers(page);
     await tap(page, 'Salva e continua');
 

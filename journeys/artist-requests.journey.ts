@@ -74,7 +74,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   await button('Seleziona').click();
   await page.getByRole('checkbox', { name: 'Luna sul polso' }).click();
   await button('Elimina per sempre').click();
-  await expect(page.getByRole('alert')).toHaveText(/Sparisce anche dal progetto del cliente/);
+  await expect(page.getByRole('alert')).toHaveText(/Il cliente continua a leggere com’è finita/);
   await expectNoBarriers(page);
   await page.waitForTimeout(600);
   await button('Sì, eliminala').click();
@@ -82,7 +82,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   await page.reload();
   await tab('Declinate · 1').click();
   await expect(rows).toHaveText(/Lupo sul braccio/);
-  await expect(await replyOf(moon)).toHaveCount(0);
+  await expect((await replyOf(moon)).locator('vl-badge')).not.toHaveText('IN ATTESA');
 
   const stored = await db.select().from(submissions).where(eq(submissions.artistId, artist.id));
   expect(stored).toMatchObject([{ id: wolf.id, state: 'DECLINED', declineReason: 'BOOKS_FULL' }]);

@@ -102,10 +102,8 @@ export function deleteConfirmLabel(n: number): string {
 
 export function deleteWarningText(n: number): string {
   return n === 1
-    ? translate(
-        'Sparisce anche dal progetto del cliente, che non ti vedrà più tra gli artisti a cui l’ha mandata. Non si recupera.',
-      )
+    ? translate('Sparisce dal tuo elenco e non si recupera. Il cliente continua a leggere com’è finita.')
     : translate(
-        'Spariscono anche dai progetti dei clienti, che non ti vedranno più tra gli artisti a cui le hanno mandate. Non si recuperano.',
+        'Spariscono dal tuo elenco e non si recuperano. I clienti continuano a leggere com’è finita.',
       );
 }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { FakeServer } from '../../core/fake-server.ts';
+import { translate } from '../../domain/translate.ts';
 import { LoginPage } from './login.ts';
 import { openPage } from './page-under-test.ts';
 import { AUTH_MESSAGES } from './sign-in-rules.ts';
@@ -11,7 +12,7 @@ it('says what is missing in a browser that keeps no session', async () => {
   const server = new FakeServer().on('POST /auth/login', { user });
   const page = await openPage(LoginPage, server.on('GET /auth/session', { refreshable: false }));
   await page.submit({ email: 'a@b.it', password: 'tatuaggio1' });
-  expect(page.problem().text).toBe(AUTH_MESSAGES.cookies);
+  expect(page.problem().text).toBe(translate(AUTH_MESSAGES.cookies));
 });
 
 it.each<[string, unknown, string | null, keyof typeof AUTH_MESSAGES]>([
@@ -37,5 +38,5 @@ it.each<[string, unknown, string | null, keyof typeof AUTH_MESSAGES]>([
   const page = await openPage(LoginPage, server, isNew ? { registrati: '' } : {});
   const password = 'tatuaggio1';
   await page.submit({ email: 'a@b.it', password, ...(isNew && { name: 'Noa', repeat: password }) });
-  expect(page.problem()).toEqual({ text: AUTH_MESSAGES[message], field, focus: field });
+  expect(page.problem()).toEqual({ text: translate(AUTH_MESSAGES[message]), field, focus: field });
 });

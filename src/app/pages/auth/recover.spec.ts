@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { FakeServer } from '../../core/fake-server.ts';
+import { translate } from '../../domain/translate.ts';
 import { openPage } from './page-under-test.ts';
 import { RecoverPage } from './recover.ts';
 import { RECOVER_MESSAGES, RESEND_DELAY_MS } from './recovery-rules.ts';
@@ -16,7 +17,7 @@ afterEach(() => {
 it.each([
   [null, null],
   [404, null],
-  [400, AUTH_MESSAGES.email],
+  [400, translate(AUTH_MESSAGES.email)],
   [429, RECOVER_MESSAGES.tooMany],
   [500, AUTH_MESSAGES.generic],
   [0, AUTH_MESSAGES.network],
@@ -48,7 +49,7 @@ it('offers another link when the first has had time to arrive', async () => {
     RECOVER_MESSAGES.tooMany,
   ]);
   await page.press(RESEND);
-  expect([page.textOf('[aria-live]'), page.textOf('[role=alert]')]).toEqual([RECOVER_MESSAGES.resent, null]);
+  expect([page.textOf('[aria-live]'), page.textOf('[role=alert]')]).toEqual([translate(RECOVER_MESSAGES.resent), null]);
   expect(await shownAfterDelay()).toBe(RESEND);
   expect(server.calls).toHaveLength(3);
 });

@@ -182,10 +182,10 @@ it('deletes for good only what was declined, with a second tap that is no double
   expect(page.find('Elimina per sempre')).toBeUndefined();
   await page.tap('y');
   await page.tap('Elimina per sempre');
-  expect(page.text()).toContain('Non si recupera.');
+  expect(page.text()).toContain('non si recupera.');
   await page.tap('x');
   await page.tap('x');
-  expect(page.text()).not.toContain('Non si recupera.');
+  expect(page.text()).not.toContain('non si recupera.');
   await page.tap('Elimina per sempre');
   await page.tap('Sì, eliminala');
   expect(callsOf(server, 'DELETE')).toEqual([]);

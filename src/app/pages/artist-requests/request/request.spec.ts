@@ -76,8 +76,8 @@ it('leads to the day of the calendar on which the chosen date is', async () => {
   expect(page.linkOf('Apri il calendario')).toBe('/artista/calendario?giorno=2026-05-13');
 });
 
-it('keeps showing a declined request that can no longer be read, and reopens it', async () => {
-  server.on('GET /studio/requests/r1', question('Un lupo'), 404).on('POST /studio/requests/r1/decline', null);
+it('keeps showing a declined request that can’t be read just now, and reopens it', async () => {
+  server.on('GET /studio/requests/r1', question('Un lupo'), 500).on('POST /studio/requests/r1/decline', null);
   const page = await open();
   await page.tap('Declina la richiesta');
   await page.tap('Declina');
