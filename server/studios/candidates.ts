@@ -6,7 +6,7 @@ import { timingOf } from '../../src/app/domain/brief-options.ts';
 import { monthLongName } from '../../src/app/domain/calendar-names.ts';
 import { formatDateRange } from '../../src/app/domain/date-ranges.ts';
 import { formatDayMonth } from '../../src/app/domain/dates.ts';
-import { zonedParts } from '../../src/app/domain/day-keys.ts';
+import { dateKeyToInstant, zonedParts } from '../../src/app/domain/day-keys.ts';
 import { BOOKS, booksStatus, type Books } from '../artists/books.ts';
 import { workTime } from '../calendar/availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
@@ -140,26 +140,40 @@ function rate(
   person: Colleague,
   zone: string,
 ): AssignCandidate & { score: number } {
-  const { memberId, name, books, work, free, longestDay, stay } = person;
+  const { memberId, name, work, stay } = person;
   const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay, zone) }) };
-  if (!books || !work) {
+  const graded = gradeOf(project, wish, person);
+  if (!graded || !work) {
     const unknown = { booksStatus: null, availabilityLabel: 'Nessun profilo Vellora' };
     return { ...known, ...unknown, score: 0, fit: 'LOW', checks: [] };
   }
+  const { fit, grade, status, slots } = graded;
+  return {
+    ...known,
+    score: fit.fit,
+    fit: grade,
+    checks: reasonsFor(project, work, fit),
+    booksStatus: status,
+    availabilityLabel: availabilityLabel(person, status, slots, zone),
+  };
+}
 
+/** How well somebody fits, before it is put into words. Null without an artist page. */
+function gradeOf(project: ProjectRow, wish: ReadWish, person: Colleague) {
+  const { books, work, free, longestDay } = person;
+  if (!books || !work) return null;
   const status = booksStatus(books);
   const length = neededMinutes(project, longestDay) * MINUTE;
   const slots = free.filter(({ start, end }) => end - start >= length);
   const fit = wish.requestFit(work, nextTime(person, books, slots));
   const takesIt = status !== 'CLOSED' && !wish.isRefused(work);
-  return {
-    ...known,
-    score: fit.fit,
-    fit: takesIt ? GRADES[fit.fitLabel] : 'LOW',
-    checks: reasonsFor(project, work, fit),
-    booksStatus: status,
-    availabilityLabel: availabilityLabel(person, status, slots, zone),
-  };
+  return { fit, status, slots, grade: takesIt ? GRADES[fit.fitLabel] : ('LOW' as const) };
+}
+
+/** Whether somebody fits so well that the desk needn't think. */
+export function isObvious(project: ProjectRow, { people }: Bench): boolean {
+  const wish = readWish(project);
+  return people.some((person) => gradeOf(project, wish, person)?.grade === 'EXCELLENT');
 }
 
 /** When there is time in this studio. */
@@ -186,9 +200,11 @@ function availabilityLabel(
   if (status !== 'OPEN') return '';
   if (!keepsHours && !stay) return 'date su richiesta';
   if (!slots.length) return 'nessuna data pubblicata';
-  const monthOf = ({ start }: Span) => zonedParts(zone, start).month;
-  const month = monthOf(slots[0]);
-  return `${slots.filter((slot) => monthOf(slot) === month).length} slot in ${monthLongName(month)}`;
+  const { year, month } = zonedParts(zone, slots[0].start);
+  // To ask for the month of each of them would take longer than all the rest.
+  const nextMonth = new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10);
+  const end = dateKeyToInstant(zone, nextMonth).getTime();
+  return `${slots.filter(({ start }) => start < end).length} slot in ${monthLongName(month)}`;
 }
 
 /** Written to the artist, as everywhere; the desk reads them about the artist. */

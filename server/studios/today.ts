@@ -23,7 +23,7 @@ import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { candidatesFor, readBench, type Bench } from './candidates.ts';
+import { isObvious, readBench, type Bench } from './candidates.ts';
 import { WAS_TAKEN } from './desk.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
 
@@ -236,20 +236,19 @@ async function spaceIn(db: Database, studioId: string, queue: readonly Waiting[]
   if (!chairs.length) return null;
   const bench = await readBench(db, studioId);
   const sessions = await openSessions(db, bench);
+  const asked = bench.people.filter(({ userId }) => sessions.has(userId));
   const fillersOf = (chair: Span) =>
-    bench.people.filter(({ userId, free }) => {
+    asked.filter(({ userId, free }) => {
       const shortest = Math.min(...(sessions.get(userId) ?? [])) * MINUTE;
       return common([chair], free).some(({ start, end }) => end - start >= shortest);
     });
   const chair = chairs.find((each) => fillersOf(each).length) ?? chairs[0];
-  const isObvious = ({ project }: Waiting) =>
-    candidatesFor(project, bench).some(({ fit }) => fit === 'EXCELLENT');
   return {
     stationName: chair.station,
     startsAt: instantOf(chair.start),
     endsAt: instantOf(chair.end),
     candidates: fillersOf(chair).map(({ name }) => ({ name: firstWord(name) })),
-    obviousRequests: queue.filter(isObvious).length,
+    obviousRequests: queue.filter(({ project }) => isObvious(project, bench)).length,
   };
 }
 
