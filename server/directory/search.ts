@@ -1,4 +1,4 @@
-import { and, asc, count, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
+import { and, asc, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../artists/books.ts';
@@ -26,15 +26,11 @@ export async function searchDirectory(db: Database, query: DirectoryQuery): Prom
   const members = membersLike(query, await findColleagues(db, query));
   const others =
     availability === 'all' ? and(isVisibleUnclaimed, ...asWished(unclaimedProfiles, query)) : NOBODY;
-  const [[{ claimedCount, bookableCount }], unclaimedCount, items] = await Promise.all([
-    db
-      .select({
-        claimedCount: count(),
-        bookableCount: sql<number>`count(*) FILTER (WHERE ${areBooksOpen})`.mapWith(Number),
-      })
-      .from(artists)
-      .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-      .where(members),
+  // Each count for itself reads indexes alone.
+  const bookable = availability === 'books_open' ? null : db.$count(artists, and(members, hasOpenBooks));
+  const [claimedCount, openCount, unclaimedCount, items] = await Promise.all([
+    db.$count(artists, members),
+    bookable,
     db.$count(unclaimedProfiles, others),
     readMembers(db, members, { ...query, page, pageSize }),
   ]);
@@ -45,16 +41,17 @@ export async function searchDirectory(db: Database, query: DirectoryQuery): Prom
   }
   const total = claimedCount + unclaimedCount;
   const hasMore = start + pageSize < total;
+  const bookableCount = openCount ?? claimedCount;
   return { items, page, hasMore, total, claimedCount, bookableCount, unclaimedCount };
 }
 
 const NOBODY = sql`false`;
+const hasOpenBooks = sql`${artists.id} IN (
+  SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
 
 function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL | undefined {
   // As one value: a common word such as "tattoo" finds thousands.
   const isColleague = sql`${artists.id} = ANY(${sql.param(`{${colleagues.join()}}`)}::uuid[])`;
-  const hasOpenBooks = sql`${artists.id} IN (
-    SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
   return and(
     artists.published,
     ...asWished(artists, query, colleagues.length ? isColleague : undefined),
