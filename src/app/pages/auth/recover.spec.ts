@@ -49,7 +49,10 @@ it('offers another link when the first has had time to arrive', async () => {
     RECOVER_MESSAGES.tooMany,
   ]);
   await page.press(RESEND);
-  expect([page.textOf('[aria-live]'), page.textOf('[role=alert]')]).toEqual([translate(RECOVER_MESSAGES.resent), null]);
+  expect([page.textOf('[aria-live]'), page.textOf('[role=alert]')]).toEqual([
+    translate(RECOVER_MESSAGES.resent),
+    null,
+  ]);
   expect(await shownAfterDelay()).toBe(RESEND);
   expect(server.calls).toHaveLength(3);
 });
