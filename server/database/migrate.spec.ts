@@ -35,16 +35,23 @@ it('keeps all that the first version has stored', { timeout: 60_000 }, async () 
   }
 });
 
-it('names a migration that fails or has changed, and stores nothing', { timeout: 60_000 }, async () => {
-  const run = newDatabase();
-  const file = (name: string, statements: string) => ({ name, statements });
-  const one = file('0001_one.sql', 'CREATE TABLE one (id integer)');
-  const two = file('0002_two.sql', 'CREATE TABLE two (id integer)');
-  await migrate(run, [one]);
-  const failing = migrate(run, [one, two, file('0003_three.sql', 'DROP TABLE three')]);
-  await expect(failing).rejects.toThrow('0003_three.sql could not be applied: table "three"');
-  const changed = migrate(run, [two, file(one.name, 'CREATE TABLE one (id bigint)')]);
-  await expect(changed).rejects.toThrow('0001_one.sql has changed');
-  expect(await run('SELECT name FROM migrations')).toEqual([{ name: one.name }]);
-  await migrate(run, [one, two]);
-});
+it(
+  'names a migration that fails, has changed or is newer, and stores nothing',
+  { timeout: 60_000 },
+  async () => {
+    const run = newDatabase();
+    const file = (name: string, statements: string) => ({ name, statements });
+    const one = file('0001_one.sql', 'CREATE TABLE one (id integer)');
+    const two = file('0002_two.sql', 'CREATE TABLE two (id integer)');
+    await migrate(run, [one]);
+    const failing = migrate(run, [one, two, file('0003_three.sql', 'DROP TABLE three')]);
+    await expect(failing).rejects.toThrow('0003_three.sql could not be applied: table "three"');
+    const changed = migrate(run, [two, file(one.name, 'CREATE TABLE one (id bigint)')]);
+    await expect(changed).rejects.toThrow('0001_one.sql has changed');
+    expect(await run('SELECT name FROM migrations')).toEqual([{ name: one.name }]);
+    await migrate(run, [one, two]);
+    await expect(migrate(run, [one])).rejects.toThrow(
+      'A newer version has changed this database (0002_two.sql)',
+    );
+  },
+);

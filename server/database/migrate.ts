@@ -42,6 +42,13 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
       ALTER TABLE migrations ADD COLUMN IF NOT EXISTS fingerprint text;
       SELECT name, fingerprint FROM migrations`);
     const applied = new Map(rows.map(({ name, fingerprint }) => [name, fingerprint]));
+    // This version would run on it, and delete the pictures that only newer columns name.
+    const unknown = [...applied.keys()].find((each) => !files.some(({ name }) => name === each));
+    if (unknown) {
+      throw new UnfitDatabase(
+        `A newer version has changed this database (${unknown}). Start that one, or bring back the backup from before the update.`,
+      );
+    }
     for (const { name, statements } of files) {
       const fingerprint = createHash('sha256').update(statements).digest('hex');
       const known = applied.get(name);
