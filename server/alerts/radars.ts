@@ -36,7 +36,7 @@ const isRadarOn = (styles: SQLWrapper, place: SQLWrapper) =>
     sql`${kmTo(place)} <= ${alertRules.radiusKm}`,
   );
 
-/** It came after the rule, and not so long ago that it is none for a server that was down. */
+/** It came after the rule. What is older than a day is none any more, should the server have been down. */
 const isNews = (since: SQLWrapper) =>
   sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${fromNow(-DAY)})`;
 

@@ -1,17 +1,10 @@
 /** How an artist says no, or hands a request to a colleague. */
 import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
-import {
-  type DeclineReason as DeclineReasonRow,
-  QUICK_DECLINE_REASONS,
-} from '../../domain/request-answers.ts';
+import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
 import { translate } from '../../domain/translate.ts';
 
 export const DEFAULT_DECLINE_REASON: DeclineReason = 'BOOKS_FULL';
-
-export function declineReasonOptions(): readonly DeclineReasonRow[] {
-  return QUICK_DECLINE_REASONS;
-}
 
 export function declineCtaLabel(passing: boolean, colleagueName: string | null | undefined): string {
   return passing && colleagueName

@@ -14,6 +14,7 @@ import type { Colleague } from '../../../../contract/requests.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { Sending } from '../../core/sending.ts';
+import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
 import { msg } from '../../domain/translate.ts';
 import { Card } from '../../ui/card.ts';
 import { Chip } from '../../ui/chip.ts';
@@ -26,13 +27,7 @@ import { TextArea } from '../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 import { Tr } from '../../ui/tr.ts';
 import { ArtistRequestsStore } from './artist-requests-store.ts';
-import {
-  DEFAULT_DECLINE_REASON,
-  declineCtaLabel,
-  declineReasonOptions,
-  passLeadText,
-  passNote,
-} from './decline-rules.ts';
+import { DEFAULT_DECLINE_REASON, declineCtaLabel, passLeadText, passNote } from './decline-rules.ts';
 
 export interface DeclineOutcome {
   readonly kind: 'declined' | 'passed';
@@ -74,7 +69,7 @@ export class DeclineSheet implements OnInit {
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
 
-  protected readonly reasons = declineReasonOptions();
+  protected readonly reasons = QUICK_DECLINE_REASONS;
   protected readonly maxNote = PASS_NOTE_MAX;
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
   protected readonly note = signal('');
