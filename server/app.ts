@@ -153,6 +153,7 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
   const secure = settings.webOrigin.startsWith('https:');
   await app.register(cookies, { parseOptions: { httpOnly: true, sameSite: 'lax', secure } });
 
+  if (!settings.trustProxy) noticeProxy(app);
   const countBurst = settings.rateLimits ? burstGuard() : () => undefined;
   const ownOrigins = new Set([settings.webOrigin, ...settings.nativeOrigins]);
   app.addHook('onRequest', (request, reply, done) => {
@@ -164,6 +165,20 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
   });
   app.addHook('onSend', packLargeAnswers);
   app.addHook('onRoute', answerWithoutBody);
+}
+
+/** Says so once: behind a proxy that nobody has told us of, all visitors are one, and reach every limit together. */
+function noticeProxy(app: FastifyInstance): void {
+  let isKnown = false;
+  app.addHook('onRequest', ({ headers, log }, _reply, done) => {
+    if (!isKnown && headers['x-forwarded-for']) {
+      isKnown = true;
+      log.warn(
+        'Is there a proxy in front? Set TRUST_PROXY=true, or all its visitors share the limits of one.',
+      );
+    }
+    done();
+  });
 }
 
 const READING = new Set(['GET', 'HEAD', 'OPTIONS']);

@@ -1,10 +1,12 @@
 import { SECOND } from './clock.ts';
+import { placeOf } from './database/connect.ts';
 import { serve } from './serve.ts';
 import { readSettings } from './settings.ts';
 
 try {
-  const server = await serve(readSettings(process.env));
-  console.log(`Vellora is open at ${server.url}`);
+  const settings = readSettings(process.env);
+  const server = await serve(settings);
+  console.log(`Vellora is open at ${server.url} with ${placeOf(settings)}`);
   if (server.samples) {
     const { password, people } = server.samples;
     console.log(`\nIt is filled with invented people. Their password, shown only now: ${password}`);

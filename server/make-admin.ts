@@ -1,7 +1,7 @@
 /** npm run admin -- anna@example.org: opens the staff's pages to that account. With "off" after it they close again. */
 import { setAdmin } from './admin/rights.ts';
-import { connect } from './database/connect.ts';
-import { readSettings, type Settings } from './settings.ts';
+import { connect, placeOf } from './database/connect.ts';
+import { readSettings } from './settings.ts';
 
 const [email = '', wish = 'on'] = process.argv.slice(2);
 try {
@@ -21,11 +21,4 @@ try {
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
-}
-
-/** Which database it was: without its settings this command looks into another one than the server. */
-function placeOf({ databaseUrl, dataDir }: Settings): string {
-  if (!databaseUrl) return `the embedded database in ${dataDir}`;
-  const { host, pathname } = new URL(databaseUrl);
-  return `the database ${host}${pathname}`;
 }

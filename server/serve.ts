@@ -1,9 +1,10 @@
 import { buildApp, FAMILIES } from './app.ts';
 import { connect, type Database } from './database/connect.ts';
 import { fillWithSamples, type SampleAccess, willHoldSamples } from './database/sample/fill.ts';
+import { hasPictures } from './media/pictures.ts';
 import { newestBuild, servePages } from './pages.ts';
 import type { Family } from './services.ts';
-import type { Settings } from './settings.ts';
+import { whatIsMissing, type Settings } from './settings.ts';
 import { describeSite } from './site.ts';
 import { serveTestApp } from './test-app.ts';
 import { startWorkers } from './workers.ts';
@@ -32,8 +33,11 @@ export async function serve(
   await servePages(app, { buildFolder: newestBuild(), site });
   serveTestApp(app, settings.apkFile);
 
-  if (settings.databaseUrl && !site.operator.name) {
-    app.log.warn('Nobody answers for this site: set OPERATOR_NAME, OPERATOR_ADDRESS and OPERATOR_EMAIL.');
+  for (const sentence of whatIsMissing(settings)) app.log.warn(sentence);
+  if (!(await hasPictures(connection.db, settings.dataDir))) {
+    app.log.error(
+      `The pictures aren't in ${settings.dataDir}: is DATA_DIR the folder that this database had before?`,
+    );
   }
   await app.listen({ port: settings.port, host: settings.host });
   const address = app.server.address();

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, it } from 'vitest';
-import { readSettings } from './settings.ts';
+import { readSettings, whatIsMissing } from './settings.ts';
 
 const dataDir = mkdtempSync(join(tmpdir(), 'vellora-'));
 afterAll(() => rmSync(dataDir, { recursive: true }));
@@ -40,7 +40,20 @@ describe('the settings', () => {
       APNS_KEY_FILE: '/nowhere.p8',
       APNS_KEY_ID: 'only-a-part',
       SESSION_SECRET: 'short',
+      MAIL_FROM: 'Vellora',
+      OPERATOR_EMAIL: 'info',
+      APK_FILE: '/nowhere.apk',
     };
     for (const name of Object.keys(env)) expect(() => read(env)).toThrow(name);
+  });
+
+  it('tell what a service for real people lacks', () => {
+    const service = { DATABASE_URL: 'postgres://localhost/vellora' };
+    const lacks = (env: object) =>
+      whatIsMissing(read(env)).map((sentence) => sentence.match(/set (\w+)/)?.[1]);
+    expect(lacks({})).toEqual([]);
+    expect(lacks(service)).toEqual(['WEB_ORIGIN', 'SMTP_URL', 'OPERATOR_NAME']);
+    const whole = { WEB_ORIGIN: 'https://example.org', SMTP_URL: 'smtp://localhost', OPERATOR_NAME: 'Anna' };
+    expect(lacks({ ...service, ...whole })).toEqual([]);
   });
 });

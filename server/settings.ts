@@ -2,6 +2,7 @@ import { createPrivateKey, randomBytes, type KeyObject } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import type { Operator } from '../contract/site.ts';
+import { isValidEmail } from '../src/app/domain/typed-email.ts';
 
 /** What an operator can choose, each by an environment variable. */
 export interface Settings {
@@ -90,8 +91,10 @@ export function readSettings(env: Environment): Settings {
     read(name, fallback, (value) => values.find((each) => each === value), values.join(' or '));
   const origin = (name: string, fallback: string) =>
     read(name, fallback, webOrigin, 'an origin like https://example.org');
-  const address = (name: string, ...schemes: string[]) =>
-    read<string | null>(name, null, urlOf(schemes), `an address that begins with ${schemes.join(' or ')}`);
+  const address = (name: string, ...schemes: string[]) => {
+    const expected = `an address that begins with ${schemes.join(' or ')}. In a password, # / ? are written %23 %2F %3F`;
+    return read<string | null>(name, null, urlOf(schemes), expected);
+  };
 
   const port = whole('PORT', 3000, 0, 65_535);
   const ownOrigin = origin('WEB_ORIGIN', `http://localhost:${port}`);
@@ -129,18 +132,23 @@ export function readSettings(env: Environment): Settings {
       .filter(Boolean),
     accessTokenSeconds: whole('ACCESS_TOKEN_SECONDS', 900, 1, 86_400),
     smtpUrl: address('SMTP_URL', 'smtp:', 'smtps:'),
-    mailFrom: text('MAIL_FROM', 'Vellora <ciao@vellora.local>'),
+    mailFrom: read(
+      'MAIL_FROM',
+      'Vellora <ciao@vellora.local>',
+      withAddress,
+      'an e-mail address, or a name with one behind it in < >',
+    ),
     google: clientId && clientSecret ? { clientId, clientSecret, issuer } : null,
     firebase,
     apple: appleKey && keyId && teamId ? { privateKey: appleKey, keyId, teamId, origin: appleOrigin } : null,
     operator: {
       name: text('OPERATOR_NAME', ''),
       address: text('OPERATOR_ADDRESS', ''),
-      email: text('OPERATOR_EMAIL', ''),
+      email: read('OPERATOR_EMAIL', '', emailAddress, 'an e-mail address'),
     },
     trustProxy: choice('TRUST_PROXY', 'false', ['true', 'false']) === 'true',
     uploadMaxMb: whole('UPLOAD_MAX_MB', 15, 1, 200),
-    apkFile: optional('APK_FILE'),
+    apkFile: read<string | null>('APK_FILE', null, existing, 'a file that exists'),
     sampleData: choice('SAMPLE_DATA', 'on', ['on', 'off']) === 'on',
     rateLimits: choice('RATE_LIMITS', 'on', ['on', 'off']) === 'on',
     logLevel: choice('LOG_LEVEL', 'info', LOG_LEVELS),
@@ -164,7 +172,27 @@ function keptSecret(dataDir: string): string {
   return readFileSync(file, 'utf8').trim();
 }
 
+/** What a service for real people lacks, though it runs: each is a sentence for the log. */
+export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, operator }: Settings): string[] {
+  const missing: string[] = [];
+  if (!databaseUrl) return missing;
+  if (new URL(webOrigin).hostname === 'localhost') {
+    missing.push('The links in mails lead to this machine alone: set WEB_ORIGIN.');
+  }
+  if (!smtpUrl) missing.push('Mails reach nobody: set SMTP_URL.');
+  if (!operator.name) {
+    missing.push('Nobody answers for this site: set OPERATOR_NAME, OPERATOR_ADDRESS and OPERATOR_EMAIL.');
+  }
+  return missing;
+}
+
 const longText = (value: string) => (value.length >= 32 ? value : undefined);
+
+const emailAddress = (value: string) => (isValidEmail(value) ? value : undefined);
+
+const withAddress = (value: string) => (/[^\s<]@[^\s>]/.test(value) ? value : undefined);
+
+const existing = (file: string) => (existsSync(file) ? file : undefined);
 
 function keyIn(file: string): KeyObject | undefined {
   try {

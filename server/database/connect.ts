@@ -61,6 +61,16 @@ const CASING = { casing: 'snake_case' } as const;
 // Counts and sequence numbers come as texts from a server but as numbers from the embedded database.
 pg.types.setTypeParser(pg.types.builtins.INT8, Number);
 
+/** Which database the settings name, as people are told. A misspelled variable shows there. */
+export function placeOf({ databaseUrl, dataDir }: Pick<Settings, 'databaseUrl' | 'dataDir'>): string {
+  return databaseUrl ? placeOnServer(databaseUrl) : `the embedded database in ${dataDir}`;
+}
+
+function placeOnServer(databaseUrl: string): string {
+  const { host, pathname } = new URL(databaseUrl);
+  return `the database ${host}${pathname}`;
+}
+
 /** Opens the database that the settings name, at the current schema. */
 export function connect(settings: Pick<Settings, 'databaseUrl' | 'dataDir'>): Promise<Connection> {
   return settings.databaseUrl ? connectToServer(settings.databaseUrl) : openFolder(settings.dataDir);
@@ -87,7 +97,9 @@ export function embeddedConnection(database: EmbeddedDatabase): Connection {
 }
 
 export async function connectToServer(connectionString: string): Promise<Connection> {
-  await whenReady(() => onOwnConnection({ connectionString }, migrateServer));
+  await whenReady(placeOnServer(connectionString), () =>
+    onOwnConnection({ connectionString }, migrateServer),
+  );
   const pool = new pg.Pool({
     connectionString,
     max: 20,
@@ -152,7 +164,7 @@ async function onOwnConnection(
 }
 
 /** Server and database often start together, and the database takes longer. */
-async function whenReady(work: () => Promise<void>): Promise<void> {
+async function whenReady(place: string, work: () => Promise<void>): Promise<void> {
   for (let told = ''; ; await wait(SECOND)) {
     try {
       return await work();
@@ -161,7 +173,7 @@ async function whenReady(work: () => Promise<void>): Promise<void> {
       const isRefusal = error instanceof pg.DatabaseError && !/^(57P|40P)/.test(error.code ?? '');
       if (isRefusal || error instanceof UnfitDatabase) throw error;
       const reason = databaseCode(error) ?? String(error);
-      if (reason !== told) console.log(`Waiting for the database (${reason})`);
+      if (reason !== told) console.log(`Waiting for ${place} (${reason})`);
       told = reason;
     }
   }

@@ -106,7 +106,8 @@ describe.skipIf(!server)('a database that goes away', { timeout: 60_000 }, () =>
     const log = vi.spyOn(console, 'log').mockImplementation(() => undefined);
     road.close();
     const starting = connectToServer(road.url);
-    await vi.waitFor(() => expect(log).toHaveBeenCalledWith('Waiting for the database (ECONNREFUSED)'));
+    const waiting = `Waiting for the database ${new URL(road.url).host}/postgres (ECONNREFUSED)`;
+    await vi.waitFor(() => expect(log).toHaveBeenCalledWith(waiting));
     await road.open();
     await (await starting).close();
   });

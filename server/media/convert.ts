@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
@@ -54,20 +54,31 @@ export async function convertPicture(file: string, dataDir: string): Promise<Con
     const { width, height, channels } = info;
     const path = `/media/${randomBytes(16).toString('hex')}-${width}.webp`;
     // Apart from the reading: a full disk is no fault of the picture's.
-    const sizes = await Promise.all(
-      pictureSizes(path).map((size) =>
-        sharp(data, { raw: { width, height, channels } })
-          .resize({ width: size.width })
-          // Half the time of the usual effort, for files a twentieth larger.
-          .webp({ quality: 82, effort: 2 })
-          .toFile(join(dataDir, size.url)),
-      ),
+    const writing = pictureSizes(path).map((size) =>
+      sharp(data, { raw: { width, height, channels } })
+        .resize({ width: size.width })
+        // Half the time of the usual effort, for files a twentieth larger.
+        .webp({ quality: 82, effort: 2 })
+        .toFile(join(dataDir, size.url)),
     );
+    const sizes = await Promise.all(writing).catch(async (error) => {
+      // What was written already has no record. Every new try would take a little more of a full disk, for good.
+      await Promise.allSettled(writing);
+      await removePicture(path, dataDir);
+      throw error;
+    });
     return { path, width, height, bytes: sizes.reduce((sum, { size }) => sum + size, 0) };
   } finally {
     working--;
     waiting.shift()?.();
   }
+}
+
+/** Removes the files of all its sizes. */
+export async function removePicture(path: string, dataDir: string): Promise<void> {
+  // Those from before there were sizes have one file.
+  const files = new Set([path, ...pictureSizes(path).map(({ url }) => url)]);
+  await Promise.all([...files].map((file) => rm(join(dataDir, file), { force: true })));
 }
 
 function countScans(jpeg: Buffer): number {

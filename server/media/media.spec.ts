@@ -1,11 +1,12 @@
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, signUp } from '../testing/people.ts';
-import { acceptPicture, storePicture } from './pictures.ts';
+import { acceptPicture, hasPictures, storePicture } from './pictures.ts';
 
 const { app, db, settings } = await openTestApp({ uploadMaxMb: 1 });
 const guest = new Browser(app);
@@ -92,6 +93,22 @@ describe('an uploaded picture', () => {
   it('isn’t blamed when it can’t be stored', async () => {
     const stored = storePicture(db, '/no/such/folder', 'public/img/corpse-bride.webp', { kind: 'logo' });
     await expect(stored).rejects.toThrow('No such file');
+  });
+
+  it('leaves nothing behind on a disk that becomes full', async () => {
+    const files = () => readdirSync(join(settings.dataDir, 'media'));
+    const before = files();
+    vi.spyOn(sharp.prototype, 'toFile').mockRejectedValueOnce(new Error('No space left on device'));
+    const file = await picture(1000, 500).png().toBuffer();
+    expect((await upload(guest, file)).statusCode).toBe(500);
+    expect(files()).toEqual(before);
+    expect((await upload(guest, file)).statusCode).toBe(200);
+    expect(files()).toHaveLength(before.length + 4);
+  });
+
+  it('tells whether this is the folder that the database names', async () => {
+    expect(await hasPictures(db, settings.dataDir)).toBe(true);
+    expect(await hasPictures(db, '/no/such/folder')).toBe(false);
   });
 
   it('is refused when it breaks off on its way', async () => {

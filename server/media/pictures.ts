@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { eq } from 'drizzle-orm';
 import type { MediaKind } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
@@ -32,6 +34,12 @@ export async function storePicture(
   const picture = await convertPicture(file, dataDir);
   await db.insert(mediaFiles).values({ ...picture, ...origin, contentType: 'image/webp' });
   return picture.path;
+}
+
+/** Whether the folder holds what the database names. Any picture tells: its files are there before its record. */
+export async function hasPictures(db: Database, dataDir: string): Promise<boolean> {
+  const [any] = await db.select({ path: mediaFiles.path }).from(mediaFiles).limit(1);
+  return !any || existsSync(join(dataDir, any.path));
 }
 
 /** What to store for a picture that comes in: only one of ours will do. No picture stays no picture. */

@@ -1,14 +1,12 @@
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import { and, inArray, is, lt, sql, type Column, type SQL } from 'drizzle-orm';
 import { PgArray } from 'drizzle-orm/pg-core';
-import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { artists, conventions, flashDesigns, portfolioItems } from '../database/schema/artists.ts';
 import { keptReplies, projectReferences, submissions, threadItems } from '../database/schema/projects.ts';
 import { studioPhotos, studios } from '../database/schema/studios.ts';
+import { removePicture } from './convert.ts';
 
 /** Every column that names pictures. One that is missing here loses its files. */
 export const PICTURE_COLUMNS: readonly Column[] = [
@@ -46,8 +44,7 @@ export async function deleteUnusedPictures(db: Database, dataDir: string): Promi
       .where(and(inArray(mediaFiles.path, paths), sql`${mediaFiles.path} NOT IN (${namedAmong(paths)})`))
       .returning({ path: mediaFiles.path });
     await db.update(mediaFiles).set({ checkedAt: fromNow() }).where(inArray(mediaFiles.path, paths));
-    const files = unused.flatMap(({ path }) => [path, ...pictureSizes(path).map(({ url }) => url)]);
-    await Promise.all(files.map((file) => rm(join(dataDir, file), { force: true })));
+    await Promise.all(unused.map(({ path }) => removePicture(path, dataDir)));
   }
 }
 

@@ -157,7 +157,9 @@ describe('a mail server', () => {
     expect(pauses).toEqual([1, 5, 15]);
 
     const back = await openMailServer(undefined, server.port);
+    const info = vi.spyOn(log, 'info');
     await sendDue(waiting);
+    expect(info.mock.calls).toEqual([['The mail server takes mails again']]);
     const readers = back.received.map((letter) => letter.match(/^To: (.*)@/m)?.[1]);
     expect(readers.sort()).toEqual(['day0', 'day1', 'day2', 'first']);
     await back.close();

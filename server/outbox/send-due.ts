@@ -111,6 +111,7 @@ async function send(outgoing: Outgoing, row: Row): Promise<void> {
     if (toEmail) {
       if (isLeftAlone(outgoing)) return void (await putBack());
       await sendLetter(letterOf(row, toEmail, content, outgoing));
+      if (outgoing.away) log.info('The mail server takes mails again');
       outgoing.away = undefined;
     } else if (userId) await sendPush(outgoing, pushOf(row, userId, content));
     await note({ sentAt: fromNow(), data: {}, lastError: null });
