@@ -71,8 +71,9 @@ export class CalendarData {
     return missing.some((range) => this.failed().has(range)) ? 'error' : 'loading';
   });
 
+  readonly knowsHours = computed(() => this.answered().size > 0);
   /** The artist hasn't said yet on which days they work. */
-  readonly keepsNoHours = computed(() => this.answered().size > 0 && !hasHoursInfo(this.hoursSrc()));
+  readonly keepsNoHours = computed(() => this.knowsHours() && !hasHoursInfo(this.hoursSrc()));
 
   constructor() {
     this.life.onDestroy(() => this.stop());

@@ -306,6 +306,8 @@ describe('the sheet of an appointment', () => {
       threadOf: 's',
       cancelNotice: true,
     });
+    // Nobody is told that what is over won't take place.
+    expect(buildBookingVm(item(600, 180), known, { today: MONDAY, nowMin: 780 }).cancelNotice).toBe(false);
   });
 
   it.each([

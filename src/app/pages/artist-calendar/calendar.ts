@@ -112,7 +112,9 @@ export class ArtistCalendarPage {
 
   protected readonly views = CALENDAR_VIEWS;
   protected readonly isMonth = computed(() => this.selection.view() === 'mese');
-  protected readonly hoursText = computed(() => hoursLine(this.selection.selected(), this.data.hoursSrc()));
+  protected readonly hoursText = computed(() =>
+    this.data.knowsHours() ? hoursLine(this.selection.selected(), this.data.hoursSrc()) : '',
+  );
   protected readonly strip = computed(() =>
     weekOf(this.selection.selected()).map((key): StripDay => ({
       key,
