@@ -233,6 +233,8 @@ export type ArtistAction = Static<typeof ArtistAction>;
 export const ArtistAttentionKind = OneOf(
   'REQUEST_STALE',
   'DATES_NEEDED',
+  'CHANGE_ASKED',
+  'MOVE_ASKED',
   'REQUEST_NEW',
   'BOOKS_CLOSED',
   'BOOKS_AUTOCLOSED',
@@ -287,6 +289,8 @@ export type TodayCounters = Static<typeof TodayCounters>;
 export const ArtistToday = Type.Object({
   date: DateKey,
   counters: TodayCounters,
+  /** The artist hasn't said yet on which days they work. */
+  keepsNoHours: Type.Boolean(),
   /** In the order in which they are shown. */
   attention: Type.Array(ArtistAttentionCard),
 });

@@ -14,6 +14,7 @@ import {
   workWindows,
 } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
+import { askToMove } from '../exchange/appointments.ts';
 import { propose } from '../exchange/proposals.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
@@ -340,7 +341,8 @@ it('tells the artist what needs them today', async () => {
   const done = { personId: artist.userId, kind: 'BOOKING', status: 'COMPLETED' } as const;
   await db.insert(calendarEntries).values({ ...done, startsAt: inDays(0, 1), endsAt: inDays(0, 2) });
 
-  const { counters, attention } = (await browser.get('/studio/today')).json<ArtistToday>();
+  const { counters, attention, keepsNoHours } = (await browser.get('/studio/today')).json<ArtistToday>();
+  expect(keepsNoHours).toBe(false);
   expect(counters).toEqual({ newRequests: 3, inProgress: 3, appointmentsToday: 1 });
   expect(
     attention.map(({ kind, data }) => [
@@ -351,6 +353,7 @@ it('tells the artist what needs them today', async () => {
     ['REQUEST_STALE', asked[1]],
     ['REQUEST_STALE', stale.id],
     ['DATES_NEEDED', stuck.id],
+    ['CHANGE_ASKED', asked[0]],
     ['OPEN_SLOT_CLAIMS', 1],
     ['REQUEST_NEW', good.id],
     ['REQUEST_NEW', poor.id],
@@ -358,6 +361,25 @@ it('tells the artist what needs them today', async () => {
     ['GUEST_SPOT_EMPTY', 'Bologna'],
     ['FLASH_HOLD_EXPIRED', 'Rosa'],
   ]);
+});
+
+it('names a wish to come at another time until the artist answers it', async () => {
+  const { browser, artist } = await signUpArtist();
+  const { id } = await newRequest(db, artist);
+  const time = { startsAt: inDays(5, 10), durationMin: 120, status: 'CONFIRMED' };
+  await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Marta Rossi', submissionId: id });
+  const today = async () => (await browser.get('/studio/today')).json<ArtistToday>();
+  expect((await today()).attention).toEqual([]);
+
+  const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.submissionId, id));
+  await askToMove(db, entry.id, undefined);
+  const client = { firstName: 'Marta', lastInitial: 'R' };
+  expect((await today()).attention).toMatchObject([
+    { kind: 'MOVE_ASKED', primary: 'OPEN_CALENDAR', data: { date: time.startsAt.slice(0, 10), client } },
+  ]);
+  const words = { text: 'Purtroppo no', clientMessageId: 'm' };
+  await browser.post(`/studio/requests/${id}/thread/messages`, words);
+  expect((await today()).attention).toEqual([]);
 });
 
 it('offers free windows that hold the session', async () => {

@@ -1,5 +1,19 @@
 /** The artist's day: three numbers, and what needs an answer or a decision now. */
-import { and, asc, eq, inArray, isNotNull, isNull, lte, max, or, sql, type SQL } from 'drizzle-orm';
+import {
+  and,
+  asc,
+  eq,
+  gt,
+  inArray,
+  isNotNull,
+  isNull,
+  lte,
+  max,
+  notExists,
+  or,
+  sql,
+  type SQL,
+} from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../contract/requests.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
@@ -9,11 +23,15 @@ import type { ArtistRef } from '../auth/person.ts';
 import { countAppointments, emptyGuestDays } from '../calendar/agenda.ts';
 import { isCalendarFull } from '../calendar/availability.ts';
 import { daysOf } from '../calendar/days.ts';
+import { isLiveBooking } from '../calendar/entries.ts';
 import { claimedSlots } from '../calendar/open-slots.ts';
+import { readWeek } from '../calendar/working-week.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
+import { shortClient } from '../exchange/client-name.ts';
 import { readDates } from '../exchange/offered-dates.ts';
 import { needsDates } from '../exchange/readings.ts';
 import { readRequests, type RatedRequest } from './records.ts';
@@ -39,7 +57,7 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
   );
   const requests = await readRequests(db, id, or(isNew, asksAnew, await lacksDates(db, tabs['in-corso'])));
   const written = await lastWords(db, requests);
-  const { stale, stuck, fresh } = requestCards(requests, written, artist, settings.respondsInDays);
+  const { stale, stuck, asked, fresh } = requestCards(requests, written, artist, settings.respondsInDays);
   return {
     date: today.key,
     counters: {
@@ -47,9 +65,12 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
       inProgress: tabs['in-corso'].length,
       appointmentsToday: await countAppointments(db, userId, today),
     },
+    keepsNoHours: !(await readWeek(db, userId)).length,
     attention: [
       ...stale,
       ...stuck,
+      ...asked,
+      ...(await movesAsked(db, artist)),
       ...(await claimCards(db, artist)),
       ...fresh,
       ...(await booksCards(db, artist, settings)),
@@ -113,6 +134,9 @@ function requestCards(
         return { ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }), accent: true };
       }),
     stuck: stuck.map((request) => requestCard(request, 'DATES_NEEDED', 'amber')),
+    asked: waiting
+      .filter((request) => !isStale(request) && request.record.changeRequestedAt)
+      .map((request) => requestCard(request, 'CHANGE_ASKED', 'amber')),
     fresh: waiting
       .filter((request) => !isStale(request) && request.record.tab === 'nuove')
       .sort((one, other) => other.fit.fit - one.fit.fit)
@@ -132,6 +156,39 @@ function requestCard(
   const { id: submissionId, zones, styles, sizeCm, client } = record;
   const data = { ...more, submissionId, zones, style: styles[0]?.name, sizeCm: sizeCm ?? undefined, client };
   return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
+}
+
+/** Clients who want to come at another time, until the artist moves the appointment or writes to them. */
+async function movesAsked(db: Database, { userId, timezone }: ArtistRef): Promise<Card[]> {
+  const { id, personId, startsAt, clientName, submissionId, rescheduleRequestedAt } = calendarEntries;
+  const answer = db
+    .select({ id: threadItems.id })
+    .from(threadItems)
+    .where(
+      and(
+        eq(threadItems.submissionId, submissionId),
+        eq(threadItems.side, 'ARTIST'),
+        eq(threadItems.kind, 'TEXT'),
+        gt(threadItems.createdAt, rescheduleRequestedAt),
+      ),
+    );
+  const asked = await db
+    .select({ id, startsAt, clientName })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(personId, userId),
+        isLiveBooking,
+        isNotNull(rescheduleRequestedAt),
+        gt(startsAt, sql`now()`),
+        notExists(answer),
+      ),
+    )
+    .orderBy(startsAt);
+  return asked.map(({ id, startsAt, clientName }) => {
+    const data = { date: toDateKey(timezone, startsAt), client: shortClient(clientName) };
+    return card(id, 'MOVE_ASKED', 'amber', 'OPEN_CALENDAR', data);
+  });
 }
 
 /** People who want a freed session, then those who want to walk in. */

@@ -37,6 +37,11 @@ describe('an artist’s card', () => {
       ['NUOVA', '', 'Aspetta la tua risposta.', 'Apri'],
     ],
     [
+      'MOVE_ASKED',
+      { client, date: '2026-05-08' },
+      ['SPOSTAMENTO RICHIESTO', 'Marta R. · 8 maggio', 'Aspetta la tua risposta.', 'Apri'],
+    ],
+    [
       'GUEST_SPOT_EMPTY',
       { city: 'Bologna', date: '2026-05-08', emptyChairs: 1 },
       [

@@ -2,7 +2,8 @@
 import type { ArtistAction, ArtistAttentionCard } from '../../../contract/requests.ts';
 import type { AttentionTone } from '../../../contract/shared.ts';
 import type { StudioAttentionCard } from '../../../contract/studios.ts';
-import { formatPrepositionDate, formatWeekdayDay } from './dates.ts';
+import { noonOfKey } from './calendar-days.ts';
+import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDay } from './dates.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from './day-keys.ts';
 import { formatFitTag } from './fit.ts';
 import { capitalizeFirst, formatShortName, joinParts } from './short-texts.ts';
@@ -94,6 +95,21 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
         title: attentionProjectLine(data.zones, data.style, data.sizeCm),
         sub: translate('Le date che avevi proposto non sono più libere: mandane di nuove.'),
       };
+    case 'CHANGE_ASKED':
+      return {
+        tag: translate('MODIFICA RICHIESTA'),
+        title: attentionProjectLine(data.zones, data.style, data.sizeCm),
+        sub: waitingSub(data),
+      };
+    case 'MOVE_ASKED':
+      return {
+        tag: translate('SPOSTAMENTO RICHIESTO'),
+        title: joinParts(
+          formatShortName(data.client),
+          data.date && formatDayMonthLong(noonOfKey(data.date), 'UTC'),
+        ),
+        sub: translate('Aspetta la tua risposta.'),
+      };
     case 'REQUEST_NEW':
       return {
         tag:
@@ -101,7 +117,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
             ? translate('NUOVA')
             : translate('NUOVA · {fit}', { fit: formatFitTag(data.fit) }),
         title: attentionProjectLine(data.zones, data.style, data.sizeCm),
-        sub: newRequestSub(data),
+        sub: data.lookingFor ? translate('È tra i lavori che stai cercando.') : waitingSub(data),
       };
     case 'BOOKS_CLOSED':
       return {
@@ -164,8 +180,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
   }
 }
 
-function newRequestSub(data: ArtistAttentionCard['data']): string {
-  if (data.lookingFor) return translate('È tra i lavori che stai cercando.');
+function waitingSub(data: ArtistAttentionCard['data']): string {
   const client = formatShortName(data.client);
   return client
     ? translate('{client} · aspetta la tua risposta.', { client })

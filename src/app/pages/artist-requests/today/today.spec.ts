@@ -19,6 +19,7 @@ const BOOKS = card('books', { kind: 'BOOKS_CLOSED', primary: 'OPEN_BOOKS', alt: 
 const DAY: ArtistToday = {
   date: '2026-05-03',
   counters: { newRequests: 1, inProgress: 0, appointmentsToday: 0 },
+  keepsNoHours: false,
   attention: [card('a', {}), BOOKS],
 };
 
@@ -62,6 +63,17 @@ it('opens the books in place, for a month', async () => {
   expect(page.text()).toContain('Books aperti fino al 2 giugno');
   await page.tap('Cambia');
   expect(TestBed.inject(Router).url).toContain('/artista/impostazioni/books');
+});
+
+it('asks for the working days without which nothing is free', async () => {
+  const nothing = { ...DAY, attention: [], keepsNoHours: true };
+  const server = new FakeServer()
+    .on('GET /studio/today', nothing, { ...nothing, keepsNoHours: false })
+    .on('PUT /studio/calendar/schedule', []);
+  const page = await open(server);
+  expect(page.text()).not.toContain('Niente ha bisogno di te adesso');
+  await page.tap('Imposta giorni e orari');
+  expect(page.text()).toContain('Giorni e orari di lavoro');
 });
 
 it('takes a declined request away at once and brings it back', async () => {

@@ -20,6 +20,7 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { ShortOffer } from '../../../ui/short-offer.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
+import { MissingHours } from '../../artist-settings/missing-hours.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { AttentionCard } from '../../../ui/attention-card.ts';
 import { artistAttentionView } from '../../../domain/attention-cards.ts';
@@ -52,6 +53,7 @@ interface TodayUndo {
     EmptyState,
     Failure,
     LoadingRow,
+    MissingHours,
     SectionTitle,
     Tr,
     UndoBar,
