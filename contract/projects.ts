@@ -246,6 +246,8 @@ export const Project = Type.Object({
   targetMemberId: Nullable(Uuid),
   /** The studio's desk has closed the project before anybody had it. */
   declinedByStudio: Type.Boolean(),
+  /** Nobody at the studio has the project, or has it any more: its desk chooses who answers. */
+  waitsAtStudio: Type.Boolean(),
   source: Nullable(BriefSource),
   /** Null while a draft; a studio's project has no artists until the studio assigns it. */
   sent: Nullable(Type.Object({ artists: Type.Array(ArtistCard) })),

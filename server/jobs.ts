@@ -68,7 +68,7 @@ export const JOBS: readonly Job[] = [
     byDay: true,
     run: ({ db }) => remindOfUnassigned(db),
   },
-  { name: 'guests about to arrive', every: 5 * MINUTE, run: ({ db }) => remindOfGuests(db) },
+  { name: 'guests about to arrive', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfGuests(db) },
 ];
 
 /** They go through everything there is, and nobody's alert waits for them. */

@@ -451,6 +451,8 @@ describe('a deleted account', () => {
     expect((await remove(artist.browser)).statusCode).toBe(204);
     const atDesk = await db.select().from(studioRequests).where(eq(studioRequests.projectId, project.id));
     expect(atDesk).toMatchObject([{ state: 'UNASSIGNED', assigneeId: null }]);
+    const [told] = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
+    expect(told).toMatchObject({ userId: owner.user.id, data: { studio: 'Ago', artist: 'Vera Neve' } });
     expect((await remove(owner.browser)).statusCode).toBe(204);
     const [closed] = await db.select().from(studios).where(eq(studios.id, studio.id));
     expect(closed.closedAt).not.toBeNull();

@@ -19,7 +19,7 @@ import { isOpenStage } from '../exchange/stages.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { projectsOf } from '../projects/mine.ts';
-import { closeDesk, WITH_NOBODY } from '../studios/desk.ts';
+import { closeDesk, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
 
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
@@ -84,7 +84,8 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
       .where(eq(studios.id, studioId));
     await closeDesk(tx, studioId, name);
   }
-  // What the person was to answer waits for somebody else.
+  // What the person was to answer waits for somebody else, and so do the clients.
+  for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
   const memberIds = mine.map(({ memberId }) => memberId);
   await tx
     .update(studioRequests)
@@ -162,7 +163,8 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
     }
     const mail = await appointmentMail(tx, entry);
     if (!mail) continue;
-    const { artist, startsAt, path, stranger } = mail.data;
+    const { artist, startsAt, stranger } = mail.data;
+    const path = mail.projectPath ?? mail.data.path;
     const depositCents = entry.depositState === 'NONE' ? 0 : entry.depositCents;
     const data = { artist, startsAt, path, stranger, reason: 'ACCOUNT_DELETED' as const, depositCents };
     await enqueueMail(tx, { template: 'cancelled', to: mail.to, data, ...wayBack(depositCents) });

@@ -38,6 +38,16 @@ function hasNoDate(db: Database) {
   return notExists(agreed);
 }
 
+/** The projects that no artist of their studio has, though its desk still looks for one. */
+export async function waitingAtStudios(db: Database, projectIds: string[]): Promise<Set<string>> {
+  const { projectId, state, submissionId } = studioRequests;
+  const rows = await db
+    .select({ projectId })
+    .from(studioRequests)
+    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
+  return new Set(rows.map(({ projectId }) => projectId));
+}
+
 /**
  * The projects that a studio has turned down itself: no artist's reply says so to the client. Closed after a date was
  * agreed on, it wasn't turned down.

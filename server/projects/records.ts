@@ -9,7 +9,7 @@ import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { projectReferences, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
-import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { declinedByStudios, waitingAtStudios } from '../exchange/desk-requests.ts';
 import { designHolds } from '../exchange/flash-holds.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from './access.ts';
@@ -70,6 +70,7 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
   const targets = await targetsById(db, present(projects.map(({ targetArtistId }) => targetArtistId)));
   const houses = await studiosById(db, present(projects.map(({ targetStudioId }) => targetStudioId)));
   const declined = houses.size ? await declinedByStudios(db, ids) : new Set<string>();
+  const waiting = houses.size ? await waitingAtStudios(db, ids) : new Set<string>();
   const holds = await designHolds(db, ids);
 
   return projects.map((project) => {
@@ -86,6 +87,7 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
       targetStudio: (targetStudioId && houses.get(targetStudioId)) || null,
       targetMemberId: project.targetMemberId,
       declinedByStudio: declined.has(id),
+      waitsAtStudio: waiting.has(id),
       source: sourceCopy && { ...sourceCopy, holdUntil: hold?.until ?? null, taken: hold?.taken ?? false },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],

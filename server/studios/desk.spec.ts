@@ -311,7 +311,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
   await arrive();
   await db
     .update(studioRequests)
-    .set({ receivedAt: fromNow(-1.5 * DAY) })
+    .set({ receivedAt: fromNow(-1.5 * DAY), unassignedSince: fromNow(-1.5 * DAY) })
     .where(eq(studioRequests.id, id));
 
   const { roster, attention, space } = await day(desk);
@@ -326,12 +326,19 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
     { kind: 'UNASSIGNED', data: { count: 2, suggested: true } },
   ]);
   expect(space).toMatchObject({ stationName: 'Vetrina', obviousRequests: 2 });
+  // Days with an artist aren't days at the desk.
+  await db
+    .update(studioRequests)
+    .set({ receivedAt: fromNow(-9 * DAY) })
+    .where(eq(studioRequests.id, id));
+  const [back] = (await day(desk)).attention;
+  expect(back).toMatchObject({ kind: 'STALE_REQUEST', data: { days: 1, returned: true } });
   const stay = {
     studioId: studio.id,
     name: 'Luka',
     stationId: guestChair,
     startsAt: fromNow(),
-    endsAt: fromNow(7 * DAY),
+    endsAt: fromNow(8 * DAY),
   };
   await db.insert(studioGuests).values(stay);
   await db.update(stations).set({ active: false }).where(eq(stations.name, 'Vetrina'));

@@ -29,11 +29,12 @@ export const WITH_NOBODY = {
   assignedAt: null,
   assignedByName: null,
   submissionId: null,
+  unassignedSince: sql`now()`,
+  remindedAt: null,
 } as const;
 
-/** Somebody had it before: whom the client chose, or an artist who could no longer keep it. */
-export const WAS_TAKEN = sql<boolean>`(${studioRequests.source} = 'DIRECT' OR EXISTS (
-  SELECT FROM ${submissions} WHERE ${submissions.projectId} = ${studioRequests.projectId}))`;
+/** It has come back to the desk, from an artist who may be gone altogether. */
+export const IS_BACK = sql<boolean>`${studioRequests.unassignedSince} > ${studioRequests.receivedAt}`;
 
 const ARCHIVED = { state: 'ARCHIVED', archiveReason: ARCHIVE_REASONS.byStudio } as const;
 

@@ -1,8 +1,9 @@
 import { and, eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
+import type { ProjectDetail } from '../../contract/projects.ts';
 import type { StudioRequest } from '../../contract/studio-requests.ts';
 import type { TeamMember, TeamMemberDetail } from '../../contract/studio-team.ts';
-import type { StudioRole } from '../../contract/studios.ts';
+import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -103,15 +104,16 @@ it('takes an invitation back', async () => {
 it('gives back what somebody who leaves had to answer, and leaves them their appointments', async () => {
   const nina = await join('ARTIST', { name: 'Nina Ferri', intent: 'ARTIST', studioName: 'Ago Nero' });
   await workEveryDay(db, nina.user.id);
+  const received = { receivedAt: fromNow(-3 * DAY), unassignedSince: fromNow(-3 * DAY) };
   const give = async () => {
-    const project = await newProject(db);
+    const project = await newProject(db, { targetStudioId: studio.id });
     const [{ id }] = await db
       .insert(studioRequests)
-      .values({ studioId: studio.id, projectId: project.id, source: 'STUDIO' })
+      .values({ studioId: studio.id, projectId: project.id, source: 'STUDIO', ...received })
       .returning();
     await owner.browser.post(`/studios/${studio.id}/requests/${id}/assign`, { memberId: nina.id });
     const [{ submissionId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
-    return { id, own: `/studio/requests/${submissionId}`, submissionId };
+    return { id, own: `/studio/requests/${submissionId}`, submissionId, token: project.publicToken };
   };
   const [open, declined, booked] = [await give(), await give(), await give()];
   await nina.browser.post(`${declined.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
@@ -149,6 +151,12 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
   expect(new Set((await deskList('ASSIGNED')).map(({ id }) => id))).toEqual(
     new Set([declined.id, booked.id]),
   );
+  // It has waited at the desk only since now, and its client reads that somebody is looked for.
+  const { attention } = (await owner.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+  expect(attention.map(({ kind }) => kind)).toEqual(['UNASSIGNED']);
+  const waits = async ({ token }: typeof open) =>
+    (await owner.browser.get(`/me/projects/${token}`)).json<ProjectDetail>().project.waitsAtStudio;
+  expect([await waits(open), await waits(declined), await waits(booked)]).toEqual([true, false, false]);
   expect((await nina.browser.get(open.own)).json()).toMatchObject({
     state: 'PASSED',
     decline: { passedTo: 'Ago Nero', returned: true },

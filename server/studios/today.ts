@@ -24,7 +24,7 @@ import { shortClient } from '../exchange/client-name.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { isObvious, readBench, type Bench } from './candidates.ts';
-import { WAS_TAKEN } from './desk.ts';
+import { IS_BACK } from './desk.ts';
 import { isActiveMember, memberName, tattoosHere } from './members.ts';
 
 type StudioRow = typeof studios.$inferSelect;
@@ -130,20 +130,20 @@ const card = (kind: Card['kind'], id: string, look: Pick<Card, 'tone' | 'target'
 
 type Waiting = Awaited<ReturnType<typeof readQueue>>[number];
 
-/** The requests without an artist, the oldest first. */
+/** The requests without an artist, the one that has waited longest first. */
 function readQueue(db: Database, studioId: string) {
-  const { id, state, receivedAt } = studioRequests;
+  const { id, state, unassignedSince } = studioRequests;
   return db
-    .select({ id, receivedAt, project: projects, returned: WAS_TAKEN })
+    .select({ id, unassignedSince, project: projects, returned: IS_BACK })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .where(and(eq(studioRequests.studioId, studioId), eq(state, 'UNASSIGNED')))
-    .orderBy(asc(receivedAt));
+    .orderBy(asc(unassignedSince));
 }
 
 /** The one that has waited longest, after a day. The others are in the queue. */
 function staleCard([oldest]: readonly Waiting[]): Card[] {
-  const days = oldest ? Math.floor((Date.now() - Date.parse(oldest.receivedAt)) / DAY) : 0;
+  const days = oldest ? Math.floor((Date.now() - Date.parse(oldest.unassignedSince)) / DAY) : 0;
   if (!days) return [];
   const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
   const data = {

@@ -110,15 +110,13 @@ async function write(tx: Database, studioSlug: string, story: DeskStory): Promis
   const request = { ...contact, projectToken: publicToken, memberId: null };
   await sendToStudio(tx, studioSlug, request, { caller: null, locale: 'it' });
 
+  const receivedAt = fromNow(-hoursAgo * HOUR);
   const [{ id, studioId }] = await tx
     .update(studioRequests)
-    .set({ receivedAt: fromNow(-hoursAgo * HOUR) })
+    .set({ receivedAt, unassignedSince: receivedAt })
     .where(eq(studioRequests.projectId, projectId))
     .returning();
-  await tx
-    .update(projects)
-    .set({ sentAt: fromNow(-hoursAgo * HOUR) })
-    .where(eq(projects.id, projectId));
+  await tx.update(projects).set({ sentAt: receivedAt }).where(eq(projects.id, projectId));
   if (!givenTo && !isClosed) return;
 
   const inStudio = eq(studioMembers.studioId, studioId);

@@ -181,6 +181,8 @@ export const studioRequests = pgTable('studio_requests', {
   receivedAt: stamp(),
   assignedAt: instant(),
   archivedAt: instant(),
+  /** Since when nobody has it, while that is so. */
+  unassignedSince: stamp(),
   /** When the desk was told that nobody takes it. */
   remindedAt: instant(),
   archiveReason: text(),

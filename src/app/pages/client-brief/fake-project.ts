@@ -27,6 +27,7 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
     target: null,
     targetStudio: null,
     declinedByStudio: false,
+    waitsAtStudio: false,
     targetMemberId: null,
     source: null,
     sent: null,

@@ -27,22 +27,20 @@ function responseHabit(days: number): string {
 export function studioText({
   targetStudio,
   declinedByStudio,
-}: Pick<Project, 'targetStudio' | 'declinedByStudio'>): string | null {
+  waitsAtStudio,
+}: Pick<Project, 'targetStudio' | 'declinedByStudio' | 'waitsAtStudio'>): string | null {
   if (!targetStudio) return null;
   const { name } = targetStudio;
-  return declinedByStudio
-    ? translate('{artist} non può prendere il tuo progetto', { artist: name })
-    : translate('{name} sceglie chi ti risponde', { name });
+  if (declinedByStudio) return translate('{artist} non può prendere il tuo progetto', { artist: name });
+  return waitsAtStudio ? translate('{name} sceglie chi ti risponde', { name }) : null;
 }
 
-/** Nobody who has the project will answer any more. */
+/** Nobody who has the project will answer any more, and no studio looks for somebody who will. */
 export function isOver(
-  { targetStudio, declinedByStudio }: Pick<Project, 'targetStudio' | 'declinedByStudio'>,
+  { waitsAtStudio }: Pick<Project, 'waitsAtStudio'>,
   replies: readonly Reply[],
 ): boolean {
-  if (!replies.every(({ state }) => ['DECLINED', 'WITHDRAWN', 'GONE'].includes(state))) return false;
-  // A studio finds somebody else for a project whose artist is gone.
-  return !targetStudio || declinedByStudio || replies.some(({ state }) => state !== 'GONE');
+  return !waitsAtStudio && replies.every(({ state }) => ['DECLINED', 'WITHDRAWN', 'GONE'].includes(state));
 }
 
 /** What the client should know once the artist's account is deleted. */

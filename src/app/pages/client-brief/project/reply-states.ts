@@ -107,7 +107,8 @@ export function sortReplies(replies: readonly Reply[]): Reply[] {
 
 /** Until the studio has given a project to somebody, it is the studio that has it. */
 export function contactedText(count: number, ofStudio: string | null = null): string {
-  if (!count) return ofStudio ?? translate('Nessuno ha più questo progetto');
+  if (ofStudio) return ofStudio;
+  if (!count) return translate('Nessuno ha più questo progetto');
   return count === 1
     ? translate('{n} artista contattato', { n: count })
     : translate('{n} artisti contattati', { n: count });

@@ -54,14 +54,19 @@ it.each([
 
 it('names the studio that has yet to choose who answers, or turned the project down', () => {
   const targetStudio = { slug: 'ago', name: 'Ago Nero' };
-  const projects = [false, true].map((declinedByStudio) => ({
-    ...sent('t'),
-    targetStudio,
-    declinedByStudio,
-  }));
-  expect(projectCards(projects, NOW).map((card) => (card as SentCard).status)).toEqual([
-    'Ago Nero sceglie chi ti risponde',
-    'Ago Nero non può prendere il tuo progetto',
+  const refused = fakeReply('DECLINED');
+  const projects = [
+    { ...sent('t'), targetStudio, waitsAtStudio: true },
+    { ...sent('t', refused), targetStudio, waitsAtStudio: true },
+    { ...sent('t', refused), targetStudio },
+    { ...sent('t'), targetStudio, declinedByStudio: true },
+  ];
+  const cards = projectCards(projects, NOW) as SentCard[];
+  expect(cards.map(({ status, badge }) => [status, badge.label])).toEqual([
+    ['Ago Nero sceglie chi ti risponde', 'IN ATTESA'],
+    ['Ago Nero sceglie chi ti risponde', 'IN ATTESA'],
+    [OVER, 'CHIUSO'],
+    ['Ago Nero non può prendere il tuo progetto', 'CHIUSO'],
   ]);
 });
 

@@ -97,9 +97,7 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     sub: projectSubLine(project),
     badge: projectBadge({ booked, actions, over }),
     accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
-    status:
-      (!replies.length && studioText(project)) ||
-      (over ? translate(OVER_TEXT) : replyStatusText(asked.length, answered)),
+    status: studioText(project) ?? (over ? translate(OVER_TEXT) : replyStatusText(asked.length, answered)),
     statusDone: asked.length > 0 && answered === asked.length,
     rows: replies.map((reply) => replyRow(reply, now, zone)),
   };
