@@ -43,7 +43,12 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const path = isKnown ? agendaPath : (projectPath ?? '/app/cerca');
   const place = placeLine((await placesOf(tx, [id])).get(id));
   const confirmed = entry.status !== 'PENDING';
-  const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, confirmed, stranger: !mayOpen };
+  const { dueAt, released } = deadlineOf(entry);
+  // Where nothing is lost by it, the deadline may have passed.
+  const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
+  const due = entry.depositState === 'DUE' ? { amountCents: entry.depositCents, ...deadline } : null;
+  const stranger = !mayOpen;
+  const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, confirmed, due, stranger };
   return { to, projectPath, data };
 }
 
@@ -92,16 +97,11 @@ export async function announceMove(tx: Database, entry: EntryRow): Promise<void>
 export async function announceAppointment(tx: Database, entry: EntryRow): Promise<void> {
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
-  if (entry.depositState === 'DUE') {
+  const { due } = mail.data;
+  if (due) {
     // The project leads to where it is paid.
     const path = mail.projectPath ?? mail.data.path;
-    const data = {
-      ...mail.data,
-      ...deadlineOf(entry),
-      path,
-      amountCents: entry.depositCents,
-      ...(await howToPay(tx, entry)),
-    };
+    const data = { ...mail.data, ...due, path, ...(await howToPay(tx, entry)) };
     await enqueueMail(tx, { template: 'deposit-due', to: mail.to, data });
   } else {
     await enqueueMail(tx, { template: 'booked', to: mail.to, data: mail.data });

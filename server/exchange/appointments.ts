@@ -3,7 +3,7 @@ import { and, eq, isNull } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
-import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../calendar/entries.ts';
+import { isKept, isLive, isLiveBooking, isOver, type EntryRow, type NewEntry } from '../calendar/entries.ts';
 import { findChair } from '../calendar/seating.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
@@ -231,9 +231,12 @@ export async function cancelAppointment(
       }
     }
   }
-  const mail = await appointmentMail(tx, entry);
+  // Whoever didn't come needn't read that it was called off.
+  const mail = isOver(entry) ? null : await appointmentMail(tx, entry);
   if (mail) {
-    const { artist, path, startsAt, stranger } = mail.data;
+    const { artist, startsAt, stranger } = mail.data;
+    // The agenda no longer shows it. In the project stand the other dates.
+    const path = mail.projectPath ?? mail.data.path;
     const data = { artist, path, startsAt, stranger, reason, isPaid: isPaid && exchange !== null };
     await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
   }

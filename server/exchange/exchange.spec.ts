@@ -324,10 +324,13 @@ describe('a chosen date', () => {
     const soon = inDays(1, 15);
     const { id, path } = await choose(soon);
     const { id: entryId } = await appointmentOf(id);
-    const mail = and(eq(outbox.userId, ownerId), eq(outbox.template, 'deposit-due'));
-    const [{ data }] = await db.select({ data: outbox.data }).from(outbox).where(mail);
-    expect(data).toMatchObject({ path, dueAt: soon, released: false });
+    const mailed = async (template: string) => {
+      const mail = and(eq(outbox.userId, ownerId), eq(outbox.template, template));
+      return (await db.select({ data: outbox.data }).from(outbox).where(mail))[0].data;
+    };
+    expect(await mailed('deposit-due')).toMatchObject({ path, dueAt: soon, released: false });
     await setAppointmentStatus(db, artist, entryId, 'CANCELLED');
+    expect(await mailed('cancelled')).toMatchObject({ path });
 
     const later = await choose(inDays(9, 10));
     const { id: laterId, depositDueAt } = await appointmentOf(later.id);

@@ -4,9 +4,10 @@ import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, threadItems } from '../database/schema/projects.ts';
+import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
-import { setAppointmentStatus } from './appointments.ts';
+import { moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { chooseDate } from './choices.ts';
 import { propose } from './proposals.ts';
 import {
@@ -81,6 +82,29 @@ it('takes no date away from a client who already sits there', async () => {
   await db.update(calendarEntries).set({ startsAt, endsAt, depositDueAt }).where(ofRequest);
   await releaseUnpaidDates(db);
   expect(await stageOfRequest(db, id)).toBe('date-chosen');
+});
+
+it('calls nothing off that is over already', async () => {
+  const { artist, choose, ofRequest } = await quoted();
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  const [startsAt, endsAt] = [-3 * HOUR, -HOUR].map(fromNow);
+  await db.update(calendarEntries).set({ startsAt, endsAt }).where(ofRequest);
+  await db.delete(outbox);
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  expect(await newMails()).toEqual([]);
+});
+
+it('says of a moved date until when its deposit is to be paid', async () => {
+  const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  await db.delete(outbox);
+  await moveAppointment(db, artist, id, { startsAt: inDays(8, 10), durationMin: 120, notify: true });
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'moved'));
+  const { lines } = TEMPLATES.moved.write(data as TemplateData<'moved'>);
+  expect(lines).toEqual(expect.arrayContaining(['Caparra: 50 €', 'Senza caparra la data torna libera.']));
+  expect(lines.join()).not.toContain('deve ancora confermare');
 });
 
 it('reminds of an appointment once for each of its times', async () => {

@@ -17,9 +17,10 @@ const whenAndWho = ({ artist, startsAt }: Clash) => [
   translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   translate('Con: {artist}', { artist }),
 ];
+/** The week says who clashes with whom. */
 const openAgenda = ({ studioId, day }: Clash) => ({
   label: translate('Apri l’agenda'),
-  path: `/studio/${studioId}/agenda?giorno=${day}`,
+  path: `/studio/${studioId}/agenda?giorno=${day}&vista=settimana`,
 });
 
 /** What a studio hears of its agenda. */

@@ -45,6 +45,15 @@ type AppointmentData = ToWhomever & {
   readonly path: string;
   /** The artist says that the date holds. */
   readonly confirmed: boolean;
+  /** What keeps a date that isn't paid for yet. */
+  readonly due?: DueDeposit | null;
+};
+
+type DueDeposit = {
+  readonly amountCents: number;
+  readonly dueAt: Instant | null;
+  /** The date is lost without it. */
+  readonly released: boolean;
 };
 
 /** What a client wants, in short. */
@@ -119,9 +128,17 @@ const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
 
+const depositLines = ({ amountCents, dueAt, released }: DueDeposit) => [
+  translate('Caparra: {amount}', { amount: formatMoney(amountCents) }),
+  ...(dueAt ? [translate('Da versare entro: {when}', { when: slotWhenText(dueAt) })] : []),
+  ...(released ? [translate('Senza caparra la data torna libera.')] : []),
+];
+
 /** What a date still lacks. */
-const isOpenYet = ({ confirmed, artist }: AppointmentData) =>
-  confirmed ? [] : [translate('{name} deve ancora confermare la data.', { name: artist })];
+function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
+  if (confirmed) return [];
+  return due ? depositLines(due) : [translate('{name} deve ancora confermare la data.', { name: artist })];
+}
 
 /** Who else could come when a date was lost. */
 const whoFits = (count: number) =>
@@ -307,22 +324,14 @@ export const EXCHANGE_TEMPLATES = {
 
   'deposit-due': appointmentTemplate(
     (
-      data: AppointmentData & {
-        amountCents: number;
-        dueAt: Instant | null;
-        released: boolean;
-        methods: PaymentMethod[];
-        note: string | null;
-      },
+      data: AppointmentData &
+        DueDeposit & {
+          methods: PaymentMethod[];
+          note: string | null;
+        },
     ) => ({
       subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
-      lines: [
-        ...whenAndWhere(data),
-        translate('Caparra: {amount}', { amount: formatMoney(data.amountCents) }),
-        ...(data.dueAt ? [translate('Da versare entro: {when}', { when: slotWhenText(data.dueAt) })] : []),
-        ...(data.released ? [translate('Senza caparra la data torna libera.')] : []),
-        ...[depositHowTo(data)].filter(Boolean),
-      ],
+      lines: [...whenAndWhere(data), ...depositLines(data), ...[depositHowTo(data)].filter(Boolean)],
       action: { label: translate('Apri il progetto'), path: data.path },
     }),
   ),

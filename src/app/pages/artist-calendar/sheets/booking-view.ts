@@ -6,6 +6,7 @@ import type { CalendarNow } from '../../../domain/booking-clashes.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
 import type { CalendarSlot } from '../../../domain/calendar-slots.ts';
 import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
+import type { DateKey } from '../../../domain/day-keys.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
 import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
@@ -70,7 +71,7 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     canMove: item.movable && isLive(status),
     menu: isBooking(item) ? menuOf(item, status, detail !== null, now) : [],
     info: INFOS[item.source] ?? null,
-    cancelNotice: detail !== null && hearsOfChanges(detail),
+    cancelNotice: detail !== null && hearsOfChanges(detail) && !isOver(item, now),
   };
 }
 
@@ -94,20 +95,24 @@ const MENU: readonly BookingMenuItem[] = [
   { id: 'delete', label: msg('Elimina'), danger: true },
 ];
 
+const isPast = (day: DateKey, minute: number, { today, nowMin }: CalendarNow) =>
+  day < today || (day === today && minute <= nowMin);
+const isOver = ({ day, startMin, durationMin }: CalendarSlot, now: CalendarNow) =>
+  isPast(day, startMin + durationMin, now);
+
 function menuOf(
-  { day, startMin, durationMin }: CalendarSlot,
+  item: CalendarSlot,
   status: BookingStatus | null,
   isLoaded: boolean,
-  { today, nowMin }: CalendarNow,
+  now: CalendarNow,
 ): BookingMenuItem[] {
-  const isPast = (minute: number) => day < today || (day === today && minute <= nowMin);
   const isOffered: Record<BookingAction, boolean> = {
     confirm: status === 'PENDING',
     duration: isLive(status),
     details: isLoaded,
-    complete: isLive(status) && isPast(startMin),
+    complete: isLive(status) && isPast(item.day, item.startMin, now),
     cancel: isLive(status),
-    delete: !isLive(status) || isPast(startMin + durationMin),
+    delete: !isLive(status) || isOver(item, now),
   };
   return MENU.filter(({ id }) => isOffered[id]);
 }
