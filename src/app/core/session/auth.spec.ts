@@ -337,6 +337,31 @@ describe('signing in and out', () => {
     expect([auth.state(), auth.user(), auth.mayRefresh()]).toEqual(['anonymous', null, false]);
     expect(events).toEqual(['signed-in', 'signed-out']);
     await vi.waitFor(() => expect(phone.values.size).toBe(0));
+
+    // Else the phone would go on getting the messages of whoever has left it.
+    server.calls.length = 0;
+    window.dispatchEvent(new Event('online'));
+    expect(server.calls).toEqual(['POST /auth/logout']);
+    expect(server.bodies.at(-1)).toEqual({ refreshToken: 'refresh-1' });
+  });
+
+  it('shows nothing of a page that the browser has kept since before the sign-out', async () => {
+    server.on('POST /auth/logout', null);
+    const { auth: left } = await startAs(ada);
+    TestBed.resetTestingModule();
+
+    const kept = new EventTarget();
+    const reload = vi.fn();
+    const documentElement = { style: { display: '' } };
+    const page = { cookie: 'vellora_session=1', defaultView: kept, documentElement, location: { reload } };
+    await startAs(ada, { provide: DOCUMENT, useValue: page });
+    const comeBack = () => kept.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }));
+    kept.dispatchEvent(new Event('pagehide'));
+    comeBack();
+    expect(reload).not.toHaveBeenCalled();
+    await left.logout();
+    comeBack();
+    expect([documentElement.style.display, reload.mock.calls.length]).toEqual(['none', 1]);
   });
 
   it('keeps a browser signed out that had no network, until the server has heard of it', async () => {

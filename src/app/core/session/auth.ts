@@ -46,6 +46,9 @@ const PROBE_PAUSES = [400, 1000, 2500];
  */
 const SIGNING_OUT = 'vellora.signing-out';
 
+/** Another value after each sign-out in this browser. */
+const SIGNED_OUT = 'vellora.signed-out';
+
 /** Lies beside the cookies of a session, where the app can read it. */
 const SESSION_MARK = 'vellora_session=';
 
@@ -103,10 +106,12 @@ export class AuthService {
   });
 
   constructor() {
-    if (this.platform.isServer || this.platform.isNative()) return;
-    this.document.defaultView?.addEventListener('storage', ({ key, newValue }) => {
+    const window = this.document.defaultView;
+    if (!window || this.platform.isServer || this.platform.isNative()) return;
+    window.addEventListener('storage', ({ key, newValue }) => {
       if (key === SIGNING_OUT && newValue !== null && this.user()) this.endHere();
     });
+    this.coverKeptPages(window);
   }
 
   /** Resolves the session when something first needs it; everybody who asks meanwhile waits for the same. */
@@ -194,7 +199,10 @@ export class AuthService {
     this.turn++;
     this.forgetTokens();
     forgetOwnedProjects(this.storage);
-    if (!this.platform.isNative()) this.storage.set(SIGNING_OUT, '1');
+    if (!this.platform.isNative()) {
+      this.storage.set(SIGNING_OUT, '1');
+      this.storage.set(SIGNED_OUT, String(Date.now()));
+    }
     this.becomeAnonymous(true);
     await this.endSession(refreshToken ? { refreshToken } : {});
   }
@@ -242,6 +250,20 @@ export class AuthService {
     return this.state() !== 'anonymous' || this.isGuess;
   }
 
+  /**
+   * Browsers keep a page as it was left and show it again on the way back, without asking the server. By then its user
+   * may have signed out, and somebody else may hold the phone.
+   */
+  private coverKeptPages(window: Window): void {
+    let signedOut: string | null = null;
+    window.addEventListener('pagehide', () => (signedOut = this.storage.get(SIGNED_OUT)));
+    window.addEventListener('pageshow', ({ persisted }) => {
+      if (!persisted || !this.user() || this.storage.get(SIGNED_OUT) === signedOut) return;
+      this.document.documentElement.style.display = 'none';
+      this.document.location.reload();
+    });
+  }
+
   private async lookUp(certain = false): Promise<User | null> {
     const turn = this.turn;
     await this.storage.init();
@@ -270,7 +292,10 @@ export class AuthService {
       await this.post('/auth/logout', body);
       this.storage.remove(SIGNING_OUT);
     } catch {
-      // A phone has dropped its tokens; a browser tries again on the next visit.
+      // Until then the server goes on sending messages to the phone. A browser also tries again on the next visit.
+      const isMeant = () => body.refreshToken !== undefined || this.storage.get(SIGNING_OUT) !== null;
+      const tryAgain = () => isMeant() && void this.endSession(body);
+      this.document.defaultView?.addEventListener('online', tryAgain, { once: true });
     }
   }
 
