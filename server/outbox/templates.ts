@@ -40,6 +40,9 @@ type ShutOut = {
   readonly studioId: string | null;
 };
 
+/** Where a link alone lets its reader in. */
+const KEEP_IT = () => translate('Non inoltrare questa email: chi apre il link entra al posto tuo.');
+
 const NOT_YOU = () => translate('Se non sei stato tu, non fare niente e non inoltrare questa email.');
 
 /** Every mail. A new one is one more entry, and its texts in the catalogues. */
@@ -51,6 +54,7 @@ export const TEMPLATES = {
       translate(
         'Il link vale un’ora. Se non l’hai chiesto tu, ignora questa email: la password resta com’è.',
       ),
+      KEEP_IT(),
     ],
     action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
   })),
@@ -97,7 +101,7 @@ export const TEMPLATES = {
       ...(team.length
         ? [
             translate(
-              'Queste persone sono nel team del tuo studio e leggono i nomi dei tuoi clienti: {people}. Se non conosci qualcuno, toglilo.',
+              'Queste persone sono nel team del tuo studio e leggono i nomi e i contatti dei tuoi clienti: {people}. Se non conosci qualcuno, toglilo.',
               { people: team.join(', ') },
             ),
           ]
@@ -136,6 +140,7 @@ export const TEMPLATES = {
     lines: [
       translate('Abbiamo controllato la tua richiesta: la pagina di {page} su Vellora ora è tua.', { page }),
       translate('Scegli una password per entrare e completarla. Il link vale 7 giorni.'),
+      KEEP_IT(),
     ],
     action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
   })),
@@ -164,7 +169,15 @@ export const TEMPLATES = {
       ...(stay
         ? [translate('Quando: {when}', { when: formatDateRangeLong(stay.startsAt, stay.endsAt, stay.zone) })]
         : []),
+      ...(isArtist
+        ? [
+            translate(
+              'Accetta solo se conosci lo studio: chi lo dirige vede i contatti dei clienti che ci tatui.',
+            ),
+          ]
+        : []),
       translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
+      KEEP_IT(),
     ],
     action: {
       label: translate('Apri l’invito'),
