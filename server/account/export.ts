@@ -1,4 +1,4 @@
-import { eq, getTableColumns, inArray, or, sql, type Column } from 'drizzle-orm';
+import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -33,6 +33,7 @@ import {
   type StoredItem,
 } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
+import { isSender } from '../projects/access.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { textFor } from '../threads/threads.ts';
 
@@ -59,17 +60,9 @@ export async function exportAccount(db: Database, person: Person) {
   };
 }
 
-/** The link of a forwarded mail is enough to take over a project under its sender's address. */
-const ifProven = <Columns extends Record<string, Column>>({ emailProven }: Person, contacts: Columns) =>
-  emailProven ? contacts : ({} as Partial<Columns>);
-
 async function exportProjects(db: Database, person: Person) {
-  const { publicToken, ownerId, contactName, contactEmail, contactPhone, ...columns } =
-    getTableColumns(projects);
-  const own = await db
-    .select({ ...columns, ...ifProven(person, { contactName, contactEmail, contactPhone }) })
-    .from(projects)
-    .where(projectsOf(person));
+  const { publicToken, ownerId, ...columns } = getTableColumns(projects);
+  const own = await db.select(columns).from(projects).where(projectsOf(person));
   const projectIds = own.map(({ id }) => id);
   const references = await db
     .select()
@@ -108,8 +101,9 @@ async function exportProjects(db: Database, person: Person) {
   const messages = items.map(readable);
   const kept = await db.select().from(keptReplies).where(inArray(keptReplies.projectId, projectIds));
 
-  return own.map((project) => ({
+  return own.map(({ contactName, contactEmail, contactPhone, sentAsGuest, ...project }) => ({
     ...project,
+    ...(isSender(person, { sentAsGuest, contactEmail }) && { contactName, contactEmail, contactPhone }),
     references: references.filter((each) => each.projectId === project.id),
     replies: replies
       .filter((each) => each.projectId === project.id)
@@ -125,27 +119,37 @@ async function exportProjects(db: Database, person: Person) {
   }));
 }
 
-function exportAppointments(db: Database, person: Person) {
+async function exportAppointments(db: Database, person: Person) {
   const { startsAt, endsAt, status, title, priceCents, depositCents, clientName, clientEmail, clientPhone } =
     calendarEntries;
-  return db
+  const rows = await db
     .select({
-      artist: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
-      startsAt,
-      endsAt,
-      status,
-      title,
-      priceCents,
-      depositCents,
-      ...ifProven(person, { clientName, clientEmail, clientPhone }),
+      appointment: {
+        artist: sql<string>`coalesce(${artists.displayName}, ${users.name})`,
+        startsAt,
+        endsAt,
+        status,
+        title,
+        priceCents,
+        depositCents,
+      },
+      contacts: { clientName, clientEmail, clientPhone },
       consent: { state: consents.state, isMinor: consents.isMinor, signedAt: consents.signedAt },
+      sentAsGuest: sql<boolean>`coalesce(${projects.sentAsGuest}, true)`,
     })
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
     .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
+    .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
     .orderBy(startsAt);
+  return rows.map(({ appointment, contacts, consent, sentAsGuest }) => ({
+    ...appointment,
+    ...(isSender(person, { sentAsGuest, contactEmail: contacts.clientEmail }) && contacts),
+    consent,
+  }));
 }
 
 async function exportAlerts(db: Database, person: Person) {

@@ -1,10 +1,11 @@
-import { and, eq, notInArray } from 'drizzle-orm';
+import { and, eq, inArray, not, notInArray } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { profileClaims, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
-import { projects } from '../database/schema/projects.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
+import { PERSON } from './person.ts';
 
 /** Where an address stands once in each place. */
 const ONCE_EACH = [
@@ -19,15 +20,25 @@ const ONCE_EACH = [
  * address stays there: it may be somebody else's by now.
  */
 export async function takeAlong(tx: Database, userId: string, newEmail: string): Promise<void> {
-  const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, userId));
-  await tx
-    .update(projects)
-    .set({ contactEmail: newEmail })
-    .where(and(eq(projects.ownerId, userId), eq(projects.contactEmail, email)));
+  const [{ email, emailProven }] = await tx
+    .select({ email: users.email, emailProven: PERSON.emailProven })
+    .from(users)
+    .where(eq(users.id, userId));
+  // What a guest has sent from an address that was never shown to be the account's may be a stranger's.
+  const isOwn = and(eq(projects.ownerId, userId), emailProven ? undefined : not(projects.sentAsGuest));
+  const replies = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .where(isOwn);
   await tx
     .update(calendarEntries)
     .set({ clientEmail: newEmail })
-    .where(and(eq(calendarEntries.clientUserId, userId), eq(calendarEntries.clientEmail, email)));
+    .where(and(inArray(calendarEntries.submissionId, replies), eq(calendarEntries.clientEmail, email)));
+  await tx
+    .update(projects)
+    .set({ contactEmail: newEmail })
+    .where(and(isOwn, eq(projects.contactEmail, email)));
   for (const { table, place } of ONCE_EACH) {
     // What already waits there with the new address keeps its place.
     const taken = tx.select({ place }).from(table).where(eq(table.email, newEmail));

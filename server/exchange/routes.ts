@@ -36,7 +36,7 @@ export const replyRoutes: Family = async (app, { db }) => {
     async ({ params, caller }) => {
       const project = await openProject(db, params.token, caller);
       const replies = await repliesOf(db, [project.id]);
-      return { project: await projectRecord(db, project), replies: replies.get(project.id) ?? [] };
+      return { project: await projectRecord(db, project, caller), replies: replies.get(project.id) ?? [] };
     },
   );
 

@@ -1,4 +1,5 @@
 import { eq } from 'drizzle-orm';
+import type { Person } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
 import { projects } from '../database/schema/projects.ts';
@@ -35,3 +36,19 @@ function allowed(project: ProjectRow | undefined, caller: Pick<Caller, 'id'> | n
   if (isForeign && project.status === 'DRAFT') throw new Refusal('FORBIDDEN');
   return project;
 }
+
+/**
+ * Whether somebody may see and use the contacts in a draft. A phone keeps the one that was being written when its session
+ * ended: whoever holds it now can go on writing, but not in the name of the account.
+ */
+export const knowsContacts = (caller: Pick<Caller, 'id'> | null, { ownerId }: ProjectRow): boolean =>
+  ownerId === null || ownerId === caller?.id;
+
+/**
+ * Whether the contacts given with a project are the person's own. The link of a forwarded mail is enough to take over
+ * what a guest has sent, with an account that bears the guest's address.
+ */
+export const isSender = (
+  { email, emailProven }: Pick<Person, 'email' | 'emailProven'>,
+  { sentAsGuest, contactEmail }: Pick<ProjectRow, 'sentAsGuest' | 'contactEmail'>,
+): boolean => emailProven && (!sentAsGuest || contactEmail === email);

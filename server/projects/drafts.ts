@@ -11,7 +11,7 @@ import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { acceptPicture } from '../media/pictures.ts';
-import { lockProject, openProject, type ProjectRow } from './access.ts';
+import { isSender, lockProject, openProject, type ProjectRow } from './access.ts';
 import { currentTarget, newTarget, NOWHERE } from './targets.ts';
 
 type Who = Caller | null;
@@ -129,10 +129,11 @@ export async function deleteDraft(db: Database, token: string, caller: Who): Pro
 export function duplicateProject(db: Database, token: string, caller: Who): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const source = await openProject(tx, token, caller);
-    const { id, publicToken, status, sentAt, createdAt, changedAt, ownerId, ...answers } = source;
+    const { id, publicToken, status, sentAt, sentAsGuest, createdAt, changedAt, ownerId, ...answers } =
+      source;
     const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutSource(source) };
-    // Whoever else holds the link takes over the idea, not the person: an account with the same address is no proof.
-    const isOwn = caller?.emailProven && ownerId === caller.id;
+    // Whoever else holds the link takes over the idea, not the person.
+    const isOwn = caller && ownerId === caller.id && isSender(caller, source);
     const contact = isOwn ? {} : { contactName: null, contactEmail: null, contactPhone: null };
     const copy = await insertProject(tx, { ...answers, ...target, ...contact, ownerId: ownerOf(caller) });
     const { url, name, kind, projectId, position } = projectReferences;

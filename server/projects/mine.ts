@@ -39,7 +39,7 @@ export async function listProjects(
     .from(projects)
     .where(ownProjects(caller, tokens))
     .orderBy(desc(projects.createdAt), projects.id);
-  const records = await projectRecords(db, rows);
+  const records = await projectRecords(db, rows, caller);
   const replies = await repliesOf(
     db,
     rows.map(({ id }) => id),

@@ -4,6 +4,7 @@ import type { Named } from '../../contract/shared.ts';
 import { missingItems } from '../../src/app/domain/brief-missing.ts';
 import { BUDGET_BANDS } from '../../src/app/domain/brief-options.ts';
 import { artistCard, CARD } from '../artists/cards.ts';
+import type { Caller } from '../auth/sessions.ts';
 import { moodsOf, stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
@@ -12,7 +13,7 @@ import { studios } from '../database/schema/studios.ts';
 import { declinedByStudios, waitingAtStudios } from '../exchange/desk-requests.ts';
 import { designHolds } from '../exchange/flash-holds.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import type { ProjectRow } from './access.ts';
+import { knowsContacts, type ProjectRow } from './access.ts';
 
 /** The pictures of these projects, in the order of adding. */
 export async function referencesOf(
@@ -56,13 +57,19 @@ export function briefOf(project: ProjectRow, references: ProjectReference[]): Br
   };
 }
 
-export async function projectRecord(db: Database, project: ProjectRow): Promise<Project> {
-  const [record] = await projectRecords(db, [project]);
+type Reader = Pick<Caller, 'id'> | null;
+
+export async function projectRecord(db: Database, project: ProjectRow, reader: Reader): Promise<Project> {
+  const [record] = await projectRecords(db, [project], reader);
   return record;
 }
 
 /** The projects as their clients read them, with a few queries for all of them. */
-export async function projectRecords(db: Database, projects: readonly ProjectRow[]): Promise<Project[]> {
+export async function projectRecords(
+  db: Database,
+  projects: readonly ProjectRow[],
+  reader: Reader,
+): Promise<Project[]> {
   if (!projects.length) return [];
   const ids = projects.map(({ id }) => id);
   const referencesIn = await referencesOf(db, ids);
@@ -77,7 +84,8 @@ export async function projectRecords(db: Database, projects: readonly ProjectRow
     const { id, status, targetArtistId, targetStudioId, sourceCopy } = project;
     const { contactName, contactEmail, contactPhone } = project;
     // Mails are passed on: who follows the link in one may not be the sender.
-    const hasContact = status === 'DRAFT' && (contactName || contactEmail || contactPhone);
+    const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
+    const hasContact = isOpen && (contactName || contactEmail || contactPhone);
     const hold = holds.get(id);
     return {
       ...briefOf(project, referencesIn(id)),

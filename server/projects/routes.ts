@@ -59,18 +59,19 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     { schema: { body: DraftCreateBody, response: { 200: Project } } },
     async (request) => {
       await countCall('newDraft', request);
-      return projectRecord(db, await createDraft(db, request.body, request.caller));
+      return projectRecord(db, await createDraft(db, request.body, request.caller), request.caller);
     },
   );
 
   app.get('/projects/:token', { schema: PROJECT }, async ({ params, caller }) =>
-    projectRecord(db, await openProject(db, params.token, caller)),
+    projectRecord(db, await openProject(db, params.token, caller), caller),
   );
 
   app.patch(
     '/projects/:token',
     { schema: { ...PROJECT, body: DraftPatch } },
-    async ({ params, body, caller }) => projectRecord(db, await updateDraft(db, params.token, body, caller)),
+    async ({ params, body, caller }) =>
+      projectRecord(db, await updateDraft(db, params.token, body, caller), caller),
   );
 
   app.delete(
@@ -80,21 +81,23 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
   );
 
   app.post('/projects/:token/duplicate', { schema: PROJECT }, async (request) => {
+    const { params, caller } = request;
     await countCall('newDraft', request);
-    return projectRecord(db, await duplicateProject(db, request.params.token, request.caller));
+    return projectRecord(db, await duplicateProject(db, params.token, caller), caller);
   });
 
   app.post(
     '/projects/:token/references',
     { schema: { ...PROJECT, body: ReferenceBody } },
-    async ({ params, body, caller }) => projectRecord(db, await addReference(db, params.token, body, caller)),
+    async ({ params, body, caller }) =>
+      projectRecord(db, await addReference(db, params.token, body, caller), caller),
   );
 
   app.delete(
     '/projects/:token/references/:id',
     { schema: { params: ProjectReferenceParams, response: { 200: Project } } },
     async ({ params, caller }) =>
-      projectRecord(db, await removeReference(db, params.token, params.id, caller)),
+      projectRecord(db, await removeReference(db, params.token, params.id, caller), caller),
   );
 
   app.get(
@@ -117,7 +120,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
       const { params, body, caller } = request;
       await countSending(request, body.contactEmail);
       const sent = await sendProject(db, params.token, body, { caller, locale: localeOf(request) });
-      const project = await projectRecord(db, sent);
+      const project = await projectRecord(db, sent, caller);
       const artists = project.sent?.artists ?? [];
       return { sent: artists.length, artists, project };
     },

@@ -6,6 +6,7 @@ import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { enterAppointment } from '../exchange/appointments.ts';
 import { ask } from '../exchange/questions.ts';
 import { requestDetail } from '../requests/records.ts';
 import { openTestApp } from '../testing.ts';
@@ -232,7 +233,7 @@ describe('my projects', () => {
         [guest, other, artistAccount].map(async (who) => (await who.get(`/me/projects/${token}`)).statusCode),
       );
     expect(await open()).toEqual([200, 403, 403]);
-    await owner.post(`/projects/${token}/send`, { artistIds: [artist.id] });
+    await owner.post(`/projects/${token}/send`, { artistIds: [artist.id], contactPhone: '333 555' });
     expect(await open()).toEqual([200, 200, 200]);
     expect((await other.get(`/me/projects?tokens=${token}`)).json()).toEqual([]);
     const contactOfCopy = async (who: Browser) =>
@@ -240,6 +241,14 @@ describe('my projects', () => {
     expect([await contactOfCopy(other), await contactOfCopy(owner)]).toEqual([null, null]);
     await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
     expect(await contactOfCopy(owner)).toMatchObject({ email: user.email });
+
+    // A phone keeps the draft that was being written when its session ended, for whoever holds it now.
+    const [{ publicToken: copy }] = (await owner.get('/me/projects')).json<Project[]>();
+    const contactFor = async (who: Browser) => (await who.get(`/projects/${copy}`)).json<Project>().contact;
+    expect([await contactFor(owner), await contactFor(guest)]).toMatchObject([{ phone: '333 555' }, null]);
+    await guest.post(`/projects/${copy}/send`, { artistIds: [artist.id], ...MARTA, contactPhone: '' });
+    const [sent] = await db.select().from(projects).where(eq(projects.publicToken, copy));
+    expect(sent).toMatchObject({ status: 'SENT', contactPhone: null });
   });
 
   it('are answered at the address that was given with them, until the account moves from it', async () => {
@@ -266,5 +275,28 @@ describe('my projects', () => {
       { toEmail: 'nuova@example.org', userId: user.id },
       { toEmail: 'lavoro@example.org', userId: user.id },
     ]);
+  });
+
+  it('tell nobody their sender’s contacts who has only a forwarded link', async () => {
+    const SARA = { contactName: 'Sara Blu', contactEmail: 'sara@example.org', contactPhone: '333 7654321' };
+    const artist = await newArtist(db);
+    const sent = await draft();
+    await guest.post(`/projects/${sent}/send`, { artistIds: [artist.id], ...SARA });
+    const { browser: stranger } = await signUp(app, { email: SARA.contactEmail });
+    await stranger.post('/me/projects/claim', { tokens: [sent] });
+    await stranger.post('/me/email', { newEmail: 'altra@example.org', password: PASSWORD });
+    const [change] = await db.select().from(outbox).where(eq(outbox.toEmail, 'altra@example.org'));
+    await stranger.post('/auth/email/confirm', change.data);
+
+    const [{ id }] = await requestsOf(sent);
+    const startsAt = inDays(3, 10);
+    const entered = { clientName: 'Sara Blu', clientEmail: null, clientPhone: null, submissionId: id };
+    await enterAppointment(db, artist, { ...entered, startsAt, durationMin: 120, status: 'CONFIRMED' });
+    const record = (await stranger.get('/me/export')).json();
+    expect([record.projects.length, record.appointments.length]).toEqual([1, 1]);
+    expect(JSON.stringify(record)).not.toMatch(/Sara|333 7654321/);
+    expect((await stranger.post(`/projects/${sent}/duplicate`)).json<Project>().contact).toBeNull();
+    const [told] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
+    expect(told.toEmail).toBe(SARA.contactEmail);
   });
 });

@@ -12,7 +12,7 @@ import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { openSubmission } from '../exchange/open.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { lockProject, type ProjectRow } from './access.ts';
+import { knowsContacts, lockProject, type ProjectRow } from './access.ts';
 import { ownerOf } from './drafts.ts';
 import { currentTarget } from './targets.ts';
 
@@ -79,11 +79,13 @@ export async function markSent(
   contact: SenderContact,
   { caller, locale }: Sender,
 ): Promise<ProjectRow> {
-  const name = contact.contactName || caller?.name || draft.contactName;
-  const email = contact.contactEmail || caller?.email || draft.contactEmail;
-  const phone = contact.contactPhone || draft.contactPhone;
+  const known = knowsContacts(caller, draft) ? draft : null;
+  const name = contact.contactName || caller?.name || known?.contactName;
+  const email = contact.contactEmail || caller?.email || known?.contactEmail;
+  const phone = contact.contactPhone || known?.contactPhone || null;
   if (!name || !email) throw new Refusal('CONTACT_REQUIRED');
   if (phone && phone.length > PHONE_MAX) throw new Refusal('PHONE_TOO_LONG');
+  const ownerId = draft.ownerId ?? ownerOf(caller);
   const [project] = await tx
     .update(projects)
     .set({
@@ -91,7 +93,8 @@ export async function markSent(
       sentAt: fromNow(),
       // Else the artist couldn't tell which design or wanted post is meant.
       title: draft.title ?? draft.sourceCopy?.title ?? null,
-      ownerId: draft.ownerId ?? ownerOf(caller),
+      ownerId,
+      sentAsGuest: ownerId === null,
       contactName: name,
       contactEmail: emailAddress(email),
       contactLocale: caller?.locale ?? locale,
