@@ -34,14 +34,14 @@ describe('the rows of the hours', () => {
   const late = withRules(...[1, 2, 3, 4].map((day) => rule(day, 10, 20)), rule(5, 10, 22));
 
   it('change only the days that keep the usual hours, once the server has looked', () => {
-    const intent = usualHoursIntent(late, 'Chiusura', { endMin: 1140 });
+    const intent = usualHoursIntent(late, { endMin: 1140 });
     expect(intent).toMatchObject({ type: 'check-hours', window: { startMin: 600, endMin: 1140 } });
     expect(intent?.type === 'check-hours' && text(intent.body.rules)).toEqual([
       ...['1 10-19', '2 10-19', '3 10-19', '4 10-19'],
       '5 10-22',
     ]);
-    expect(usualHoursIntent(late, 'Apertura', { startMin: 1200 })).toBeNull();
-    expect(usualHoursIntent(withRules(), 'Apertura', { startMin: 660 })).toMatchObject({ type: 'local' });
+    expect(usualHoursIntent(late, { startMin: 1200 })).toBeNull();
+    expect(usualHoursIntent(withRules(), { startMin: 660 })).toMatchObject({ type: 'local' });
   });
 
   it('copy them to all days, and save a day that is switched at once', () => {

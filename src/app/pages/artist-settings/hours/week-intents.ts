@@ -1,6 +1,5 @@
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
-import { msg } from '../../../domain/translate.ts';
 import { sameWeek } from '../../../domain/week-hours.ts';
 import {
   saveIntent,
@@ -21,25 +20,23 @@ import {
 
 type Week = readonly WorkingHoursRule[];
 
-const WEEK_LABEL = msg('Giorni e orari di lavoro');
-
-export function scheduleIntent(label: string, rules: Week): SaveIntent {
-  return saveIntent('schedule', label, scheduleBody(rules), (settings) => withWeek(settings, rules));
+export function scheduleIntent(rules: Week): SaveIntent {
+  return saveIntent('schedule', scheduleBody(rules), (settings) => withWeek(settings, rules));
 }
 
-export function checkHoursIntent(label: string, rules: Week, window: HoursWindow | null): CheckHoursIntent {
+export function checkHoursIntent(rules: Week, window: HoursWindow | null): CheckHoursIntent {
   const apply = (settings: ArtistSettings) => withWeek(settings, rules);
-  return { type: 'check-hours', body: scheduleBody(rules), window, apply, label };
+  return { type: 'check-hours', body: scheduleBody(rules), window, apply };
 }
 
 /** Once nothing stays outside, or the artist doesn't mind. */
-export function confirmedScheduleSave({ label, body, apply }: CheckHoursIntent): SaveIntent {
-  return saveIntent('schedule', label, body, apply);
+export function confirmedScheduleSave({ body, apply }: CheckHoursIntent): SaveIntent {
+  return saveIntent('schedule', body, apply);
 }
 
 /** Null when the hours sheet changed nothing. */
 export function hoursSheetIntent({ availability }: ArtistSettings, rules: Week): CheckHoursIntent | null {
-  return sameWeek(rules, weekRules(availability)) ? null : checkHoursIntent(WEEK_LABEL, rules, null);
+  return sameWeek(rules, weekRules(availability)) ? null : checkHoursIntent(rules, null);
 }
 
 export function dayIntent({ availability }: ArtistSettings, day: string, on: boolean): SettingsIntent | null {
@@ -47,13 +44,12 @@ export function dayIntent({ availability }: ArtistSettings, day: string, on: boo
   if (!weekday) return null;
   const week = weekRules(availability);
   const changed = withDayToggled(week, weekday, on, usualWindow(week, availability.window));
-  return sameWeek(changed, week) ? null : scheduleIntent(WEEK_LABEL, changed);
+  return sameWeek(changed, week) ? null : scheduleIntent(changed);
 }
 
 /** Another opening or closing time of the usual day. */
 export function usualHoursIntent(
   { availability }: ArtistSettings,
-  label: string,
   change: Partial<HoursWindow>,
 ): SettingsIntent | null {
   const week = weekRules(availability);
@@ -71,15 +67,12 @@ export function usualHoursIntent(
     return { type: 'local', apply };
   }
   const changed = withUsualWindowChanged(week, change);
-  return changed && !sameWeek(changed, week) ? checkHoursIntent(label, changed, window) : null;
+  return changed && !sameWeek(changed, week) ? checkHoursIntent(changed, window) : null;
 }
 
 export function copyHoursIntent({ availability }: ArtistSettings): SettingsIntent | null {
-  const label = msg('Copia questi orari sugli altri giorni');
   const week = weekRules(availability);
   if (!week.length) return null;
   const copy = withUsualWindowCopied(week);
-  return sameWeek(copy, week)
-    ? scheduleIntent(label, copy)
-    : checkHoursIntent(label, copy, usualWindow(week));
+  return sameWeek(copy, week) ? scheduleIntent(copy) : checkHoursIntent(copy, usualWindow(week));
 }

@@ -1,12 +1,21 @@
 import type { ArtistNotificationKey, SmartRule } from '../../../../../contract/settings.ts';
 import type { PaymentMethod } from '../../../../../contract/shared.ts';
-import { LOCALE_NAMES, LOCALES } from '../../../domain/locales.ts';
+import { LOCALE_NAMES, LOCALES, type LocaleCode } from '../../../domain/locales.ts';
 import { PAYMENT_METHOD_LABELS } from '../../../domain/payment-methods.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import type { SettingRow } from '../../../ui/settings-row-model.ts';
-import { hoursOption, onPayment, option, selectRow, type SettingsRowContext } from './row-parts.ts';
+import { actionIntent, patch, saveFields, saveIntent, sheetIntent } from './intents.ts';
+import {
+  hoursOption,
+  listRow,
+  onPayment,
+  option,
+  selectRow,
+  withMember,
+  type SettingsRow,
+  type SettingsRowContext,
+} from './row-parts.ts';
 
-export function paymentRows({ s: { payments, account } }: SettingsRowContext): SettingRow[] {
+export function paymentRows({ s: { payments, account } }: SettingsRowContext): SettingsRow[] {
   const { connected, connectAvailable, viaVellora, autoConfirmOnPayment, methods, link, note } = payments;
   const canConnect = connected || connectAvailable;
   return [
@@ -19,12 +28,14 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
         disabled: true,
         sub: translate('Il collegamento dei pagamenti arriva presto. Per ora le caparre si segnano a mano.'),
       }),
+      asks: ({ linked }) => (linked ? sheetIntent('paypal', 'payAccount') : actionIntent('paypal-connect')),
     },
     selectRow(
       'currency',
       translate('Valuta'),
       [option('EUR', 'EUR (€)'), option('USD', 'USD ($)'), option('GBP', 'GBP (£)')],
       account.currency,
+      (value) => saveFields('account', { currency: value as 'EUR' | 'USD' | 'GBP' }),
     ),
     {
       kind: 'toggle',
@@ -33,6 +44,7 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
       sub: translate('Senza account collegato le segni a mano'),
       on: viaVellora,
       ...(!connected && { blocked: true }),
+      asks: ({ value }) => saveFields('payments', { viaVellora: value }),
     },
     {
       kind: 'toggle',
@@ -42,6 +54,7 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
         on: autoConfirmOnPayment,
         sub: translate('Caparra pagata → booking confermato'),
       }),
+      asks: ({ value }) => saveFields('payments', { autoConfirmOnPayment: value }),
     },
     { kind: 'head', id: 'h-declared', label: translate('Come ti pagano') },
     {
@@ -50,9 +63,12 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
       label: translate('Metodi accettati'),
       sub: translate('Il cliente li legge prima di confermare la data'),
       items: methods.map((method) => option(method, paymentMethodLabel(method))),
+      asks: (touch) =>
+        touch.kind === 'chip-add'
+          ? sheetIntent('methods', 'methods')
+          : saveFields('payments', { methods: methods.filter((method) => method !== touch.value) }),
     },
-    {
-      kind: 'list',
+    listRow('pay-link', {
       id: 'payLink',
       label: translate('Link per la caparra'),
       empty: translate('Nessun link'),
@@ -67,7 +83,7 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
               },
             ]
           : [],
-    },
+    }),
   ];
 }
 
@@ -83,7 +99,7 @@ type ArtistNotificationRow =
       readonly setting: 'appointmentReminderHours' | 'proposalReminderHours';
     };
 
-export const ARTIST_NOTIFICATION_ROWS: readonly ArtistNotificationRow[] = [
+const ARTIST_NOTIFICATION_ROWS: readonly ArtistNotificationRow[] = [
   { key: 'NEW_REQUEST', label: msg('Nuova richiesta') },
   { key: 'CLIENT_REPLY', label: msg('Risposta del cliente') },
   { key: 'DEPOSIT_PAID', label: msg('Caparra pagata'), sub: msg('Il booking passa a confermato') },
@@ -117,31 +133,36 @@ export const ARTIST_NOTIFICATION_ROWS: readonly ArtistNotificationRow[] = [
   },
 ];
 
-export const notificationRowId = (row: ArtistNotificationRow) =>
-  'key' in row ? `n:${row.key}` : `r:${row.rule}`;
-
-export function notificationRows({ s: { notifications, payments } }: SettingsRowContext): SettingRow[] {
+export function notificationRows({ s: { notifications, payments } }: SettingsRowContext): SettingsRow[] {
   const { off, smartRulesOff, marketingOptIn } = notifications;
-  const rows = ARTIST_NOTIFICATION_ROWS.map((row): SettingRow => {
-    const id = notificationRowId(row);
+  const rows = ARTIST_NOTIFICATION_ROWS.map((row): SettingsRow => {
     const label = translate(row.label);
     if ('rule' in row) {
+      const { rule, setting } = row;
       return {
         kind: 'timing',
-        id,
+        id: `r:${rule}`,
         label,
-        on: !smartRulesOff.includes(row.rule),
+        on: !smartRulesOff.includes(rule),
         options: row.hours.map(hoursOption),
-        value: String(notifications[row.setting]),
+        value: String(notifications[setting]),
+        asks: (touch) =>
+          saveFields(
+            'notifications',
+            touch.kind === 'toggle'
+              ? { smartRulesOff: withMember(smartRulesOff, rule, !touch.value) }
+              : { [setting]: Number(touch.value) },
+          ),
       };
     }
-    const on = !off.includes(row.key);
-    const shown = { on, ...(row.sub && { sub: translate(row.sub) }) };
+    const { key, sub } = row;
+    const shown = { on: !off.includes(key), ...(sub && { sub: translate(sub) }) };
     return {
       kind: 'toggle',
-      id,
+      id: `n:${key}`,
       label,
-      ...(row.key === 'DEPOSIT_PAID' ? onPayment(payments, shown) : shown),
+      ...(key === 'DEPOSIT_PAID' ? onPayment(payments, shown) : shown),
+      asks: ({ value }) => saveFields('notifications', { off: withMember(off, key, !value) }),
     };
   });
   return [
@@ -152,22 +173,42 @@ export function notificationRows({ s: { notifications, payments } }: SettingsRow
       label: translate('Novità da Vellora'),
       sub: translate('Poche email, solo quando cambia qualcosa.'),
       on: marketingOptIn,
+      asks: ({ value }) => saveFields('notifications', { marketingOptIn: value }),
     },
   ];
 }
 
-export function accountRows({ s: { account }, locale }: SettingsRowContext): SettingRow[] {
+export function accountRows({ s: { account }, locale: shown }: SettingsRowContext): SettingsRow[] {
   return [
     { kind: 'text', id: 'email', label: translate('Email'), value: account.email },
-    { kind: 'action', id: 'password', label: translate('Cambia password') },
+    {
+      kind: 'action',
+      id: 'password',
+      label: translate('Cambia password'),
+      asks: () => sheetIntent('password', 'password'),
+    },
     selectRow(
       'locale',
       translate('Lingua'),
       LOCALES.map((code) => option(code, LOCALE_NAMES[code])),
-      locale ?? account.locale ?? 'it',
+      shown ?? account.locale ?? 'it',
+      (value) => {
+        const locale = value as LocaleCode;
+        return saveIntent('locale', { locale }, patch('account', { locale }));
+      },
     ),
-    { kind: 'action', id: 'logoutOthers', label: translate('Esci dagli altri dispositivi') },
-    { kind: 'action', id: 'logout', label: translate('Esci') },
-    { kind: 'danger', id: 'delete', label: translate('Elimina account') },
+    {
+      kind: 'action',
+      id: 'logoutOthers',
+      label: translate('Esci dagli altri dispositivi'),
+      asks: () => sheetIntent('logout-others', 'logoutOthers'),
+    },
+    { kind: 'action', id: 'logout', label: translate('Esci'), asks: () => actionIntent('logout') },
+    {
+      kind: 'danger',
+      id: 'delete',
+      label: translate('Elimina account'),
+      asks: () => sheetIntent('delete', 'delete'),
+    },
   ];
 }

@@ -1,4 +1,4 @@
-import type { UnavailablePeriod } from '../../../../../contract/calendar.ts';
+import type { CalendarLink, UnavailablePeriod } from '../../../../../contract/calendar.ts';
 import type { WorkWindow } from '../../../../../contract/settings.ts';
 import { weekdayLongName, weekdayShortName } from '../../../domain/calendar-names.ts';
 import { formatDateRange, formatDateRangeLong } from '../../../domain/date-ranges.ts';
@@ -6,23 +6,45 @@ import { upperCase } from '../../../domain/platform-formats.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
-import type { SettingDay, SettingListItem, SettingRow } from '../../../ui/settings-row-model.ts';
+import type { SettingDay, SettingListItem } from '../../../ui/settings-row-model.ts';
+import { copyHoursIntent, dayIntent, usualHoursIntent } from '../hours/week-intents.ts';
 import { usualWindow, weekRules } from '../hours/week.ts';
-import { noonOf, option, selectRow, type SettingsRowContext } from './row-parts.ts';
+import { actionIntent, sheetIntent } from './intents.ts';
+import {
+  listRow,
+  noonOf,
+  option,
+  selectRow,
+  type SettingsRow,
+  type SettingsRowContext,
+} from './row-parts.ts';
 
 const OPENINGS = [480, 540, 600, 660, 720];
 const CLOSINGS = [1020, 1080, 1140, 1200, 1260, 1320];
 
-export function availabilityRows({ s, googleLinked, link, tz }: SettingsRowContext): SettingRow[] {
+export function availabilityRows({ s, link, tz }: SettingsRowContext): SettingsRow[] {
   const { availability } = s;
   const week = weekRules(availability);
   const usual = usualWindow(week, availability.window);
   const time = (minutes: string | number) => formatMinutes(Number(minutes));
   const times = (minutes: readonly number[]) => minutes.map((each) => option(each, time(each)));
-  const account = link?.accountEmail;
   return [
-    selectRow('open', translate('Apertura'), times(OPENINGS), usual.startMin, time),
-    selectRow('close', translate('Chiusura'), times(CLOSINGS), usual.endMin, time),
+    selectRow(
+      'open',
+      translate('Apertura'),
+      times(OPENINGS),
+      usual.startMin,
+      (value) => usualHoursIntent(s, { startMin: Number(value) }),
+      time,
+    ),
+    selectRow(
+      'close',
+      translate('Chiusura'),
+      times(CLOSINGS),
+      usual.endMin,
+      (value) => usualHoursIntent(s, { endMin: Number(value) }),
+      time,
+    ),
     {
       kind: 'days',
       id: 'days',
@@ -33,62 +55,86 @@ export function availabilityRows({ s, googleLinked, link, tz }: SettingsRowConte
           week.find((rule) => rule.weekday === weekday),
         ),
       ),
+      asks: (touch) =>
+        touch.kind === 'day' ? dayIntent(s, touch.day, touch.value) : sheetIntent('hours', 'days', touch.day),
     },
-    { kind: 'action', id: 'copyHours', label: translate('Copia questi orari sugli altri giorni') },
-    { kind: 'action', id: 'hoursByDay', label: translate('Scegli gli orari giorno per giorno') },
-    { kind: 'head', id: 'h-off', label: translate('Periodi non disponibili') },
     {
-      kind: 'list',
+      kind: 'action',
+      id: 'copyHours',
+      label: translate('Copia questi orari sugli altri giorni'),
+      asks: () => copyHoursIntent(s),
+    },
+    {
+      kind: 'action',
+      id: 'hoursByDay',
+      label: translate('Scegli gli orari giorno per giorno'),
+      asks: () => sheetIntent('hours', 'days'),
+    },
+    { kind: 'head', id: 'h-off', label: translate('Periodi non disponibili') },
+    listRow('period', {
       id: 'unavailable',
       label: translate('Giorni non disponibili'),
       empty: translate('Nessun periodo'),
       items: availability.unavailable.map((period) => periodItem(period, tz)),
-    },
+    }),
     { kind: 'head', id: 'h-cal', label: translate('Calendario') },
+    ...googleRows(link),
     {
-      kind: 'connect',
-      id: 'google',
-      label: 'Google Calendar',
-      linked: googleLinked,
-      sub: !googleLinked
-        ? translate('Gli impegni di Google bloccano gli slot e i tuoi appuntamenti finiscono anche lì.')
-        : account
-          ? translate('Collegato come {email}.', { email: account })
-          : undefined,
+      kind: 'action',
+      id: 'feed',
+      label: translate('Aggiungi gli appuntamenti ad Apple o Outlook'),
+      asks: () => sheetIntent('feed', 'feed'),
     },
-    ...(googleLinked && link
-      ? [
-          {
-            kind: 'toggle' as const,
-            id: 'g:pullBusy',
-            label: translate('Leggi gli impegni'),
-            sub: translate('Gli impegni di Google bloccano gli slot.'),
-            on: link.pullBusy,
-          },
-          {
-            kind: 'toggle' as const,
-            id: 'g:pushEvents',
-            label: translate('Scrivi gli appuntamenti'),
-            sub: translate('Ogni appuntamento finisce anche sul tuo Google Calendar.'),
-            on: link.pushEvents,
-          },
-        ]
-      : []),
-    { kind: 'action', id: 'feed', label: translate('Aggiungi gli appuntamenti ad Apple o Outlook') },
     { kind: 'head', id: 'h-out', label: translate('Fuori dallo studio') },
-    {
-      kind: 'list',
+    listRow('window', {
       id: 'guestSpots',
       label: translate('Guest spot'),
       empty: translate('Nessun guest spot'),
       items: availability.guestSpots.map((spot) => guestSpotItem(spot, tz)),
-    },
-    {
-      kind: 'list',
+    }),
+    listRow('window', {
       id: 'conventions',
       label: translate('Convention'),
       empty: translate('Nessuna convention'),
       items: availability.conventions.map((convention) => conventionItem(convention, tz)),
+    }),
+  ];
+}
+
+/** Nothing before the link has been read, nor where the server knows no Google. */
+function googleRows(link: CalendarLink | null): SettingsRow[] {
+  if (!link?.connected && !link?.googleAvailable) return [];
+  const { connected, accountEmail: email, pullBusy, pushEvents } = link;
+  const account: SettingsRow = {
+    kind: 'connect',
+    id: 'google',
+    label: 'Google Calendar',
+    linked: connected,
+    sub: !connected
+      ? translate('Gli impegni di Google bloccano gli slot e i tuoi appuntamenti finiscono anche lì.')
+      : email
+        ? translate('Collegato come {email}.', { email })
+        : undefined,
+    asks: ({ linked }) => (linked ? sheetIntent('google', 'google') : actionIntent('google-connect')),
+  };
+  if (!connected) return [account];
+  return [
+    account,
+    {
+      kind: 'toggle',
+      id: 'g:pullBusy',
+      label: translate('Leggi gli impegni'),
+      sub: translate('Gli impegni di Google bloccano gli slot.'),
+      on: pullBusy,
+      asks: ({ value }) => ({ type: 'link', body: { pullBusy: value } }),
+    },
+    {
+      kind: 'toggle',
+      id: 'g:pushEvents',
+      label: translate('Scrivi gli appuntamenti'),
+      sub: translate('Ogni appuntamento finisce anche sul tuo Google Calendar.'),
+      on: pushEvents,
+      asks: ({ value }) => ({ type: 'link', body: { pushEvents: value } }),
     },
   ];
 }

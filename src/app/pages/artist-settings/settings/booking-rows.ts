@@ -1,12 +1,22 @@
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { formatDuration } from '../../../domain/measures.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { translate } from '../../../domain/translate.ts';
-import type { SettingRow } from '../../../ui/settings-row-model.ts';
-import { hoursOption, NONE, onPayment, option, selectRow, type SettingsRowContext } from './row-parts.ts';
+import { patch, saveFields, saveIntent, sheetIntent, type SettingsChange } from './intents.ts';
+import {
+  hoursOption,
+  NONE,
+  numberOrNull,
+  onPayment,
+  option,
+  selectRow,
+  type SettingsRow,
+  type SettingsRowContext,
+} from './row-parts.ts';
 
 const USUAL_NOTICES = [24, 48, 72];
 
-export function bookingRows({ s: { booking, payments } }: SettingsRowContext): SettingRow[] {
+export function bookingRows({ s: { booking, payments } }: SettingsRowContext): SettingsRow[] {
   const { deposit, cancellationHours, bufferMin, maxPerDay, defaultBookingMin } = booking;
   const depositEuros = Math.round(deposit.amountCents / 100);
   const isUsualNotice = USUAL_NOTICES.includes(cancellationHours);
@@ -19,6 +29,8 @@ export function bookingRows({ s: { booking, payments } }: SettingsRowContext): S
         on: deposit.confirmOnDeposit,
         sub: translate('Il booking passa a Confermato quando la caparra risulta pagata'),
       }),
+      asks: ({ value: confirmOnDeposit }) =>
+        saveIntent('payments', { confirmOnDeposit }, changeDeposit({ confirmOnDeposit })),
     },
     {
       kind: 'money',
@@ -28,12 +40,20 @@ export function bookingRows({ s: { booking, payments } }: SettingsRowContext): S
       min: 0,
       max: Math.max(1000, depositEuros),
       step: 25,
+      asks: ({ value }) => {
+        const depositCents = Math.max(0, Math.round(value)) * 100;
+        return saveIntent('payments', { depositCents }, changeDeposit({ amountCents: depositCents }));
+      },
     },
     selectRow(
       'depositDue',
       translate('Scadenza caparra'),
       [...[24, 48, 72].map(hoursOption), option(NONE, translate('Nessuna scadenza'))],
       deposit.dueHours,
+      (value) => {
+        const depositDueHours = numberOrNull(value) as 24 | 48 | 72 | null;
+        return saveIntent('payments', { depositDueHours }, changeDeposit({ dueHours: depositDueHours }));
+      },
     ),
     {
       kind: 'toggle',
@@ -41,6 +61,8 @@ export function bookingRows({ s: { booking, payments } }: SettingsRowContext): S
       label: translate('Libera lo slot non pagato'),
       sub: translate('Alla scadenza lo slot torna disponibile'),
       on: deposit.releaseUnpaidSlot,
+      asks: ({ value: releaseUnpaidSlot }) =>
+        saveIntent('payments', { releaseUnpaidSlot }, changeDeposit({ releaseUnpaidSlot })),
     },
     {
       kind: 'select',
@@ -49,6 +71,8 @@ export function bookingRows({ s: { booking, payments } }: SettingsRowContext): S
       options: [...USUAL_NOTICES.map(hoursOption), option('custom', translate('Personalizzato'))],
       value: isUsualNotice ? String(cancellationHours) : 'custom',
       ...(!isUsualNotice && { valueLabel: noticeLabel(cancellationHours) }),
+      asks: ({ value }) =>
+        value === 'custom' ? sheetIntent('cancellation', 'cancellation') : noticeIntent(Number(value)),
     },
     {
       kind: 'seg',
@@ -56,12 +80,17 @@ export function bookingRows({ s: { booking, payments } }: SettingsRowContext): S
       label: translate('Pausa tra le sedute'),
       options: [option(0), option(30, '30 min'), option(60, '60 min')],
       value: String(bufferMin),
+      asks: ({ value }) => {
+        const chosen = Number(value) as 0 | 30 | 60;
+        return chosen === bufferMin ? null : saveFields('booking', { bufferMin: chosen });
+      },
     },
     selectRow(
       'maxPerDay',
       translate('Massimo sedute al giorno'),
       [option(1), option(2), option(3), option(NONE, translate('Nessun limite'))],
       maxPerDay,
+      (value) => saveFields('booking', { maxPerDay: numberOrNull(value) as 1 | 2 | 3 | null }),
     ),
     selectRow(
       'defaultBooking',
@@ -71,6 +100,7 @@ export function bookingRows({ s: { booking, payments } }: SettingsRowContext): S
         option(NONE, translate('Nessuna')),
       ],
       defaultBookingMin,
+      (value) => saveFields('booking', { defaultBookingMin: numberOrNull(value) as 120 | 180 | 240 | null }),
       (minutes) => upperCase(formatDuration(Number(minutes))),
     ),
   ];
@@ -79,4 +109,16 @@ export function bookingRows({ s: { booking, payments } }: SettingsRowContext): S
 function noticeLabel(hours: number): string {
   if (hours >= 72 && hours % 24 === 0) return translate('{n} GIORNI', { n: hours / 24 });
   return hours === 1 ? translate('1 ORA') : translate('{n} ORE', { n: hours });
+}
+
+/** How long before an appointment a client can still call it off. */
+export function noticeIntent(cancellationHours: number) {
+  const fields = { cancellationHours };
+  return saveIntent('booking', fields, (settings) =>
+    patch('booking', fields)(patch('payments', fields)(settings)),
+  );
+}
+
+function changeDeposit(fields: Partial<ArtistSettings['booking']['deposit']>): SettingsChange {
+  return (settings) => patch('booking', { deposit: { ...settings.booking.deposit, ...fields } })(settings);
 }

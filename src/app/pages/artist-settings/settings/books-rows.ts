@@ -1,19 +1,31 @@
+import type { BooksStatus } from '../../../../../contract/shared.ts';
 import { formatDayMonthLong } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../../domain/day-keys.ts';
+import { dateKeyToInstant, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
-import { BOOKS_STATE_HELP, type SelectRow, type SettingRow } from '../../../ui/settings-row-model.ts';
-import { NONE, noonOf, option, selectRow, type SettingsRowContext } from './row-parts.ts';
+import { BOOKS_STATE_HELP } from '../../../ui/settings-row-model.ts';
+import { patch, saveFields, saveIntent, sheetIntent, type SettingsIntent } from './intents.ts';
+import {
+  NONE,
+  noonOf,
+  numberOrNull,
+  option,
+  selectRow,
+  withMember,
+  type SettingsRow,
+  type SettingsRowContext,
+} from './row-parts.ts';
 
 /** Months and days on which books usually end, or open again. */
 const UNTIL_DAYS = ['12-31', '01-31', '02-28'];
 const OPENING_DAYS = ['12-01', '01-01', '02-01'];
 
 /** The value that opens a calendar. */
-export const PICK = 'pick';
+const PICK = 'pick';
 
-export function booksRows(context: SettingsRowContext): SettingRow[] {
-  const { books } = context.s;
+export function booksRows(context: SettingsRowContext): SettingsRow[] {
+  const { books, notifications } = context.s;
   const isOpen = books.status === 'OPEN';
+  const shownStatus = isOpen ? 'OPEN' : 'CLOSED';
   const { requestLimit, autoCloseHorizonDays } = books;
   return [
     {
@@ -21,8 +33,10 @@ export function booksRows(context: SettingsRowContext): SettingRow[] {
       id: 'booksStatus',
       label: translate('Stato dei books'),
       options: [option('OPEN', translate('Aperti')), option('CLOSED', translate('Chiusi'))],
-      value: isOpen ? 'OPEN' : 'CLOSED',
+      value: shownStatus,
       sub: BOOKS_STATE_HELP[isOpen ? 'Aperti' : 'Chiusi'] ?? '',
+      asks: ({ value }) =>
+        value === shownStatus ? null : statusIntent(value === 'OPEN' ? 'OPEN' : 'CLOSED'),
     },
     dateRow(context, {
       id: 'until',
@@ -30,12 +44,15 @@ export function booksRows(context: SettingsRowContext): SettingRow[] {
       none: translate('Nessuna data'),
       usual: UNTIL_DAYS,
       stored: books.until,
+      minute: 1439,
+      save: (until) => saveFields('books', { until }),
     }),
     selectRow(
       'requestLimit',
       translate('Limite richieste'),
       [option(NONE, translate('Nessun limite')), option(10), option(20), option(30)],
       requestLimit,
+      (value) => limitIntent(numberOrNull(value)),
     ),
     {
       kind: 'toggle',
@@ -44,6 +61,7 @@ export function booksRows(context: SettingsRowContext): SettingRow[] {
       sub: translate('Attivo solo se hai messo un limite'),
       on: books.closeAtLimit,
       ...(requestLimit === null && { blocked: true }),
+      asks: ({ value }) => saveFields('books', { closeAtLimit: value }),
     },
     {
       kind: 'toggle',
@@ -53,6 +71,7 @@ export function booksRows(context: SettingsRowContext): SettingRow[] {
         n: autoCloseHorizonDays || 30,
       }),
       on: books.autoCloseWhenFull,
+      asks: ({ value }) => saveFields('books', { autoCloseWhenFull: value }),
     },
     dateRow(context, {
       id: 'nextOpening',
@@ -60,12 +79,15 @@ export function booksRows(context: SettingsRowContext): SettingRow[] {
       none: translate('Non programmata'),
       usual: OPENING_DAYS,
       stored: books.nextOpeningAt,
+      minute: 0,
+      save: openingIntent,
     }),
     {
       kind: 'toggle',
       id: 'flashWhenClosed',
       label: translate('Flash prenotabili con i books chiusi'),
       on: books.flashWhenBooksClosed,
+      asks: ({ value }) => saveFields('books', { flashWhenBooksClosed: value }),
     },
     {
       kind: 'toggle',
@@ -73,8 +95,37 @@ export function booksRows(context: SettingsRowContext): SettingRow[] {
       label: translate('Avvisa chi ti segue alla riapertura'),
       sub: translate('Solo chi ha scelto di seguirti'),
       on: books.notifyFollowers,
+      asks: ({ value }) => {
+        const fields = { smartRulesOff: withMember(notifications.smartRulesOff, 'BOOKS_OPENING', !value) };
+        return saveIntent('notifications', fields, (settings) =>
+          patch('books', { notifyFollowers: value })(patch('notifications', fields)(settings)),
+        );
+      },
     },
   ];
+}
+
+function statusIntent(status: 'OPEN' | 'CLOSED') {
+  return saveIntent('books', { status }, (settings) => {
+    const { nextOpeningAt } = settings.books;
+    const isPlanned = nextOpeningAt !== null && Date.parse(nextOpeningAt) > Date.now();
+    return patch('books', { status: status === 'CLOSED' && isPlanned ? 'SOON' : status })(settings);
+  });
+}
+
+function limitIntent(requestLimit: number | null) {
+  return saveIntent('books', { requestLimit }, (settings) => {
+    const closeAtLimit = settings.books.closeAtLimit && requestLimit !== null;
+    return patch('books', { requestLimit, closeAtLimit })(settings);
+  });
+}
+
+function openingIntent(nextOpeningAt: string | null) {
+  return saveIntent('books', { nextOpeningAt }, (settings) => {
+    const closed: BooksStatus = nextOpeningAt ? 'SOON' : 'CLOSED';
+    const status = settings.books.status === 'OPEN' ? 'OPEN' : closed;
+    return patch('books', { nextOpeningAt, status })(settings);
+  });
 }
 
 interface DateRow {
@@ -84,13 +135,16 @@ interface DateRow {
   /** The days that are offered, as "month-day". */
   readonly usual: readonly string[];
   readonly stored: string | null;
+  /** The minute of the chosen day that counts. */
+  readonly minute: number;
+  readonly save: (instant: string | null) => SettingsIntent;
 }
 
 /** A choice of days: the usual ones as they come next, and among them the one that is set. */
 function dateRow(
   { tz = DEFAULT_TIME_ZONE, now = Date.now() }: SettingsRowContext,
-  { id, label, none, usual, stored }: DateRow,
-): SelectRow {
+  { id, label, none, usual, stored, minute, save }: DateRow,
+): SettingsRow {
   const today = toDateKey(tz, now);
   const chosen = stored && toDateKey(tz, stored);
   const days = usual.map((day) => nextDay(day, today));
@@ -108,6 +162,10 @@ function dateRow(
       option(PICK, translate('Scegli un giorno')),
     ],
     value: chosen ?? NONE,
+    asks: ({ value }) => {
+      if (value === PICK) return sheetIntent('date', id);
+      return save(value === NONE ? null : dateKeyToInstant(tz, value, minute).toISOString());
+    },
   };
 }
 

@@ -1,5 +1,5 @@
 /** What a touch of a row, or of a sheet, asks the settings page to do. */
-import type { CalendarLink, CalendarLinkPatch, ScheduleBody } from '../../../../../contract/calendar.ts';
+import type { CalendarLinkPatch, ScheduleBody } from '../../../../../contract/calendar.ts';
 import type {
   ArtistAccountPatch,
   ArtistNotificationPatch,
@@ -33,8 +33,6 @@ interface SaveTo<Target extends SettingsTarget> {
   readonly body: SettingsBodies[Target];
   /** What shows before the server has it. */
   readonly apply: SettingsChange;
-  /** Names the change when it fails, in Italian. */
-  readonly label: string;
 }
 export type SaveIntent = { [Target in SettingsTarget]: SaveTo<Target> }[SettingsTarget];
 
@@ -45,14 +43,11 @@ export interface CheckHoursIntent {
   /** The new usual day, when that is what was changed. */
   readonly window: HoursWindow | null;
   readonly apply: SettingsChange;
-  readonly label: string;
 }
 
 export interface LinkIntent {
   readonly type: 'link';
   readonly body: CalendarLinkPatch;
-  readonly apply: (link: CalendarLink) => CalendarLink;
-  readonly label: string;
 }
 
 /** Changes only what is shown. */
@@ -97,11 +92,10 @@ export type SettingsIntent =
 
 export function saveIntent<Target extends SettingsTarget>(
   target: Target,
-  label: string,
   body: SettingsBodies[Target],
   apply: SettingsChange,
 ): SaveTo<Target> {
-  return { type: 'save', target, label, body, apply };
+  return { type: 'save', target, body, apply };
 }
 
 export const sheetIntent = (sheet: SettingsSheetKind, rowId: string, itemId?: string): SheetIntent => ({
@@ -111,10 +105,19 @@ export const sheetIntent = (sheet: SettingsSheetKind, rowId: string, itemId?: st
   ...(itemId !== undefined && { itemId }),
 });
 
+export const actionIntent = (action: ActionIntent['action']): ActionIntent => ({ type: 'do', action });
+
 /** A change of some fields in one part of the settings. */
 export function patch<Part extends keyof ArtistSettings>(
   part: Part,
   fields: Partial<ArtistSettings[Part]>,
 ): SettingsChange {
   return (settings) => ({ ...settings, [part]: { ...(settings[part] as object), ...fields } });
+}
+
+/** Saves fields that are written under the names under which they are read. */
+export function saveFields<
+  Target extends 'booking' | 'payments' | 'requests' | 'notifications' | 'account' | 'books',
+>(target: Target, fields: SettingsBodies[Target] & Partial<ArtistSettings[Target]>) {
+  return saveIntent(target, fields, patch(target, fields));
 }

@@ -2,11 +2,19 @@ import type { RequestFormField } from '../../../../../contract/settings.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import type { SettingRow } from '../../../ui/settings-row-model.ts';
-import { NONE, option, selectRow, type SettingsRowContext } from './row-parts.ts';
+import { CHIP_TITLES, type ChipField } from '../sheets/chips.ts';
+import { patch, saveFields, saveIntent, sheetIntent } from './intents.ts';
+import {
+  NONE,
+  numberOrNull,
+  option,
+  selectRow,
+  type SettingsRow,
+  type SettingsRowContext,
+} from './row-parts.ts';
 
 /** What a client is asked, in the order of the form. */
-export const REQUEST_FORM_FIELDS: readonly { readonly key: RequestFormField; readonly label: string }[] = [
+const REQUEST_FORM_FIELDS: readonly { readonly key: RequestFormField; readonly label: string }[] = [
   { key: 'CONCEPT', label: msg('Idea o concept') },
   { key: 'PLACEMENT', label: msg('Zona del corpo') },
   { key: 'SIZE', label: msg('Dimensione') },
@@ -18,51 +26,67 @@ export const REQUEST_FORM_FIELDS: readonly { readonly key: RequestFormField; rea
   { key: 'EXTRA_NOTES', label: msg('Note') },
 ];
 
+/** The switches of what the artist takes. */
+const ACCEPTING = {
+  acceptsCustom: 'custom',
+  acceptsFlash: 'flash',
+  acceptsCoverUp: 'coverUp',
+  acceptsConsultation: 'consultation',
+} as const;
+
 const inCapitalCm = (size: string | number) => `${size} CM`;
 
-export function requestRows({ s: { requests } }: SettingsRowContext): SettingRow[] {
-  const { accepting, lookingFor, notAccepting, minSizeCm, minProjectCents, sizeRangeCm } = requests;
-  const { priceRange, form, respondsInDays } = requests;
-  const chips = (texts: readonly string[]) => texts.map((text) => option(text));
+export function requestRows({ s: { requests } }: SettingsRowContext): SettingsRow[] {
+  const { minSizeCm, minProjectCents, sizeRangeCm, priceRange, form, respondsInDays } = requests;
+  const accepts = (id: keyof typeof ACCEPTING, label: string, sub?: string): SettingsRow => {
+    const key = ACCEPTING[id];
+    return {
+      kind: 'toggle',
+      id,
+      label,
+      ...(sub && { sub }),
+      on: requests.accepting[key],
+      asks: ({ value }) =>
+        saveIntent('requests', { [id]: value }, (settings) =>
+          patch('requests', { accepting: { ...settings.requests.accepting, [key]: value } })(settings),
+        ),
+    };
+  };
+  const chips = (id: ChipField, sub: string): SettingsRow => ({
+    kind: 'chips',
+    id,
+    label: translate(CHIP_TITLES[id]),
+    sub,
+    items: requests[id].map((text) => option(text)),
+    asks: (touch) =>
+      touch.kind === 'chip-add'
+        ? sheetIntent('chip-add', id)
+        : saveFields('requests', { [id]: requests[id].filter((text) => text !== touch.value) }),
+  });
   return [
     { kind: 'head', id: 'h-accept', label: translate('Cosa accetto') },
-    { kind: 'toggle', id: 'acceptsCustom', label: translate('Progetti custom'), on: accepting.custom },
-    { kind: 'toggle', id: 'acceptsFlash', label: translate('Flash'), on: accepting.flash },
-    {
-      kind: 'toggle',
-      id: 'acceptsCoverUp',
-      label: translate('Cover-up'),
-      sub: translate('Se spento, il cliente lo sa prima di inviare'),
-      on: accepting.coverUp,
-    },
-    {
-      kind: 'toggle',
-      id: 'acceptsConsultation',
-      label: translate('Consulenze'),
-      sub: translate('Richieste non ancora pronte per un booking'),
-      on: accepting.consultation,
-    },
+    accepts('acceptsCustom', translate('Progetti custom')),
+    accepts('acceptsFlash', translate('Flash')),
+    accepts(
+      'acceptsCoverUp',
+      translate('Cover-up'),
+      translate('Se spento, il cliente lo sa prima di inviare'),
+    ),
+    accepts(
+      'acceptsConsultation',
+      translate('Consulenze'),
+      translate('Richieste non ancora pronte per un booking'),
+    ),
     { kind: 'head', id: 'h-prefs', label: translate('Le tue preferenze') },
-    {
-      kind: 'chips',
-      id: 'lookingFor',
-      label: translate('Mi interessa tatuare'),
-      sub: translate('Alza il fit delle richieste che ti somigliano'),
-      items: chips(lookingFor),
-    },
-    {
-      kind: 'chips',
-      id: 'notAccepting',
-      label: translate('Non accetto'),
-      sub: translate('Segnala o blocca le richieste incompatibili'),
-      items: chips(notAccepting),
-    },
+    chips('lookingFor', translate('Alza il fit delle richieste che ti somigliano')),
+    chips('notAccepting', translate('Segnala o blocca le richieste incompatibili')),
     { kind: 'head', id: 'h-filters', label: translate('Filtri') },
     selectRow(
       'minSize',
       translate('Dimensione minima'),
       [option(NONE, translate('Nessun minimo')), ...[5, 10, 15, 20].map((cm) => option(cm, `${cm} cm`))],
       minSizeCm,
+      (value) => saveFields('requests', { minSizeCm: numberOrNull(value) }),
       inCapitalCm,
     ),
     selectRow(
@@ -73,6 +97,7 @@ export function requestRows({ s: { requests } }: SettingsRowContext): SettingRow
         ...[15_000, 30_000, 60_000, 120_000].map((cents) => option(cents, formatMoney(cents))),
       ],
       minProjectCents,
+      (value) => saveFields('requests', { minProjectCents: numberOrNull(value) }),
       (cents) => formatMoney(Number(cents)),
     ),
     selectRow(
@@ -83,6 +108,10 @@ export function requestRows({ s: { requests } }: SettingsRowContext): SettingRow
         option(300, translate('Nessun massimo')),
       ],
       sizeRangeCm.max,
+      (value) => {
+        const max = Number(value);
+        return saveIntent('requests', { maxSizeCm: max }, patch('requests', { sizeRangeCm: { max } }));
+      },
       inCapitalCm,
     ),
     {
@@ -90,13 +119,24 @@ export function requestRows({ s: { requests } }: SettingsRowContext): SettingRow
       id: 'priceRange',
       label: translate('Fascia di prezzo'),
       value: formatMoneyRange(priceRange.minCents, priceRange.maxCents, true),
+      asks: () => sheetIntent('price', 'priceRange'),
     },
     { kind: 'head', id: 'h-form', label: translate('Modulo del cliente') },
-    ...REQUEST_FORM_FIELDS.map(({ key, label }) => ({
-      kind: 'req' as const,
+    ...REQUEST_FORM_FIELDS.map(({ key, label }): SettingsRow => ({
+      kind: 'req',
       id: `form:${key}`,
       label: translate(label),
       required: !form.optional.includes(key),
+      asks: ({ value: required }) => {
+        const formOptional = REQUEST_FORM_FIELDS.map((field) => field.key).filter((each) =>
+          each === key ? !required : form.optional.includes(each),
+        );
+        return saveIntent(
+          'requests',
+          { formOptional },
+          patch('requests', { form: { optional: formOptional } }),
+        );
+      },
     })),
     { kind: 'head', id: 'h-reply', label: translate('Tempi di risposta') },
     selectRow(
@@ -104,6 +144,7 @@ export function requestRows({ s: { requests } }: SettingsRowContext): SettingRow
       translate('Rispondo entro'),
       [1, 2, 3, 5, 7, 14].map((days) => option(days, daysText(days))),
       respondsInDays,
+      (value) => saveFields('requests', { respondsInDays: Number(value) }),
       (days) => upperCase(daysText(Number(days))),
     ),
   ];

@@ -5,12 +5,12 @@ import { dateKeyToInstant, DEFAULT_TIME_ZONE, type DateKey, type Instant } from 
 import type { LocaleCode } from '../../../domain/locales.ts';
 import { translate } from '../../../domain/translate.ts';
 import type { SegOption } from '../../../ui/seg.ts';
-import type { SelectRow } from '../../../ui/settings-row-model.ts';
+import type { ListSettingRow, SettingRow, SettingRowChange } from '../../../ui/settings-row-model.ts';
+import { sheetIntent, type SettingsIntent, type SettingsSheetKind } from './intents.ts';
 
 /** What rows are drawn from, and what a touch of one is read with. */
 export interface SettingsRowContext {
   readonly s: ArtistSettings;
-  readonly googleLinked: boolean;
   /** Null until it has been read. */
   readonly link: CalendarLink | null;
   readonly tz?: string;
@@ -19,8 +19,38 @@ export interface SettingsRowContext {
   readonly locale?: LocaleCode;
 }
 
+/** How each kind of row can be touched. */
+interface Touches {
+  readonly action: 'action';
+  readonly danger: 'danger';
+  readonly big: 'big';
+  readonly toggle: 'toggle';
+  readonly timing: 'toggle' | 'timing';
+  readonly select: 'select';
+  readonly seg: 'seg';
+  readonly money: 'money';
+  readonly chips: 'chip-add' | 'chip-remove';
+  readonly req: 'req';
+  readonly days: 'day' | 'day-hours';
+  readonly connect: 'connect';
+  readonly list: 'list-add' | 'list-edit';
+  readonly range: 'range';
+}
+
+type Touchable<Kind extends keyof Touches> = Extract<SettingRow, { kind: Kind }> & {
+  /** What a touch asks for; null when it changes nothing. */
+  readonly asks: (touch: SettingRowChange & { kind: Touches[Kind] }) => SettingsIntent | null;
+};
+
+/** A row of the settings: what it shows, and what it does. */
+export type SettingsRow =
+  | { [Kind in keyof Touches]: Touchable<Kind> }[keyof Touches]
+  | Extract<SettingRow, { kind: 'head' | 'text' }>;
+
 /** Stands for null among the values of a select row. */
 export const NONE = 'none';
+
+export const numberOrNull = (value: string) => (value === NONE ? null : Number(value));
 
 export const option = (value: string | number, label = String(value)): SegOption<string> => ({
   value: String(value),
@@ -42,15 +72,39 @@ export function selectRow(
   label: string,
   options: readonly SegOption<string>[],
   stored: string | number | null,
+  choose: (value: string) => SettingsIntent | null,
   othersLabel: (stored: string | number) => string = String,
-): SelectRow {
+): Touchable<'select'> {
   const value = String(stored ?? NONE);
   const isOffered = options.some((each) => each.value === value);
   const valueLabel = isOffered || stored === null ? undefined : othersLabel(stored);
-  return { kind: 'select', id, label, options, value, ...(valueLabel && { valueLabel }) };
+  return {
+    kind: 'select',
+    id,
+    label,
+    options,
+    value,
+    ...(valueLabel && { valueLabel }),
+    asks: (touch) => choose(touch.value),
+  };
+}
+
+/** A list whose entries are added and changed in a sheet. */
+export function listRow(sheet: SettingsSheetKind, row: Omit<ListSettingRow, 'kind'>): Touchable<'list'> {
+  return {
+    kind: 'list',
+    ...row,
+    asks: (touch) => sheetIntent(sheet, row.id, touch.kind === 'list-edit' ? touch.item : undefined),
+  };
 }
 
 /** The middle of the day, which lies on that day in the zones around it too. */
 export function noonOf(day: DateKey, tz = DEFAULT_TIME_ZONE): Date {
   return dateKeyToInstant(tz, day, 720);
+}
+
+/** Appended at the end when it is to be there. */
+export function withMember<T>(list: readonly T[], member: T, isIn: boolean): T[] {
+  const others = list.filter((each) => each !== member);
+  return isIn ? [...others, member] : others;
 }

@@ -2,7 +2,7 @@ import { DOCUMENT, ErrorHandler, Injectable, computed, inject, signal } from '@a
 import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { httpStatus, wordedFailure } from '../../../core/http.ts';
+import { wordedFailure } from '../../../core/http.ts';
 import { LocaleService } from '../../../core/locale.ts';
 import { GoogleAnswer } from '../../../core/native/google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
@@ -22,15 +22,12 @@ export interface SettingsOrigin {
 }
 
 export interface SettingsError extends SettingsOrigin {
-  /** In the language that is shown now. */
-  readonly text: () => string;
+  /** In the language that is shown now, as is the label of its row. */
+  readonly text: (label: string) => string;
   readonly retry: (() => void) | null;
 }
 
 export const CHECK_CONNECTION = msg('Controlla la connessione e riprova.');
-const NO_GOOGLE = msg(
-  'Il collegamento con Google Calendar non è attivo in questo momento. Riprova più tardi.',
-);
 
 /** What the settings page and its sheets share while they are open. */
 @Injectable()
@@ -75,7 +72,7 @@ export class SettingsDesk {
       stored: () => this.saved.set(origin.group),
       failed: (error) => {
         const reason = wordedFailure(error, CHECK_CONNECTION, this.faults);
-        this.notSaved(reason, intent.label, origin, () => this.run(intent, origin));
+        this.notSaved(reason, origin, () => this.run(intent, origin));
       },
     });
   }
@@ -92,7 +89,7 @@ export class SettingsDesk {
         this.saved.set(origin.group);
       },
       fallback: CHECK_CONNECTION,
-      failed: (_, reason) => this.notSaved(reason, intent.label, origin, () => this.runLink(intent, origin)),
+      failed: (_, reason) => this.notSaved(reason, origin, () => this.runLink(intent, origin)),
     });
   }
 
@@ -102,8 +99,8 @@ export class SettingsDesk {
     this.saved.set(null);
   }
 
-  private notSaved(reason: () => string, label: string, origin: SettingsOrigin, retry: () => void): void {
-    const text = () => `${translate('Non ho salvato «{label}».', { label: translate(label) })} ${reason()}`;
+  private notSaved(reason: () => string, origin: SettingsOrigin, retry: () => void): void {
+    const text = (label: string) => `${translate('Non ho salvato «{label}».', { label })} ${reason()}`;
     this.saved.set(null);
     this.error.set({ ...origin, text, retry });
   }
@@ -130,23 +127,21 @@ export class SettingsDesk {
 
   async act(action: ActionIntent['action'], origin: SettingsOrigin): Promise<void> {
     this.error.set(null);
-    const refuse = (text: string) => this.error.set({ ...origin, text: () => translate(text), retry: null });
     switch (action) {
       case 'logout':
         try {
           await this.auth.logout();
           await this.back.jump('/accedi');
         } catch {
-          refuse(msg('Non riesco a farti uscire. Controlla la connessione e riprova.'));
+          const text = () => translate('Non riesco a farti uscire. Controlla la connessione e riprova.');
+          this.error.set({ ...origin, text, retry: null });
         }
         return;
       case 'google-connect':
-        if (this.google()?.googleAvailable === false) return refuse(NO_GOOGLE);
         try {
           const { url } = await firstValueFrom(this.api.connectGoogleCalendar());
           await this.openExternal(url, true);
         } catch (error) {
-          if (httpStatus(error) === 503) return refuse(NO_GOOGLE);
           const intro = () => translate('Non riesco a collegare Google Calendar.');
           this.complain(error, { origin, intro, fallback: msg('Riprova tra poco.') });
         }

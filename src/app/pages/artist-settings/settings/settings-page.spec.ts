@@ -104,7 +104,7 @@ describe('the queue', () => {
     const ignore = { stored: () => undefined, failed: () => undefined };
     store.save(
       {
-        ...{ type: 'save', target: 'payments', body: { methods: [] }, label: 'Metodi accettati' },
+        ...{ type: 'save', target: 'payments', body: { methods: [] } },
         apply: (settings) => ({ ...settings, payments: { ...settings.payments, methods: [] } }),
       },
       ignore,
@@ -167,14 +167,6 @@ it('changes the language at once', async () => {
 });
 
 describe('the linked calendar', () => {
-  it('says that it can’t be linked, without asking', async () => {
-    server.on('GET /studio/calendar/link', { ...LINK, googleAvailable: false });
-    const page = await open('disponibilita');
-    await page.tap('Collega Google Calendar');
-    expect(page.textsOf('[role=alert]')[0]).toContain('non è attivo in questo momento');
-    expect(writes()).toEqual([]);
-  });
-
   it('flips a switch back that wasn’t saved', async () => {
     const answer = later();
     server

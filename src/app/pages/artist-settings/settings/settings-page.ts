@@ -37,11 +37,10 @@ import { HoursSheet } from '../hours/hours-sheet.ts';
 import { OutsideSheet } from '../hours/outside-sheet.ts';
 import { SettingsSheets } from '../sheets/settings-sheets.ts';
 import type { SettingsIntent } from './intents.ts';
-import { intentFor } from './row-intents.ts';
 import type { SettingsRowContext } from './row-parts.ts';
 import { SettingsDesk } from './settings-desk.ts';
 import { groupOf, SETTINGS_GROUPS, SETTINGS_INTRO, type SettingsGroupId } from './settings-groups.ts';
-import { settingsRows } from './settings-rows.ts';
+import { intentFor, settingsRows } from './settings-rows.ts';
 
 const LIST_PATH = '/artista/impostazioni';
 
@@ -101,9 +100,8 @@ export class ArtistSettingsPage {
 
   private readonly context = computed<SettingsRowContext | null>(() => {
     const s = this.desk.settings();
-    const link = this.desk.google();
     if (!s) return null;
-    return { s, link, googleLinked: link?.connected ?? false, tz: this.desk.tz(), locale: this.locale() };
+    return { s, link: this.desk.google(), tz: this.desk.tz(), locale: this.locale() };
   });
   protected readonly rows = computed(() => {
     const context = this.context();
@@ -153,7 +151,10 @@ export class ArtistSettingsPage {
   protected rowError(group: SettingsGroupId) {
     const error = this.desk.error();
     if (!error || error.group !== group) return null;
-    return { id: error.rowId, text: error.text(), retry: error.retry !== null };
+    const row = this.rows()
+      ?.get(group)
+      ?.find(({ id }) => id === error.rowId);
+    return row ? { id: row.id, text: error.text(row.label), retry: error.retry !== null } : null;
   }
 
   protected backToList(): void {

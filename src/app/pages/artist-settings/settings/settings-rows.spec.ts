@@ -1,15 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import type { SettingRowChange } from '../../../ui/settings-row-model.ts';
 import { LINK, SETTINGS, settingsWith } from '../fake-settings.ts';
-import { intentFor } from './row-intents.ts';
 import { groupOf, SETTINGS_GROUPS } from './settings-groups.ts';
-import { settingsRows } from './settings-rows.ts';
+import { intentFor, settingsRows } from './settings-rows.ts';
 
 const NOW = '2026-05-04T10:00:00.000Z';
 const rowsOf = (s = SETTINGS, now = NOW, link = LINK) =>
-  SETTINGS_GROUPS.flatMap(({ id }) =>
-    settingsRows(id, { s, link, googleLinked: link.connected, tz: 'Europe/Rome', now }),
-  );
+  SETTINGS_GROUPS.flatMap(({ id }) => settingsRows(id, { s, link, tz: 'Europe/Rome', now }));
 const row = (id: string, s = SETTINGS, now = NOW) => rowsOf(s, now).find((each) => each.id === id);
 
 describe('the rows', () => {
@@ -18,6 +15,14 @@ describe('the rows', () => {
     expect(new Set(ids).size).toBe(ids.length);
     expect(ids).toEqual(expect.arrayContaining(['g:pullBusy', 'g:pushEvents']));
     expect(rowsOf().map(({ id }) => id)).not.toContain('g:pullBusy');
+  });
+
+  it.each([
+    ['as what can be linked', { googleAvailable: true }, true],
+    ['not where the server has none', { googleAvailable: false }, false],
+    ['for whoever linked it before', { googleAvailable: false, connected: true }, true],
+  ])('show Google’s calendar %s', (_when, link, isShown) => {
+    expect(rowsOf(SETTINGS, NOW, { ...LINK, ...link }).some(({ id }) => id === 'google')).toBe(isShown);
   });
 
   it.each([
@@ -67,7 +72,7 @@ describe('the rows', () => {
 
 describe('a touch', () => {
   const intent = (change: SettingRowChange, s = SETTINGS, link = LINK) =>
-    intentFor(change, { s, link, googleLinked: link.connected, tz: 'Europe/Rome' });
+    intentFor(change, { s, link, tz: 'Europe/Rome' });
   const select = (id: string, value: string) => ({ kind: 'select', id, value }) as const;
   const toggle = (id: string, value: boolean) => ({ kind: 'toggle', id, value }) as const;
 

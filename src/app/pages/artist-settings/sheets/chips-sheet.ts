@@ -7,9 +7,9 @@ import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { CHIP_TITLES, chipsIntent, type ChipField } from '../settings/row-intents.ts';
+import { saveFields } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
-import { chipSuggestions, withChip } from './chips.ts';
+import { CHIP_TITLES, chipSuggestions, withChip, type ChipField } from './chips.ts';
 
 /** Adds kinds of work that the artist looks for, or refuses. */
 @Component({
@@ -83,6 +83,6 @@ export class ChipsSheet {
 
   protected addChip(text: string): void {
     const list = withChip(this.chipList(), text);
-    if (list !== this.chipList()) this.desk.save(chipsIntent(this.field(), [...list]));
+    if (list !== this.chipList()) this.desk.save(saveFields('requests', { [this.field()]: [...list] }));
   }
 }

@@ -1,6 +1,12 @@
 import { CHIP_MAX_COUNT, CHIP_MAX_LENGTH } from '../../../../../contract/limits.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import type { ChipField } from '../settings/row-intents.ts';
+
+export type ChipField = 'lookingFor' | 'notAccepting';
+
+export const CHIP_TITLES: Readonly<Record<ChipField, string>> = {
+  lookingFor: msg('Mi interessa tatuare'),
+  notAccepting: msg('Non accetto'),
+};
 
 const CHIP_SUGGESTIONS: Readonly<Record<ChipField, readonly string[]>> = {
   lookingFor: [

@@ -6,7 +6,7 @@ import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
-import { intentFor } from '../settings/row-intents.ts';
+import { intentFor } from '../settings/settings-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { dateFieldValue, dateIssue, dateMinKey, type BooksDate } from './books-date.ts';
 
@@ -66,7 +66,7 @@ export class DateSheet {
     event.preventDefault();
     if (!this.dateReady()) return;
     const change = { kind: 'select', id: this.row(), value: this.day() } as const;
-    const context = { s: this.settings(), googleLinked: false, link: null, tz: this.desk.tz() };
+    const context = { s: this.settings(), link: null, tz: this.desk.tz() };
     const intent = intentFor(change, context);
     if (intent?.type === 'save') this.desk.save(intent);
     this.desk.closeSheet();

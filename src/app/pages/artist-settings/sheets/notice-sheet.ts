@@ -7,7 +7,7 @@ import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
-import { noticeIntent } from '../settings/row-intents.ts';
+import { noticeIntent } from '../settings/booking-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
 /** How many hours before an appointment a client can still call it off. */

@@ -1,14 +1,13 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { PAY_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
-import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
-import { patch, saveIntent } from '../settings/intents.ts';
+import { saveFields } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { normalizePayLink, payLinkValid } from './pay-link.ts';
 
@@ -96,8 +95,7 @@ export class PayLinkSheet {
   }
 
   protected store(link: string | null, note: string | null): void {
-    const fields = { link, note };
-    this.desk.save(saveIntent('payments', msg('Link per la caparra'), fields, patch('payments', fields)));
+    this.desk.save(saveFields('payments', { link, note }));
     this.desk.closeSheet();
   }
 }

@@ -1,7 +1,7 @@
 import { PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { msg, translate } from '../../../domain/translate.ts';
+import { translate } from '../../../domain/translate.ts';
 import { patch, saveIntent, type SaveIntent } from '../settings/intents.ts';
 
 /** Both ends as they were typed. */
@@ -47,7 +47,6 @@ export function priceRangeIntent({ requests }: ArtistSettings, fields: PriceFiel
   if (minCents === priceRange.minCents && maxCents === priceRange.maxCents) return null;
   return saveIntent(
     'requests',
-    msg('Fascia di prezzo'),
     { priceMinCents: minCents, priceMaxCents: maxCents },
     patch('requests', { priceRange: { minCents, maxCents } }),
   );
