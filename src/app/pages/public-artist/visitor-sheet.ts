@@ -1,13 +1,17 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, TemplateRef, booleanAttribute, contentChild, input, output } from '@angular/core';
+import { PrivacyLink } from '../../core/privacy-link.ts';
 import { Button } from '../../ui/button.ts';
 import { Callout } from '../../ui/callout.ts';
 import { Sheet, SheetTitle } from '../../ui/sheet.ts';
 
+/** The id of what is wrong in such a sheet, for the fields that it speaks of. */
+export const VISITOR_PROBLEM_ID = 'vl-visitor-problem';
+
 /** A sheet in which a visitor leaves something; the template in it holds the fields. */
 @Component({
   selector: 'vl-visitor-sheet',
-  imports: [Button, Callout, NgTemplateOutlet, Sheet, SheetTitle],
+  imports: [Button, Callout, NgTemplateOutlet, PrivacyLink, Sheet, SheetTitle],
   template: `
     <vl-sheet (closed)="closed.emit()">
       <vl-sheet-title>{{ heading() }}</vl-sheet-title>
@@ -17,8 +21,9 @@ import { Sheet, SheetTitle } from '../../ui/sheet.ts';
         <p class="vl-p-help">{{ lead() }}</p>
         <form class="vl-fields" novalidate (submit)="submit($event)">
           <ng-container [ngTemplateOutlet]="fields()" />
+          <vl-privacy-link />
           @if (problem(); as text) {
-            <vl-callout alert>{{ text }}</vl-callout>
+            <vl-callout alert [id]="problemId">{{ text }}</vl-callout>
           }
           <button type="submit" vl-button block [disabled]="busy()" [attr.aria-busy]="busy() || null">
             {{ action() }}
@@ -55,6 +60,7 @@ export class VisitorSheet {
   readonly send = output();
   readonly closed = output();
 
+  protected readonly problemId = VISITOR_PROBLEM_ID;
   protected readonly fields = contentChild.required(TemplateRef);
 
   protected submit(event: Event): void {

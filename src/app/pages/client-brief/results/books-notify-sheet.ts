@@ -4,56 +4,35 @@ import { Sending } from '../../../core/sending.ts';
 import { ALERT_FAILED_TEXT, NotifyAlerts, type NotifyTarget } from '../../../core/notify-alerts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { isValidEmail } from '../../../domain/typed-email.ts';
-import { Button } from '../../../ui/button.ts';
 import { Field } from '../../../ui/field.ts';
-import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { VisitorSheet } from '../../public-artist/visitor-sheet.ts';
 
 /** Asks a visitor without an account where to write when an artist's books open. */
 @Component({
   selector: 'vl-books-notify-sheet',
-  imports: [Button, Field, Sheet, SheetTitle, Tr],
+  imports: [Field, Tr, VisitorSheet],
   template: `
-    <vl-sheet (closed)="closed.emit()">
-      <vl-sheet-title>{{ 'Avvisami quando apre i books' | tr }}</vl-sheet-title>
-      <p class="vl-p-help">{{ lead() }}</p>
-      @if (doneFor(); as email) {
-        <p class="vl-note-lime done" role="status">
-          {{ 'Fatto. Quando apre i books ti scrivo a {email}.' | tr: { email } }}
-        </p>
-      } @else {
-        <form novalidate (submit)="submit($event)">
-          <vl-field
-            autocomplete="email"
-            [label]="'Email' | tr"
-            [error]="sending.error() ?? ''"
-            [value]="email()"
-            (valueChange)="write($event)"
-          />
-          <button
-            vl-button
-            block
-            type="submit"
-            [disabled]="sending.busy()"
-            [attr.aria-busy]="sending.busy() || null"
-          >
-            {{ sending.busy() ? ('Un attimo…' | tr) : ('Avvisami' | tr) }}
-          </button>
-        </form>
-      }
-    </vl-sheet>
-  `,
-  styles: `
-    form {
-      display: flex;
-      flex-direction: column;
-      gap: 10px;
-      margin-top: 16px;
-    }
-    .done {
-      margin-block: 18px 8px;
-      overflow-wrap: anywhere;
-    }
+    <vl-visitor-sheet
+      [heading]="'Avvisami quando apre i books' | tr"
+      [lead]="lead()"
+      [action]="sending.busy() ? ('Un attimo…' | tr) : ('Avvisami' | tr)"
+      [problem]="sending.error()"
+      [busy]="sending.busy()"
+      [done]="done()"
+      (send)="submit()"
+      (closed)="closed.emit()"
+    >
+      <ng-template>
+        <vl-field
+          autocomplete="email"
+          [label]="'Email' | tr"
+          [invalid]="!!sending.error()"
+          [value]="email()"
+          (valueChange)="write($event)"
+        />
+      </ng-template>
+    </vl-visitor-sheet>
   `,
 })
 export class BooksNotifySheet {
@@ -65,8 +44,11 @@ export class BooksNotifySheet {
   private readonly alerts = inject(NotifyAlerts);
 
   protected readonly sending = new Sending();
-  /** The address that will be written to. */
-  protected readonly doneFor = signal<string | null>(null);
+  private readonly sentTo = signal<string | null>(null);
+  protected readonly done = computed(() => {
+    const email = this.sentTo();
+    return email && translate('Fatto. Quando apre i books ti scrivo a {email}.', { email });
+  });
   protected readonly lead = computed(() =>
     translate('Ti scrivo una volta sola, il giorno in cui {artist} riapre i books.', {
       artist: this.artist().name,
@@ -78,8 +60,7 @@ export class BooksNotifySheet {
     this.sending.forgive();
   }
 
-  protected submit(event: Event): void {
-    event.preventDefault();
+  protected submit(): void {
     if (this.sending.busy()) return;
     const artist = this.artist();
     const email = this.email().trim();
@@ -90,7 +71,7 @@ export class BooksNotifySheet {
     this.sending.send(this.api.notifyWhenBooksOpen(artist.id, email), {
       fallback: ALERT_FAILED_TEXT,
       stored: () => this.alerts.mark(artist.id),
-      done: () => this.doneFor.set(email),
+      done: () => this.sentTo.set(email),
     });
   }
 }

@@ -6,12 +6,10 @@ import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { StorageService } from '../../../core/storage.ts';
 import { msg } from '../../../domain/translate.ts';
-import { Button } from '../../../ui/button.ts';
-import { Callout } from '../../../ui/callout.ts';
 import { Field } from '../../../ui/field.ts';
-import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { VISITOR_PROBLEM_ID, VisitorSheet } from '../../public-artist/visitor-sheet.ts';
 import { rememberAsked } from './asked-places.ts';
 import {
   claimBody,
@@ -24,12 +22,18 @@ import {
 /** Asks an artist for a free place. */
 @Component({
   selector: 'vl-walkin-prendo-sheet',
-  imports: [Button, Callout, Field, Sheet, SheetTitle, TextArea, Tr],
+  imports: [Field, TextArea, Tr, VisitorSheet],
   template: `
-    <vl-sheet (closed)="closed.emit()">
-      <vl-sheet-title>{{ 'Lo prendo io' | tr }}</vl-sheet-title>
-      <p class="vl-p-help">{{ 'Lo slot resta sul tabellone finché il tatuatore non conferma.' | tr }}</p>
-      <form class="vl-fields" novalidate (submit)="send($event)">
+    <vl-visitor-sheet
+      [heading]="'Lo prendo io' | tr"
+      [lead]="'Lo slot resta sul tabellone finché il tatuatore non conferma.' | tr"
+      [action]="'Mandalo' | tr"
+      [problem]="error()"
+      [busy]="sending.busy()"
+      (send)="send()"
+      (closed)="closed.emit()"
+    >
+      <ng-template>
         <vl-field
           autocomplete="name"
           [label]="'Nome' | tr"
@@ -58,25 +62,8 @@ import {
           [value]="draft().note"
           (input)="write('note', note.value)"
         ></textarea>
-        @if (error(); as text) {
-          <vl-callout alert [id]="errorId">{{ text }}</vl-callout>
-        }
-        <button
-          type="submit"
-          vl-button="primary-md"
-          block
-          [disabled]="sending.busy()"
-          [attr.aria-busy]="sending.busy() || null"
-        >
-          {{ 'Mandalo' | tr }}
-        </button>
-      </form>
-    </vl-sheet>
-  `,
-  styles: `
-    form {
-      margin-top: 16px;
-    }
+      </ng-template>
+    </vl-visitor-sheet>
   `,
 })
 export class WalkinPrendoSheet {
@@ -91,7 +78,6 @@ export class WalkinPrendoSheet {
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
 
-  protected readonly errorId = 'vl-prendo-error';
   protected readonly maxName = MAX_NAME_LENGTH;
   private readonly invalid = signal<readonly ClaimField[]>([]);
   protected readonly sending = new Sending();
@@ -102,7 +88,7 @@ export class WalkinPrendoSheet {
   }
 
   protected describedBy(field: ClaimField): string | null {
-    return this.isInvalid(field) ? this.errorId : null;
+    return this.isInvalid(field) ? VISITOR_PROBLEM_ID : null;
   }
 
   protected write(field: ClaimField, text: string): void {
@@ -111,8 +97,7 @@ export class WalkinPrendoSheet {
     this.invalid.update((marked) => marked.filter((other) => wrong.includes(other)));
   }
 
-  protected send(event: Event): void {
-    event.preventDefault();
+  protected send(): void {
     if (this.sending.busy()) return;
     this.sending.forgive();
     this.invalid.set(claimInvalidFields(this.draft()));

@@ -31,6 +31,7 @@ beforeEach(() => {
 it('a guest asks for a place, and the device remembers it', async () => {
   const page = await openPage(WalkinPage, server);
   await page.tap('Lo prendo io: Nina');
+  expect(page.text()).toContain('Leggi l’informativa privacy');
   await page.tap('Mandalo');
   expect(page.text()).toContain('Scrivi nome ed email: il tatuatore ti conferma lì.');
   await page.fill('Nome', 'Anna');
