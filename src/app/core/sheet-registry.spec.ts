@@ -7,7 +7,13 @@ it('closes the newest sheet first, and all of them when the page is left', async
   TestBed.configureTestingModule({ providers: [provideRouter([{ path: 'next', children: [] }])] });
   const registry = TestBed.inject(SheetRegistry);
   const closed: string[] = [];
-  const open = (name: string) => registry.register(() => closed.push(name));
+  const open = (name: string) => {
+    const release = registry.register(() => {
+      closed.push(name);
+      release();
+    });
+    return release;
+  };
 
   open('first');
   open('second');

@@ -29,12 +29,11 @@ export class SheetRegistry {
     return () => this.sheets.update((sheets) => sheets.filter((sheet) => sheet.id !== id));
   }
 
+  /** Asks the newest sheet to close, which one that is sending something may refuse. False when none is open. */
   closeTop(): boolean {
     const top = this.sheets().at(-1);
-    if (!top) return false;
-    this.sheets.update((sheets) => sheets.slice(0, -1));
-    top.close();
-    return true;
+    top?.close();
+    return top !== undefined;
   }
 
   closeAll(): void {

@@ -27,8 +27,8 @@ it('closes a sheet and ends a selection before the page is left, and leaves it o
     await vi.waitFor(() => expect(moves).toHaveBeenCalled());
     await new Promise((done) => setTimeout(done, 20));
   };
-  const open = () => {
-    const close = sheets.register(() => undefined);
+  const open = ({ refuses = false } = {}) => {
+    const close = sheets.register(() => refuses || close());
     TestBed.tick();
     return close;
   };
@@ -43,7 +43,10 @@ it('closes a sheet and ends a selection before the page is left, and leaves it o
   await go('forward');
   expect(location.path()).toBe('/page');
 
-  const close = open();
+  const close = open({ refuses: true });
+  await go('back');
+  await go('back');
+  expect([sheets.isOpen(), location.path()]).toEqual([true, '/page']);
   close();
   await go('back');
   await vi.waitFor(() => expect(location.path()).toBe('/list'));

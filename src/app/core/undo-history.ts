@@ -1,5 +1,5 @@
 import { Location } from '@angular/common';
-import { effect, inject, untracked } from '@angular/core';
+import { Injector, afterNextRender, effect, inject, untracked } from '@angular/core';
 import { SheetRegistry } from './sheet-registry.ts';
 import { stepCount } from './step-count.ts';
 import { StepHistory } from './step-history.ts';
@@ -29,6 +29,7 @@ export class UndoHistory {
   private readonly mode: PageMode;
   private readonly location = inject(Location);
   private readonly sheets = inject(SheetRegistry);
+  private readonly injector = inject(Injector);
   private readonly history = new StepHistory((step) => this.undo(step));
   /** Of the page's first entry, which can't say it itself. */
   private first = this.history.initial()?.data[FIRST_KEY];
@@ -61,7 +62,12 @@ export class UndoHistory {
     const depth = stepCount(this.location);
     const isBack = depth < this.depth;
     this.depth = depth;
-    if (this.sheets.closeTop()) return;
+    if (this.sheets.closeTop()) {
+      // One that refuses to close, or that lay beneath, is there for the next time.
+      const pushAgain = () => this.sheets.isOpen() && this.push(this.steps.current());
+      afterNextRender(pushAgain, { injector: this.injector });
+      return;
+    }
     if (this.mode.isOn()) return this.mode.end();
     const target = step ?? String(this.first ?? this.steps.current());
     if (target !== this.steps.current()) this.steps.show(target);
