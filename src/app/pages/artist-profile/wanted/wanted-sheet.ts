@@ -1,4 +1,4 @@
-import { Component, type WritableSignal, computed, inject, input, output, signal } from '@angular/core';
+import { Component, type WritableSignal, computed, inject, input, output } from '@angular/core';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import {
   CITY_MAX,
@@ -17,6 +17,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { Removal } from '../../../ui/removal.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Stepper } from '../../../ui/stepper.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
@@ -37,6 +38,7 @@ import { wantedBodyFromDraft, type WantedDraft, wantedFaults, wantedFootLine } f
     Chip,
     ChipStrip,
     FieldLabel,
+    Removal,
     Sheet,
     SheetTitle,
     Stepper,
@@ -70,7 +72,6 @@ export class WantedSheet {
   protected readonly removing = new Sending();
 
   protected readonly d = computed(() => this.draft()());
-  protected readonly confirming = signal(false);
 
   protected readonly placeChips = computed(() => placeChips(this.d().zoneSlugs));
   protected readonly placesAreFull = computed(() => this.placeChips().some(({ blocked }) => blocked));

@@ -14,13 +14,13 @@ import { zoneBySlug } from '../../../domain/body-map.ts';
 import { photoText } from '../../../domain/photo-text.ts';
 import { styleLabel, zoneLabel } from '../../../domain/stored-names.ts';
 import { translate } from '../../../domain/translate.ts';
-import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
+import { Removal } from '../../../ui/removal.ts';
 import { Seg } from '../../../ui/seg.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
@@ -35,13 +35,13 @@ import { zoneSearch } from './zone-search.ts';
 @Component({
   selector: 'vl-lavori-photo-sheet',
   imports: [
-    Button,
     Callout,
     Chip,
     ChipStrip,
     FieldLabel,
     Photo,
     PhotoFrame,
+    Removal,
     Seg,
     Sheet,
     SheetTitle,
@@ -63,7 +63,6 @@ export class LavoriPhotoSheet {
   readonly closed = output();
 
   private readonly document = inject(DOCUMENT);
-  protected readonly confirming = signal(false);
   protected readonly zoneQuery = signal('');
   /** Stay as they were typed, also when they are saved. */
   protected readonly details = typed<Record<TypedFact, string>>(() => ({

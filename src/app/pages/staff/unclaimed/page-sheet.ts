@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, output, signal } from '@angular/core';
+import { Component, computed, inject, input, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
 import { AdminApi } from '../../../core/api/admin-api.ts';
@@ -12,6 +12,7 @@ import { parseUrl } from '../../../domain/web-link.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
+import { Removal } from '../../../ui/removal.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { styleName } from './unclaimed-form.ts';
@@ -20,7 +21,7 @@ import { pendingClaimsText } from './unclaimed-rows.ts';
 /** What an unclaimed page says, and the way to take it down. */
 @Component({
   selector: 'vl-admin-unclaimed-sheet',
-  imports: [BadgeLabel, Button, Callout, OutsideLink, RouterLink, Sheet, SheetTitle, Tr],
+  imports: [BadgeLabel, Button, Callout, OutsideLink, Removal, RouterLink, Sheet, SheetTitle, Tr],
   templateUrl: './page-sheet.html',
   styleUrl: '../facts.css',
 })
@@ -32,7 +33,6 @@ export class AdminUnclaimedSheet {
   readonly closed = output();
 
   private readonly api = inject(AdminApi);
-  protected readonly armed = signal(false);
   protected readonly sending = new Sending();
 
   protected readonly facts = computed(() => {

@@ -10,6 +10,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { Removal } from '../../../ui/removal.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Stepper } from '../../../ui/stepper.ts';
@@ -19,7 +20,6 @@ import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { goneIsRemoved } from '../gone-is-removed.ts';
-import { Removal } from '../removal.ts';
 import {
   type GuestForm,
   type GuestProblem,

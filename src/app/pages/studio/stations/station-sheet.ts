@@ -8,13 +8,13 @@ import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { Removal } from '../../../ui/removal.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { typed } from '../../../ui/typed.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { goneIsRemoved } from '../gone-is-removed.ts';
-import { Removal } from '../removal.ts';
 import {
   nameTakenText,
   type StationForm,

@@ -9,11 +9,11 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { Button } from '../../ui/button.ts';
+import { Button } from './button.ts';
 
 /** At the end of a sheet: takes its record away for good, once the person has read what goes with it. */
 @Component({
-  selector: 'vl-studio-removal',
+  selector: 'vl-removal',
   imports: [Button],
   template: `
     @if (isAsking()) {
@@ -37,20 +37,22 @@ import { Button } from '../../ui/button.ts';
     }
   `,
   styles: `
-    :host {
-      display: grid;
-      gap: 10px;
-      margin-bottom: -10px;
-    }
-    :host:has(p) {
-      padding-top: 16px;
-      border-top: 1px solid var(--vl-line);
-    }
-    p {
-      color: var(--vl-cream-soft);
-      font-size: var(--vl-size-help);
-      line-height: 1.5;
-      text-wrap: pretty;
+    @layer vl-ui {
+      :host {
+        display: grid;
+        gap: 10px;
+        margin-bottom: -10px;
+      }
+      :host:has(p) {
+        padding-top: 16px;
+        border-top: 1px solid var(--vl-line);
+      }
+      p {
+        color: var(--vl-cream-soft);
+        font-size: var(--vl-size-help);
+        line-height: 1.5;
+        text-wrap: pretty;
+      }
     }
   `,
 })
