@@ -168,11 +168,16 @@ export class BriefDraft {
     if (this.isDirty()) this.schedule(0);
   }
 
-  /** Uploads a picture and adds it to the project; false when that failed. */
+  /**
+   * Uploads a picture and adds it to the project; false when that failed. One after the other: a slow one would take
+   * the place of one that was chosen later.
+   */
   attach(file: Blob, kind: ReferenceKind, name?: string): Promise<boolean> {
     this.endLook();
-    const attached = this.upload(file, kind, name || (file instanceof File && file.name) || 'reference');
-    this.attaching = Promise.all([this.attaching, attached]);
+    this.uploads.update((count) => count + 1);
+    const fileName = name || (file instanceof File && file.name) || 'reference';
+    const attached = this.attaching.then(() => this.upload(file, kind, fileName));
+    this.attaching = attached;
     return attached;
   }
 
@@ -183,7 +188,6 @@ export class BriefDraft {
 
   private async upload(file: Blob, kind: ReferenceKind, name: string): Promise<boolean> {
     const { media, projects } = this.services;
-    this.uploads.update((count) => count + 1);
     this.failedUpload.set(null);
     try {
       const { url } = await firstValueFrom(media.upload(file, 'reference', name));

@@ -585,6 +585,21 @@ describe('a picture taken away', () => {
     expect(server.calls).toContain('POST /projects/t1/send');
   });
 
+  it('is the photo of the zone that was chosen last, however slow the first one is', async () => {
+    const slow = later<unknown>();
+    server
+      .on('POST /media/upload', slow.promise, { url: '/second' })
+      .on('POST /projects/t1/references', fakeProject());
+    const store = await restored();
+    void store.setZonePhoto(new Blob());
+    const second = store.setZonePhoto(new Blob());
+    await wait();
+    slow.resolve({ url: '/first' });
+    await second;
+    const added = server.bodies.filter((_, index) => server.calls[index].endsWith('/references'));
+    expect(added).toMatchObject([{ url: '/first' }, { url: '/second' }]);
+  });
+
   it('is also the photo of a zone that has no tattoo, however late it arrives', async () => {
     const photo = { ...PICTURE, id: 'z1', kind: 'ZONE_PHOTO' as const };
     const slow = later<Project>();

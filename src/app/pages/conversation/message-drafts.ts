@@ -21,4 +21,12 @@ export class MessageDrafts {
     this.drafts.set(key, draft);
     return draft;
   }
+
+  /** It has been sent: a photo that still arrives for it doesn't become a part of the next one. */
+  finish(key: string): void {
+    const draft = this.of(key);
+    draft.text.set('');
+    draft.photos.set([]);
+    this.drafts.delete(key);
+  }
 }

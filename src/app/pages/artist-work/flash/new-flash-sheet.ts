@@ -1,4 +1,4 @@
-import { Component, type WritableSignal, computed, inject, input, output } from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FLASH_TITLE_MAX } from '../../../../../contract/limits.ts';
 import type { Named } from '../../../../../contract/shared.ts';
@@ -21,7 +21,23 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { toggleSlug } from '../work-fields.ts';
-import { isPriceWrong, isSizeWrong, type NewFlashForm, newFlashHint, newFlashPayload } from './new-flash.ts';
+import {
+  EMPTY_NEW_FLASH_FORM,
+  isPriceWrong,
+  isSizeWrong,
+  type NewFlashForm,
+  newFlashHint,
+  newFlashPayload,
+} from './new-flash.ts';
+
+/**
+ * What its page keeps until the design hangs, however often the sheet is closed: what was typed, and the photo that is
+ * on its way. Created while that page is being created.
+ */
+export class NewFlashDraft {
+  readonly form = signal(EMPTY_NEW_FLASH_FORM);
+  readonly uploading = new Sending();
+}
 
 /** Puts a design on the wall. */
 @Component({
@@ -44,8 +60,7 @@ import { isPriceWrong, isSizeWrong, type NewFlashForm, newFlashHint, newFlashPay
   styles: 'vl-image-picker { height: 190px }',
 })
 export class LavoriFlashSheet {
-  /** Its page keeps what was typed until the design hangs, and takes a photo that arrives after closing. */
-  readonly draft = input.required<WritableSignal<NewFlashForm>>();
+  readonly draft = input.required<NewFlashDraft>();
   /** Those of the artist's page. */
   readonly styles = input<readonly Named[]>([]);
   readonly tz = input('Europe/Rome');
@@ -54,10 +69,10 @@ export class LavoriFlashSheet {
 
   private readonly api = inject(ArtistApi);
   private readonly media = inject(MediaApi);
-  protected readonly uploading = new Sending();
   protected readonly creating = new Sending();
 
-  protected readonly form = computed(() => this.draft()());
+  protected readonly form = computed(() => this.draft().form());
+  protected readonly uploading = computed(() => this.draft().uploading);
   protected readonly body = computed(() => newFlashPayload(this.form(), this.tz()));
   protected readonly hint = computed(() => newFlashHint(this.form()));
   protected readonly isPriceWrong = computed(() => isPriceWrong(this.form()));
@@ -71,13 +86,13 @@ export class LavoriFlashSheet {
   protected readonly hintId = `${this.id}-hint`;
 
   protected patch(change: Partial<NewFlashForm>): void {
-    this.draft().update((form) => ({ ...form, ...change }));
+    this.draft().form.update((form) => ({ ...form, ...change }));
   }
 
   protected upload(file: File): void {
-    this.uploading.send(this.media.upload(file, 'flash'), {
+    this.uploading().send(this.media.upload(file, 'flash'), {
       fallback: msg('La foto non è partita. Controlla la connessione e riprova.'),
-      stored: ({ url }) => this.patch({ imageUrl: url }),
+      done: ({ url }) => this.patch({ imageUrl: url }),
     });
   }
 
@@ -95,6 +110,8 @@ export class LavoriFlashSheet {
   }
 
   protected close(): void {
-    if (!this.creating.busy()) this.closed.emit();
+    if (this.creating.busy()) return;
+    this.uploading().forgive();
+    this.closed.emit();
   }
 }

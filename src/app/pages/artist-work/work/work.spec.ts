@@ -124,6 +124,11 @@ it('keeps a half-written design for the next opening, without what went wrong', 
   server.on('POST /media/upload', uploaded.promise);
   await upload();
   await page.press('Chiudi');
+  await page.press('+ Nuovo flash');
+  await upload();
+  // The second photo has to wait: it would be replaced by the first one.
+  expect(bodiesOf('POST /media/upload')).toHaveLength(2);
+  await page.press('Chiudi');
   uploaded.resolve({ url: '/media/a.webp' });
   await page.tap('+ Nuovo flash');
   await page.fill('12 cm', '12');

@@ -36,7 +36,7 @@ import { UploadTile } from '../../../ui/upload-tile.ts';
 import { LavoriFlashDetailSheet } from '../flash/flash-detail-sheet.ts';
 import { FlashWall } from '../flash/flash-wall.ts';
 import { EMPTY_NEW_FLASH_FORM } from '../flash/new-flash.ts';
-import { LavoriFlashSheet } from '../flash/new-flash-sheet.ts';
+import { LavoriFlashSheet, NewFlashDraft } from '../flash/new-flash-sheet.ts';
 import { LavoriPhotoSheet } from '../photo/photo-sheet.ts';
 import { mergeStyleOptions } from '../work-fields.ts';
 import { DevicePhotos } from './device-photos.ts';
@@ -102,7 +102,7 @@ export class ArtistWorkPage {
   });
 
   protected readonly newFlashOpen = signal(false);
-  protected readonly newFlash = signal(EMPTY_NEW_FLASH_FORM);
+  protected readonly newFlash = new NewFlashDraft();
   protected readonly portfolio = new Portfolio(
     this.work,
     () => this.tab() === 'portfolio' && !this.newFlashOpen(),
@@ -151,7 +151,7 @@ export class ArtistWorkPage {
 
   protected hang(design: Flash): void {
     this.wall.hang(design);
-    this.newFlash.set(EMPTY_NEW_FLASH_FORM);
+    this.newFlash.form.set(EMPTY_NEW_FLASH_FORM);
     this.newFlashOpen.set(false);
   }
 

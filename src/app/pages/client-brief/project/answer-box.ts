@@ -40,7 +40,8 @@ export class AnswerBox {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
 
-  protected readonly draft = computed(() => this.drafts.of(`${this.token()}/${this.artistSlug()}/answer`));
+  private readonly key = computed(() => `${this.token()}/${this.artistSlug()}/answer`);
+  protected readonly draft = computed(() => this.drafts.of(this.key()));
   protected readonly sending = new Sending<'photo' | 'answer'>();
   protected readonly invalid = signal(false);
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
@@ -91,14 +92,12 @@ export class AnswerBox {
       this.sending.refuse(msg('Aspetta che la foto finisca di caricarsi.'));
       return;
     }
+    const key = this.key();
     const body = { text: words, ...(photos().length && { attachmentUrls: [...photos()] }) };
     this.sending.send(this.projects.answerQuestion(this.token(), this.artistSlug(), body), {
       what: 'answer',
       fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
-      stored: () => {
-        text.set('');
-        photos.set([]);
-      },
+      stored: () => this.drafts.finish(key),
       done: (reply) => this.answered.emit(reply),
     });
   }
