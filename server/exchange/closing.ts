@@ -9,6 +9,7 @@ import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
 import {
+  closeOfFormer,
   moveDeskRequest,
   refuseOfColleague,
   refuseOfFormerStudio,
@@ -56,6 +57,7 @@ export async function decline(tx: Database, exchange: Exchange, answer: DeclineB
   const note = (reason === 'OTHER' && answer.note) || null;
   const { id } = exchange.submission;
   await close(tx, exchange, 'DECLINED', { declineReason: reason, declineNote: note, suggestAlternatives });
+  await closeOfFormer(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note } });
   const data = { ...forClient(exchange), reason, note };
   await tellClient(tx, exchange, { template: 'declined', data, ...undoable(id) });

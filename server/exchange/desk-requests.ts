@@ -90,6 +90,15 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
   }
 }
 
+/** Whoever has left the studio keeps what has a date. When they decline it after all, nobody there has it. */
+export async function closeOfFormer(tx: Database, submissionId: string): Promise<void> {
+  const { state, assigneeId } = studioRequests;
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: fromNow() })
+    .where(and(eq(studioRequests.submissionId, submissionId), eq(state, 'ASSIGNED'), isNull(assigneeId)));
+}
+
 /** The artist takes up again what was closed, and so it is no longer closed for the desk. */
 export async function reopenDeskRequest(tx: Database, submissionId: string): Promise<void> {
   await tx

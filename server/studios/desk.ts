@@ -13,7 +13,7 @@ import { decline, reopen } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { clientOf, lockExchanges, type Exchange } from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
-import { isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
+import { isOpenStage, OPEN_STATES, READINGS, type Stage } from '../exchange/stages.ts';
 import { undoable, type Undoable } from '../exchange/undo.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -146,8 +146,8 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 }
 
 /**
- * Takes back what somebody who leaves the studio was still to answer. Where a date is chosen, it stays with them.
- * Needs the lock of the studio.
+ * Takes back what somebody who leaves the studio was still to answer, and closes what has ended. Where a date is
+ * chosen, it stays with them. Needs the lock of the studio.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<void> {
   const assigned = await tx
@@ -159,21 +159,22 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
     .for('no key update', { of: projects });
   const held = assigned.flatMap(({ submissionId }) => submissionId ?? []);
   const exchanges = await lockExchanges(tx, inArray(submissions.id, held));
-  const open = exchanges.filter(({ stage }) => isOpenStage(stage));
-  for (const exchange of open) await returnToStudio(tx, exchange, studioName);
+  for (const exchange of exchanges) {
+    if (isOpenStage(exchange.stage)) await returnToStudio(tx, exchange, studioName);
+  }
 
-  const openIds = open.map(({ submission }) => submission.id);
-  const returned = assigned.filter(({ submissionId: id }) => id === null || openIds.includes(id));
-  await tx
-    .update(studioRequests)
-    .set(WITH_NOBODY)
-    .where(
-      inArray(
-        studioRequests.id,
-        returned.map(({ id }) => id),
-      ),
-    );
+  const stages = new Map(exchanges.map(({ submission, stage }) => [submission.id, stage]));
+  for (const { id, submissionId } of assigned) {
+    const stage = stages.get(submissionId ?? '');
+    if (stage && hasDate(stage)) continue;
+    await tx
+      .update(studioRequests)
+      .set(stage && READINGS[stage].closed ? { state: 'ARCHIVED', archivedAt: fromNow() } : WITH_NOBODY)
+      .where(eq(studioRequests.id, id));
+  }
 }
+
+const hasDate = (stage: Stage) => !isOpenStage(stage) && !READINGS[stage].closed;
 
 /** Closes the request. The client hears of it a little later, so that it can be taken back. */
 export function archiveRequest(db: Database, member: Member, id: string): Promise<void> {
@@ -226,19 +227,20 @@ async function tellDeclined(
   await enqueueMail(tx, { template: 'declined', to, data, ...undo });
 }
 
-/** Takes a closed request up again: with whoever had it, as long as they are still here. */
+/** Takes a closed request up again: with whoever had it, as long as they are still here or have a date for it. */
 export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
   return db.transaction(async (tx) => {
     const { row, current } = await lockRequest(tx, member, id);
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     await dropWaiting(tx, undoable(id).cause);
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
+    const isHeld = assignee || (current && hasDate(current.stage));
     await tx
       .update(studioRequests)
       .set({
         archivedAt: null,
         archiveReason: null,
-        ...(assignee ? { state: 'ASSIGNED' } : WITH_NOBODY),
+        ...(isHeld ? { state: 'ASSIGNED' } : WITH_NOBODY),
       })
       .where(eq(studioRequests.id, id));
     // What the artist had declined before stays declined.

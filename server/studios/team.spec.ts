@@ -115,7 +115,7 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
     const [{ submissionId }] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
     return { id, own: `/studio/requests/${submissionId}`, submissionId, token: project.publicToken };
   };
-  const [open, declined, booked] = [await give(), await give(), await give()];
+  const [open, declined, booked, withdrawn] = [await give(), await give(), await give(), await give()];
   await nina.browser.post(`${declined.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
   const [chair] = await db
     .insert(stations)
@@ -135,11 +135,15 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
     .update(submissions)
     .set({ state: 'ACCEPTED' })
     .where(eq(submissions.id, booked.submissionId ?? ''));
+  await db
+    .update(submissions)
+    .set({ state: 'WITHDRAWN' })
+    .where(eq(submissions.id, withdrawn.submissionId ?? ''));
 
   expect(await read(nina)).toMatchObject({
     name: 'Nina Ferri',
     defaultStation: { name: 'Vetrina' },
-    assignedRequests: 3,
+    assignedRequests: 4,
     upcomingBookings: 1,
     hours: expect.arrayContaining([{ weekday: 1, startMin: 600, endMin: 1200 }]),
   });
@@ -147,10 +151,9 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
 
   const deskList = async (stato: string) =>
     (await owner.browser.get(`/studios/${studio.id}/requests?stato=${stato}`)).json<StudioRequest[]>();
-  expect((await deskList('UNASSIGNED')).map(({ id }) => id)).toEqual([open.id]);
-  expect(new Set((await deskList('ASSIGNED')).map(({ id }) => id))).toEqual(
-    new Set([declined.id, booked.id]),
-  );
+  const listed = async (stato: string) => (await deskList(stato)).map(({ id }) => id).sort();
+  expect([await listed('UNASSIGNED'), await listed('ASSIGNED')]).toEqual([[open.id], [booked.id]]);
+  expect(await listed('ARCHIVED')).toEqual([declined.id, withdrawn.id].sort());
   // It has waited at the desk only since now, and its client reads that somebody is looked for.
   const { attention } = (await owner.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   expect(attention.map(({ kind }) => kind)).toEqual(['UNASSIGNED']);
@@ -165,6 +168,17 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
     expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);
   }
   expect((await nina.browser.get(booked.own)).json()).toMatchObject({ state: 'ACCEPTED' });
+  // Closed and taken up again, it is still theirs.
+  for (const move of ['archive', 'reopen']) {
+    await owner.browser.post(`/studios/${studio.id}/requests/${booked.id}/${move}`);
+  }
+  expect(await listed('ASSIGNED')).toEqual([booked.id]);
+  await db
+    .update(submissions)
+    .set({ state: 'NEW' })
+    .where(eq(submissions.id, booked.submissionId ?? ''));
+  await nina.browser.post(`${booked.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  expect(await listed('ASSIGNED')).toEqual([]);
   const [page] = await db.select().from(artists).where(eq(artists.userId, nina.user.id));
   expect(page).toMatchObject({ studioName: null, searchText: 'nina ferri' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
