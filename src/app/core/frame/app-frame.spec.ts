@@ -7,9 +7,11 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { BackNavigationService } from '../back-navigation.ts';
 import { FakeServer } from '../fake-server.ts';
 import { fakeVisit } from '../fake-visit.ts';
+import { Environment } from '../platform.ts';
 import { clientRouteData, publicRouteData } from '../route-data.ts';
 import { RouteMetaService } from '../route-meta.ts';
 import { ScrollService } from '../scroll.ts';
+import { AuthService } from '../session/auth.ts';
 import { AppFrame } from './app-frame.ts';
 
 const still = () => document.querySelector('.vl-pull-still');
@@ -133,6 +135,22 @@ describe('the bars around a page', () => {
     const name = (bar: HTMLElement) => bar.localName.slice('vl-site-'.length);
     const place = (bar: HTMLElement) => (bar.classList.contains('on-phone') ? ' on phones' : '');
     expect(bars.map((bar) => name(bar) + place(bar)).join(', ')).toBe(expected);
+  });
+
+  it.each([
+    ['a visitor', null, true],
+    ['a client', { id: 'c1', artistSlug: null }, true],
+    ['an artist', { id: 'a1', artistSlug: 'nina' }, false],
+  ])('ask %s of the demo to pre-register unless they are an artist', async (_, user, isInvited) => {
+    Object.assign(Environment, { demoMode: true });
+    TestBed.configureTestingModule({ providers: [fakeVisit(user, [])] });
+    const fixture = TestBed.createComponent(AppFrame);
+    await TestBed.inject(Router).navigateByUrl('/artisti');
+    await TestBed.inject(AuthService).restore();
+    await fixture.whenStable();
+    const band = fixture.nativeElement.querySelector('.demo') as HTMLElement;
+    expect(band.textContent.includes('Pre-registrati')).toBe(isInvited);
+    Object.assign(Environment, { demoMode: false });
   });
 
   it('have a large title on main pages alone', async () => {

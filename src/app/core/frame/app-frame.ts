@@ -92,7 +92,7 @@ export class AppFrame {
   protected readonly isMainPage = computed(
     () => this.tabs() && this.meta().back === undefined && this.screen() !== 'brief',
   );
-  protected readonly isPreReg = computed(() => this.screen() === 'preregistrazione');
+  private readonly isPreReg = computed(() => this.screen() === 'preregistrazione');
   protected readonly section = computed<string | undefined>(() => SITE_SECTIONS[this.screen()]);
   protected readonly headerOnPhone = computed(() => this.meta().footer === true && !this.platform.isNative());
   protected readonly footerOnPhone = computed(
@@ -100,6 +100,10 @@ export class AppFrame {
   );
   protected readonly demoBand = computed(
     () => Environment.demoMode && !this.platform.isNative() && this.screen() !== '' && !this.bare(),
+  );
+  /** To be among the first: not those who are on the site already. */
+  protected readonly invitesArtists = computed(
+    () => !this.isPreReg() && this.shell() !== 'art' && !this.auth.user()?.artistSlug,
   );
   protected readonly siteCta = computed<SiteCta | null>(() =>
     this.isPreReg() ? { label: translate('Pre-registrati'), anchor: 'pre-registrazione' } : null,

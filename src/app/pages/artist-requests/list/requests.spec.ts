@@ -131,6 +131,13 @@ it('declines several and takes it back for ten seconds', async () => {
   expect(callsOf(server, 'POST')).toHaveLength(4);
 });
 
+it('leads the focus back to where selecting begins', async () => {
+  const page = await open(new FakeServer().on('GET /studio/requests', TWO_NEW));
+  await page.tap('Seleziona');
+  await page.tap('Annulla');
+  expect(document.activeElement?.textContent?.trim()).toBe('Seleziona');
+});
+
 it('retries only what is still in the list', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW, listOf({ id: 'b' }), listOf())

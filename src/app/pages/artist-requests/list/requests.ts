@@ -1,4 +1,14 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { Router } from '@angular/router';
 import { type Observable, firstValueFrom, tap } from 'rxjs';
 import type { RequestList, RequestTab } from '../../../../../contract/requests.ts';
@@ -99,6 +109,7 @@ export class ArtistRequestsPage {
   protected readonly emptyText = computed(() => translate(EMPTY_TAB_TEXTS[this.tab()]));
 
   protected readonly selection = new Selection(() => this.rows().map(({ id }) => id));
+  private readonly selectButton = viewChild('select', { read: ElementRef<HTMLElement> });
   protected readonly declineOpen = signal(false);
   protected readonly bulk = new Sending<BulkAction>();
   /** The selection with which the last bulk action began. */
@@ -183,6 +194,12 @@ export class ArtistRequestsPage {
     if (!this.selection.isOpen()) return;
     this.selection.end();
     this.declineOpen.set(false);
+  }
+
+  /** The focus returns to where selecting begins: the bar with this button goes. */
+  protected cancelSelection(): void {
+    this.endSelection();
+    this.selectButton()?.nativeElement.focus();
   }
 
   private leaveSelection(): boolean {
