@@ -196,15 +196,19 @@ describe('the export in the browser of a phone', () => {
     const file = await openElsewhere(url);
     expect(file.headers['content-disposition']).toContain('vellora-dati.json');
     expect(file.json().account.email).toBe(user.email);
-    expect((await openElsewhere(url)).statusCode).toBe(410);
+    const again = await openElsewhere(url);
+    expect([again.statusCode, again.headers.location]).toEqual([
+      302,
+      expect.stringMatching(/:.+.link-scaduto$/),
+    ]);
 
     const late = await askFor(browser);
     await db.update(addressKeys).set({ expiresAt: fromNow() });
-    expect((await openElsewhere(late)).statusCode).toBe(410);
+    expect((await openElsewhere(late)).statusCode).toBe(302);
 
     const left = await askFor(browser);
     await browser.post('/auth/logout');
-    expect((await openElsewhere(left)).statusCode).toBe(410);
+    expect((await openElsewhere(left)).statusCode).toBe(302);
   });
 });
 

@@ -1,4 +1,4 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { StudioPermissions } from '../../contract/studios.ts';
 import { Refusal } from '../errors.ts';
 import type { Services } from '../services.ts';
@@ -11,6 +11,7 @@ import { Sessions, type Caller } from './sessions.ts';
 declare module 'fastify' {
   interface FastifyInstance {
     sessions: Sessions;
+    webOrigin: string;
   }
   interface FastifyRequest {
     /** Who calls, null for a guest. Read behind any word of `allow`. */
@@ -44,19 +45,22 @@ export const allow = {
   anyoneInTab: (request: FastifyRequest) => identify(request, request.cookies[REFRESH_COOKIE]),
   user: checked((request) => request.user),
   artist: checked((request) => request.artist),
-  admin: checked(({ user }) => {
-    if (!user.isAdmin) throw new Refusal('FORBIDDEN');
-  }),
+  admin: checked(refuseOthersThanStaff),
   /** An active member of the studio `:studioId`, with at least one of the permissions when some are named. */
   member: (...permissions: Permission[]) => checked((request) => refuseWithout(permissions, request)),
   /**
-   * The same two for an address that opens in a tab of its own, where no app renews a session first, or in the browser
+   * The same for an address that opens in a tab of its own, where no app renews a session first, or in the browser
    * of a phone by its key.
    */
-  userInTab: checked((request) => request.user, identifyInTab),
+  userInTab: checkedInTab((request) => request.user),
+  adminInTab: checkedInTab(refuseOthersThanStaff),
   memberInTab: (...permissions: Permission[]) =>
-    checked((request) => refuseWithout(permissions, request), identifyInTab),
+    checkedInTab((request) => refuseWithout(permissions, request)),
 };
+
+function refuseOthersThanStaff({ user }: FastifyRequest): void {
+  if (!user.isAdmin) throw new Refusal('FORBIDDEN');
+}
 
 function refuseWithout(permissions: readonly Permission[], { member }: FastifyRequest): void {
   if (permissions.length && !permissions.some((permission) => member.permissions[permission])) {
@@ -64,22 +68,27 @@ function refuseWithout(permissions: readonly Permission[], { member }: FastifyRe
   }
 }
 
-function checked(
-  check: (request: FastifyRequest) => unknown,
-  meet: (request: FastifyRequest) => Promise<void> = identify,
-) {
+function checked(check: (request: FastifyRequest) => unknown) {
   return async (request: FastifyRequest): Promise<void> => {
-    await meet(request);
+    await identify(request);
     check(request);
   };
 }
 
-async function identifyInTab(request: FastifyRequest): Promise<void> {
-  const { key } = request.query as { key?: unknown };
-  if (key === undefined) return identify(request, request.cookies[REFRESH_COOKIE]);
-  const [path] = request.url.split('?');
-  request.caller = await request.server.sessions.callerWithKey(String(key), path);
-  if (!request.caller) throw new Refusal('LINK_INVALID', { status: 410 });
+function checkedInTab(check: (request: FastifyRequest) => unknown) {
+  return async (request: FastifyRequest, reply: FastifyReply): Promise<void> => {
+    const { key } = request.query as { key?: unknown };
+    if (key === undefined) {
+      await identify(request, request.cookies[REFRESH_COOKIE]);
+    } else {
+      const [path] = request.url.split('?');
+      const { sessions, webOrigin } = request.server;
+      request.caller = await sessions.callerWithKey(String(key), path);
+      // No app is there to say what has happened.
+      if (!request.caller) return void (await reply.redirect(`${webOrigin}/link-scaduto`));
+    }
+    check(request);
+  };
 }
 
 async function identify(request: FastifyRequest, refreshToken?: string): Promise<void> {
@@ -95,6 +104,7 @@ async function identify(request: FastifyRequest, refreshToken?: string): Promise
 /** Teaches requests to say who calls. Each answer refuses where the caller isn't that. */
 export function knowCallers(app: FastifyInstance, { db, settings }: Services): void {
   app.decorate('sessions', new Sessions(db, settings));
+  app.decorate('webOrigin', settings.webOrigin);
   app.decorateRequest('caller', null);
   app.decorateRequest('user', {
     getter() {

@@ -113,12 +113,12 @@ it('prints in the browser of a phone, where nobody is signed in', async () => {
   const [id, other] = [await desk.book(0), await desk.book(0)];
   const { url } = (await desk.browser.post(desk.at(id, 'print-link'))).json<{ url: string }>();
   const { pathname, search } = new URL(url);
-  expect((await app.inject(pathname.replace(id, other) + search)).statusCode).toBe(410);
+  expect((await app.inject(pathname.replace(id, other) + search)).statusCode).toBe(302);
   expect((await desk.read(id)).printedAt).toBeNull();
   const sheet = await app.inject(pathname + search);
   expect(sheet.body).toContain('print()');
   expect((await desk.read(id)).printedAt).not.toBeNull();
-  expect((await app.inject(pathname + search)).statusCode).toBe(410);
+  expect((await app.inject(pathname + search)).statusCode).toBe(302);
 });
 
 it('goes from the mailed questionnaire to the signature on paper', async () => {

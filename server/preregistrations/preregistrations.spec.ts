@@ -68,8 +68,11 @@ it('answers programs as it answers people, and lists only people', async () => {
 
 it('is read by the staff alone', async () => {
   const client = await signUp(app);
-  const statusFor = async (who: Browser) => (await who.get('/admin/preregistrations')).statusCode;
+  const statusFor = async (who: Browser, path = '') =>
+    (await who.get(`/admin/preregistrations${path}`)).statusCode;
   expect([await statusFor(guest), await statusFor(client.browser)]).toEqual([401, 403]);
+  const table = [guest, client.browser, staff.browser].map((who) => statusFor(who, '/table'));
+  expect(await Promise.all(table)).toEqual([401, 403, 200]);
 });
 
 it('drops what the questionnaire does not know and cuts what is too long', () => {

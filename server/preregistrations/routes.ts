@@ -5,13 +5,19 @@ import {
   PreRegTicket,
   PreRegUpdateBody,
 } from '../../contract/preregistrations.ts';
-import { IdParams } from '../../contract/shared.ts';
+import { IdParams, UrlAnswer } from '../../contract/shared.ts';
+import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { allow } from '../auth/access.ts';
+import { addressWithKey } from '../auth/address-keys.ts';
+import { localeOf } from '../languages.ts';
 import { NOTHING, type Family } from '../services.ts';
+import { catalogueOf } from '../translations.ts';
 import { listRegistrations, preregister, saveAnswers } from './registrations.ts';
+import { preRegCsv, preRegCsvFileName } from './table.ts';
 
 /** What artists leave before the opening, and who reads it. */
-export const preregistrationRoutes: Family = async (app, { db, countCall }) => {
+export const preregistrationRoutes: Family = async (app, services) => {
+  const { db, countCall } = services;
   app.post(
     '/preregistrations',
     { schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
@@ -31,5 +37,20 @@ export const preregistrationRoutes: Family = async (app, { db, countCall }) => {
     '/admin/preregistrations',
     { onRequest: allow.admin, schema: { response: { 200: Type.Array(PreRegistration) } } },
     async () => listRegistrations(db),
+  );
+
+  app.get('/admin/preregistrations/table', { onRequest: allow.adminInTab }, async (request, reply) => {
+    const all = await listRegistrations(db);
+    const locale = request.user.locale ?? localeOf(request);
+    return reply
+      .type('text/csv; charset=utf-8')
+      .header('content-disposition', `attachment; filename="${preRegCsvFileName()}"`)
+      .send(inCatalogue(catalogueOf(locale), () => preRegCsv(all)));
+  });
+
+  app.post(
+    '/admin/preregistrations/table/link',
+    { onRequest: allow.admin, schema: { response: { 200: UrlAnswer } } },
+    async ({ user }) => ({ url: await addressWithKey(services, user, '/admin/preregistrations/table') }),
   );
 };

@@ -130,6 +130,11 @@ const PUBLIC_ROUTES: Routes = [
     data: publicRouteData('scarica', 'Scarica', { header: false, footer: true }),
   },
   {
+    path: 'link-scaduto',
+    loadComponent: () => import('../pages/website/expired-link.ts').then((m) => m.ExpiredLinkPage),
+    data: publicRouteData('link-scaduto', 'Link scaduto'),
+  },
+  {
     path: 'privacy',
     loadComponent: () => import('../pages/website/legal.ts').then((m) => m.LegalPage),
     data: publicRouteData('legal', 'Privacy', { header: false, footer: true, doc: 'privacy' }),

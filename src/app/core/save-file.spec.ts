@@ -1,14 +1,19 @@
 import { TestBed } from '@angular/core/testing';
+import { of } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { fakePhone } from './native/fake-phone.ts';
 import { FileSaver } from './save-file.ts';
 
 const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => undefined);
-const content = new Blob(['{}'], { type: 'application/json' });
+const file = {
+  name: 'file.json',
+  content: () => of({ blob: new Blob(['{}'], { type: 'application/json' }), name: 'dati.json' }),
+  link: () => of({ url: 'https://vellora.example/api/me/export?key=k' }),
+};
 
-function start(isPhone: boolean, takesFiles = true) {
+function start(isPhone: boolean) {
   const share = vi.fn(async (_: ShareData) => undefined);
-  vi.stubGlobal('navigator', { share, canShare: () => takesFiles });
+  vi.stubGlobal('navigator', { share, canShare: () => true });
   Object.assign(URL, { createObjectURL: () => 'blob:file', revokeObjectURL: () => undefined });
   TestBed.configureTestingModule({ providers: isPhone ? fakePhone('ios').providers : [] });
   return { share, files: TestBed.inject(FileSaver) };
@@ -21,19 +26,16 @@ afterEach(() => {
 
 it('hands a file to the share sheet of a phone, and tells when that was closed', async () => {
   const { share, files } = start(true);
-  await files.save(content, 'dati.json');
+  expect(await files.save(file)).toBe('dati.json');
   expect(share.mock.calls[0][0]).toMatchObject({ title: 'dati.json', files: [{ name: 'dati.json' }] });
   share.mockRejectedValue(new Error('closed'));
-  await expect(files.save(content, 'dati.json')).rejects.toThrow('closed');
+  expect(await files.save(file)).toBeNull();
   expect(click).not.toHaveBeenCalled();
 });
 
-it.each([
-  ['a browser', false, true],
-  ['a phone that shares no files', true, false],
-])('lets %s download it', async (_, isPhone, takesFiles) => {
-  const { share, files } = start(isPhone, takesFiles);
-  await files.save(content, 'dati.json');
+it('lets a browser download it', async () => {
+  const { share, files } = start(false);
+  await files.save(file);
   expect(share).not.toHaveBeenCalled();
   expect((click.mock.contexts[0] as HTMLAnchorElement).download).toBe('dati.json');
 });

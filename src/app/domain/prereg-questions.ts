@@ -1,4 +1,5 @@
 /** The questionnaire for artists who want to be first: its words, its steps and its order. */
+import type { PreRegAnswers } from '../../../contract/preregistrations.ts';
 import {
   PREREGISTRATION_LIMITS,
   PREREGISTRATION_SURVEY,
@@ -252,4 +253,15 @@ export function preRegQuestion(id: PreRegQuestionId): PreRegQuestionView {
 
 export function isTextQuestion(id: PreRegQuestionId): id is TextQuestionId {
   return id in PREREGISTRATION_LIMITS;
+}
+
+/** Empty for a question that was left out. */
+export function preRegAnswerText(answers: PreRegAnswers, id: PreRegQuestionId): string {
+  const answer = answers[id];
+  if (isTextQuestion(id)) return typeof answer === 'string' ? answer : '';
+  const { options } = preRegQuestion(id);
+  return [answer ?? []]
+    .flat()
+    .map((chosen) => options.find((option) => option.id === chosen)?.label ?? chosen)
+    .join('; ');
 }

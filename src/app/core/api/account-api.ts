@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { map, type Observable } from 'rxjs';
+import type { Observable } from 'rxjs';
 import type {
   Account,
   AccountPatch,
@@ -15,21 +15,14 @@ import type {
   RevokedSessions,
 } from '../../../../contract/account.ts';
 import type { User } from '../../../../contract/auth.ts';
-import type { UrlAnswer } from '../../../../contract/shared.ts';
-import { fileNameFromDisposition, path, WITH_CREDENTIALS } from '../http.ts';
+import { path, WITH_CREDENTIALS } from '../http.ts';
 import { ApiClient } from './api-client.ts';
-
-/** What browsers call the file with all that is kept about somebody. */
-export const EXPORT_FILE = 'vellora-dati.json';
-
-/** Everything that the service keeps about somebody, as a file. */
-export interface DataExport {
-  blob: Blob;
-  filename: string;
-}
 
 @Injectable({ providedIn: 'root' })
 export class AccountApi extends ApiClient {
+  /** Everything that the service keeps about somebody. */
+  readonly dataExport = this.file('/me/export', 'vellora-dati.json');
+
   account(): Observable<Account> {
     return this.get('/me/account');
   }
@@ -69,22 +62,6 @@ export class AccountApi extends ApiClient {
 
   saveNotificationSettings(body: NotificationSettingsBody): Observable<NotificationSettings> {
     return this.put('/me/notifications', body);
-  }
-
-  exportData(): Observable<DataExport> {
-    return this.http
-      .get(`${this.apiBase}/me/export`, { ...WITH_CREDENTIALS, observe: 'response', responseType: 'blob' })
-      .pipe(
-        map(({ body, headers }) => ({
-          blob: body ?? new Blob([], { type: 'application/json' }),
-          filename: fileNameFromDisposition(headers.get('Content-Disposition'), EXPORT_FILE),
-        })),
-      );
-  }
-
-  /** Opens once, soon, in a browser where nobody is signed in. */
-  exportLink(): Observable<UrlAnswer> {
-    return this.post('/me/export/link');
   }
 
   deleteAccount(body: DeleteAccountBody): Observable<void> {

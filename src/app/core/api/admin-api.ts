@@ -13,6 +13,9 @@ import { ApiClient } from './api-client.ts';
 
 @Injectable({ providedIn: 'root' })
 export class AdminApi extends ApiClient {
+  /** The same people as `preRegistrations`, for spreadsheets. */
+  readonly preRegistrationTable = this.file('/admin/preregistrations/table', 'preregistrazioni.csv');
+
   claims(params: ClaimsQuery = {}): Observable<ProfileClaim[]> {
     return this.get('/admin/claims', params);
   }

@@ -1,9 +1,19 @@
 import { HttpClient } from '@angular/common/http';
 import { inject } from '@angular/core';
-import type { Observable } from 'rxjs';
-import { queryParams, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
+import { map, type Observable } from 'rxjs';
+import type { UrlAnswer } from '../../../../contract/shared.ts';
+import { fileNameFromDisposition, queryParams, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
 import { AuthService } from '../session/auth.ts';
+
+/** A file that the server makes. */
+export interface ServerFile {
+  /** For where its own name can't be read. */
+  readonly name: string;
+  readonly content: () => Observable<{ readonly blob: Blob; readonly name: string }>;
+  /** An address that opens once, soon, in a browser where nobody is signed in. */
+  readonly link: () => Observable<UrlAnswer>;
+}
 
 /**
  * What the clients of the API share. Nothing is sent until somebody subscribes, each subscription sends anew,
@@ -41,6 +51,21 @@ export abstract class ApiClient {
 
   protected delete<T = void>(path: string, query?: QueryRecord): Observable<T> {
     return this.http.delete<T>(this.apiBase + path, { ...WITH_CREDENTIALS, params: queryParams(query) });
+  }
+
+  protected file(path: string, name: string): ServerFile {
+    const options = { ...WITH_CREDENTIALS, observe: 'response', responseType: 'blob' } as const;
+    return {
+      name,
+      content: () =>
+        this.http.get(this.apiBase + path, options).pipe(
+          map(({ body, headers }) => ({
+            blob: body ?? new Blob(),
+            name: fileNameFromDisposition(headers.get('Content-Disposition'), name),
+          })),
+        ),
+      link: () => this.post(`${path}/link`),
+    };
   }
 
   /** Outlives the page, which is why nobody hears what becomes of it. */

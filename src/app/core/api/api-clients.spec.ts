@@ -94,11 +94,11 @@ describe('what the server is asked', () => {
     ]);
   });
 
-  it('names the exported data even when the server does not', async () => {
-    const exported = firstValueFrom(TestBed.inject(AccountApi).exportData());
+  it('names a file even when the server does not', async () => {
+    const exported = firstValueFrom(TestBed.inject(AccountApi).dataExport.content());
     TestBed.inject(HttpTestingController).expectOne('/api/me/export').flush(null);
-    const { blob, filename } = await exported;
-    expect([filename, blob.size, blob.type]).toEqual(['vellora-dati.json', 0, 'application/json']);
+    const { blob, name } = await exported;
+    expect([name, blob.size]).toEqual(['vellora-dati.json', 0]);
   });
 
   it('builds the addresses that open outside the application', () => {

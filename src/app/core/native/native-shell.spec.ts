@@ -81,9 +81,9 @@ describe('the native shell', () => {
   it('the back button closes a sheet, else goes back, else leaves the app', async () => {
     const { app } = start();
     await settled();
-    const closeSheet = vi.fn();
+    const closeSheet = vi.fn(() => release());
     const back = vi.spyOn(TestBed.inject(BackNavigationService), 'back').mockReturnValue(true);
-    TestBed.inject(SheetRegistry).register(closeSheet);
+    const release = TestBed.inject(SheetRegistry).register(closeSheet);
     app.emit('backButton');
     expect([closeSheet.mock.calls.length, back.mock.calls.length]).toEqual([1, 0]);
     app.emit('backButton');

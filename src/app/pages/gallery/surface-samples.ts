@@ -17,6 +17,7 @@ import { KeyValue, KeyValueList, type KeyValueRow } from '../../ui/key-values.ts
 import { Legend, type LegendItem } from '../../ui/legend.ts';
 import { ListGroup, ListRow } from '../../ui/list-row.ts';
 import { PersonRowWidget } from '../../ui/person-row.ts';
+import { Removal } from '../../ui/removal.ts';
 import { RowCard } from '../../ui/row-card.ts';
 import { Stage } from '../../ui/stage.ts';
 import { StudioAvatar } from '../../ui/studio-avatar.ts';
@@ -47,6 +48,7 @@ import { ARTIST, CLIENT, OTHER_ARTIST, OTHER_STUDIO } from './sample-names.ts';
     ListGroup,
     ListRow,
     PersonRowWidget,
+    Removal,
     RouterLink,
     RowCard,
     Stage,

@@ -1,8 +1,10 @@
 import { Component, computed, effect, inject, signal } from '@angular/core';
+import { defer } from 'rxjs';
 import type { PreRegistration } from '../../../../contract/preregistrations.ts';
 import { AdminApi } from '../../core/api/admin-api.ts';
 import { OutsideLink } from '../../core/native/outside-link.ts';
 import { FileSaver } from '../../core/save-file.ts';
+import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import type { BadgeTone } from '../../domain/badges.ts';
 import { formatTime } from '../../domain/times.ts';
@@ -19,8 +21,6 @@ import { Tr } from '../../ui/tr.ts';
 import {
   type PreRegRowProgress,
   matchesPreRegQuery,
-  preRegCsv,
-  preRegCsvFileName,
   preRegRow,
   preRegSourceLabel,
   preRegSummary,
@@ -69,6 +69,7 @@ export class AdminPreRegPage {
       this.loadedAt.set(Date.now());
     },
   );
+  protected readonly downloading = new Sending();
   protected readonly query = signal('');
   private readonly opened = signal<ReadonlySet<string>>(new Set());
 
@@ -123,9 +124,10 @@ export class AdminPreRegPage {
   }
 
   protected downloadCsv(): void {
-    const file = new Blob([preRegCsv(this.all())], { type: 'text/csv;charset=utf-8' });
-    // Closing a phone's share sheet is no failure.
-    this.files.save(file, preRegCsvFileName()).catch(() => undefined);
+    this.downloading.send(
+      defer(() => this.files.save(this.api.preRegistrationTable)),
+      { fallback: msg('Il file non è pronto. Controlla la connessione e riprova.') },
+    );
   }
 
   protected isOpen(id: string): boolean {

@@ -1,14 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PreRegistration } from '../../../../contract/preregistrations.ts';
-import {
-  matchesPreRegQuery,
-  preRegCsv,
-  preRegCsvFileName,
-  preRegRow,
-  preRegSummary,
-  preRegTallies,
-  sortPreRegs,
-} from './registrations.ts';
+import { matchesPreRegQuery, preRegRow, preRegSummary, preRegTallies, sortPreRegs } from './registrations.ts';
 
 const person = (change: Partial<PreRegistration> = {}): PreRegistration => ({
   id: 'a',
@@ -22,25 +14,6 @@ const person = (change: Partial<PreRegistration> = {}): PreRegistration => ({
   phone: '+39 333 1234567',
   answers: {},
   ...change,
-});
-
-it('writes a table that spreadsheets read and never run', () => {
-  const csv = preRegCsv([
-    person({
-      name: 'Ferri, Nico',
-      answers: { channels: ['EMAIL', 'INSTAGRAM'], notes: 'Dice "ciao"\nA presto' },
-    }),
-  ]);
-  const [header, ...lines] = csv.split('\r\n');
-  expect(
-    header.startsWith('\uFEFFData;Completato;Fonte;Nome;Email;Instagram;Telefono;Città;Come lavori?;'),
-  ).toBe(true);
-  expect(header.split(';')).toHaveLength(25);
-  expect(lines.at(-1)).toBe('');
-  expect(lines[0]).toContain(`;;"Ferri, Nico";nico@example.org;nico.ferri;'+39 333 1234567;Forlì;`);
-  expect(lines[0]).toContain(';"Email; DM di Instagram";');
-  expect(lines[0].endsWith(';"Dice ""ciao""\nA presto"')).toBe(true);
-  expect(preRegCsvFileName('2026-12-31T23:30:00Z')).toBe('preregistrazioni-2027-01-01.csv');
 });
 
 it('counts people, and where they come from', () => {

@@ -1,14 +1,14 @@
-/** What the staff reads of the artists who want to be first: figures, people, and a table for elsewhere. */
+/** What the staff reads of the artists who want to be first: figures and people. */
 import type { PreRegAnswers, PreRegistration } from '../../../../contract/preregistrations.ts';
 import { instagramHandle, instagramProfileUrl, phoneHref } from '../../domain/contact-links.ts';
 import { mailtoLink } from '../../domain/mail-link.ts';
 import { formatDateTime } from '../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
 import {
   PREREG_QUESTION_IDS,
   type PreRegOption,
   type PreRegQuestionId,
   isTextQuestion,
+  preRegAnswerText,
   preRegQuestion,
 } from '../../domain/prereg-questions.ts';
 import { foldAccents } from '../../domain/slug.ts';
@@ -134,16 +134,6 @@ function preRegAnswerList(answers: PreRegAnswers): PreRegAnswerLine[] {
   })).filter(({ text }) => text.trim());
 }
 
-function preRegAnswerText(answers: PreRegAnswers, id: PreRegQuestionId): string {
-  const answer = answers[id];
-  if (isTextQuestion(id)) return typeof answer === 'string' ? answer : '';
-  const { options } = preRegQuestion(id);
-  return [answer ?? []]
-    .flat()
-    .map((chosen) => options.find((option) => option.id === chosen)?.label ?? chosen)
-    .join('; ');
-}
-
 /** Accents, capitals and the at sign of a handle don't matter. */
 export function matchesPreRegQuery(person: PreRegistration, query: string): boolean {
   const wanted = foldAccents(query).trim();
@@ -157,41 +147,4 @@ export function matchesPreRegQuery(person: PreRegistration, query: string): bool
 export function sortPreRegs(all: readonly PreRegistration[]): PreRegistration[] {
   const at = ({ createdAt }: PreRegistration) => Date.parse(createdAt) || 0;
   return [...all].sort((a, b) => at(b) - at(a) || b.id.localeCompare(a.id));
-}
-
-/** For spreadsheets: marked as UTF-8, so that they read the accents. */
-export function preRegCsv(all: readonly PreRegistration[]): string {
-  const header = [
-    translate('Data'),
-    translate('Completato'),
-    translate('Fonte'),
-    translate('Nome'),
-    translate('Email'),
-    'Instagram',
-    translate('Telefono'),
-    translate('Città'),
-    ...PREREG_QUESTION_IDS.map((id) => preRegQuestion(id).label),
-  ];
-  const lines = all.map((person) => [
-    person.createdAt,
-    person.completedAt ?? '',
-    person.source ?? '',
-    person.name,
-    person.email,
-    person.instagram?.replace(/^@+/, '') ?? '',
-    person.phone ?? '',
-    person.city,
-    ...PREREG_QUESTION_IDS.map((id) => preRegAnswerText(person.answers, id)),
-  ]);
-  return `\uFEFF${[header, ...lines].map((cells) => `${cells.map(csvCell).join(';')}\r\n`).join('')}`;
-}
-
-/** A spreadsheet would run what begins like a formula: an apostrophe makes it text. */
-function csvCell(text: string): string {
-  const safe = /^[=+\-@\t\r]/.test(text) ? `'${text}` : text;
-  return /[";\n\r,]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
-}
-
-export function preRegCsvFileName(now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): string {
-  return `preregistrazioni-${toDateKey(zone, now)}.csv`;
 }

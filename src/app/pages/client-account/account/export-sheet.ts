@@ -1,7 +1,6 @@
 import { Component, inject, output, signal } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
-import { AccountApi, EXPORT_FILE } from '../../../core/api/account-api.ts';
-import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
+import { defer } from 'rxjs';
+import { AccountApi } from '../../../core/api/account-api.ts';
 import { FileSaver } from '../../../core/save-file.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -51,36 +50,20 @@ export class AccountExportSheet {
 
   private readonly api = inject(AccountApi);
   private readonly files = inject(FileSaver);
-  private readonly plugins = inject(NATIVE_PLUGINS);
   protected readonly sending = new Sending();
   /** The file that was saved last. */
   protected readonly done = signal<string | null>(null);
 
   protected download(): void {
-    const saved = async () => {
-      if (!this.files.canSave()) return this.openInBrowser();
-      const { blob, filename } = await firstValueFrom(this.api.exportData());
-      const isSaved = await this.files.save(blob, filename).then(
-        () => true,
-        () => false,
-      );
-      return isSaved ? filename : null;
-    };
-    if (this.sending.busy()) return;
-    this.sending.send(saved(), {
-      fallback: msg('Il file non è pronto. Controlla la connessione e riprova.'),
-      done: (filename) => {
-        if (filename) this.done.set(filename);
-        else this.sending.refuse(msg('Il file è pronto ma non si è salvato. Riprova.'));
+    this.sending.send(
+      defer(() => this.files.save(this.api.dataExport)),
+      {
+        fallback: msg('Il file non è pronto. Controlla la connessione e riprova.'),
+        done: (name) => {
+          if (name) this.done.set(name);
+          else this.sending.refuse(msg('Il file è pronto ma non si è salvato. Riprova.'));
+        },
       },
-    });
-  }
-
-  /** The phone's own browser, which saves the file by this name. */
-  private async openInBrowser(): Promise<string> {
-    const { url } = await firstValueFrom(this.api.exportLink());
-    const { Browser } = await this.plugins.browser();
-    await Browser.open({ url });
-    return EXPORT_FILE;
+    );
   }
 }

@@ -1,0 +1,29 @@
+import { expect, it } from 'vitest';
+import { preRegCsv, preRegCsvFileName } from './table.ts';
+
+it('writes a table that spreadsheets read and never run', () => {
+  const csv = preRegCsv([
+    {
+      id: 'a',
+      createdAt: '2026-05-08T10:00:00.000Z',
+      completedAt: null,
+      source: null,
+      name: 'Ferri, Nico',
+      email: 'nico@example.org',
+      city: 'Forlì',
+      instagram: '@nico.ferri',
+      phone: '+39 333 1234567',
+      answers: { channels: ['EMAIL', 'INSTAGRAM'], notes: 'Dice "ciao"\nA presto' },
+    },
+  ]);
+  const [header, ...lines] = csv.split('\r\n');
+  expect(
+    header.startsWith('\uFEFFData;Completato;Fonte;Nome;Email;Instagram;Telefono;Città;Come lavori?;'),
+  ).toBe(true);
+  expect(header.split(';')).toHaveLength(25);
+  expect(lines.at(-1)).toBe('');
+  expect(lines[0]).toContain(`;;"Ferri, Nico";nico@example.org;nico.ferri;'+39 333 1234567;Forlì;`);
+  expect(lines[0]).toContain(';"Email; DM di Instagram";');
+  expect(lines[0].endsWith(';"Dice ""ciao""\nA presto"')).toBe(true);
+  expect(preRegCsvFileName('2026-12-31T23:30:00Z')).toBe('preregistrazioni-2027-01-01.csv');
+});

@@ -1,0 +1,27 @@
+import { Component, inject } from '@angular/core';
+import { SeoService } from '../../core/seo.ts';
+import { msg, translate } from '../../domain/translate.ts';
+import { EmptyState } from '../../ui/empty-state.ts';
+import { Tr } from '../../ui/tr.ts';
+
+/** Where the server leads whoever opens an address for the second time that a phone's app got for once. */
+@Component({
+  selector: 'vl-page-expired-link',
+  imports: [EmptyState, Tr],
+  template: `<vl-empty-state [heading]="'Questo link non si apre più' | tr" [text]="text | tr" />`,
+  host: { class: 'vl-page' },
+})
+export class ExpiredLinkPage {
+  protected readonly text = msg(
+    'Vale una volta sola, e per pochi minuti. Torna nell’app e tocca di nuovo lo stesso pulsante.',
+  );
+
+  constructor() {
+    inject(SeoService).apply({
+      title: `${translate('Link scaduto')} — Vellora`,
+      description: translate(this.text),
+      path: '/link-scaduto',
+      noIndex: true,
+    });
+  }
+}
