@@ -38,6 +38,7 @@ import {
 import {
   agendaArtists,
   agendaFilters,
+  agendaPeople,
   bookableStations,
   filterLabel,
   isFiltered,
@@ -181,10 +182,12 @@ export class StudioAgendaPage {
       ? unplacedText(calendar, this.filters(), this.day(), this.tz())
       : '';
   });
-  protected readonly weekList = computed(
-    () =>
-      this.calendar() && agendaWeekList(this.bookings(), this.week(), this.today(), this.tz(), this.rules()),
-  );
+  protected readonly weekList = computed(() => {
+    const calendar = this.calendar();
+    if (!calendar) return null;
+    const people = agendaPeople(calendar, this.filters());
+    return agendaWeekList(this.bookings(), people, this.week(), this.today(), this.tz(), this.rules());
+  });
   protected readonly legend = AGENDA_LEGEND;
 
   // The bar

@@ -20,6 +20,14 @@ export function agendaArtists(calendar: StudioCalendar | null): FilterOption[] {
     .map(({ memberId, name }) => ({ id: memberId, label: name }));
 }
 
+/** Those artists with what takes their time. */
+export function agendaPeople(
+  calendar: StudioCalendar,
+  { memberId }: AgendaFilters,
+): StudioCalendar['columns'] {
+  return calendar.columns.filter((each) => each.bookable && (memberId ?? each.memberId) === each.memberId);
+}
+
 export function bookableStations(calendar: StudioCalendar | null): StudioCalendar['stations'] {
   if (!calendar?.stationsEnabled) return [];
   return calendar.stations.filter(({ active }) => active).sort((one, other) => one.position - other.position);

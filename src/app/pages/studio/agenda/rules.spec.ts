@@ -151,7 +151,7 @@ it('lists and marks an appointment that goes on past midnight on both of its day
     ['2026-05-04', 'busy'],
     ['2026-05-05', 'busy'],
   ]);
-  const days = agendaWeekList(bookings, week, '2026-05-05', ROME, rules);
+  const days = agendaWeekList(bookings, calendar.columns, week, '2026-05-05', ROME, rules);
   expect(days.map(({ label, status }) => [label, status])).toEqual([
     ['LUN 4 MAG', '2 prenotazioni'],
     ['MAR 5 MAG', '1 prenotazione'],
@@ -160,6 +160,21 @@ it('lists and marks an appointment that goes on past midnight on both of its day
   expect(days[0].rows).toMatchObject([
     { name: 'Yuki Mori', sub: 'Marta Rossi · ST 1', time: '10:00 – 12:00' },
     { name: 'Nina Ferri', sub: 'Marta Rossi', time: '22:00 – 01:00' },
+  ]);
+});
+
+it('calls a day free only while somebody could be booked', () => {
+  const block = (from: string, to: string) => entry(from, from, to, { kind: 'BLOCK' });
+  const holiday = [block('3T22:00', '4T22:00')];
+  const hours = [block('4T08:00', '4T12:00'), block('4T12:00', '4T18:00')];
+  const statusOf = (...people: AgendaEntry[][]) => {
+    const columns = people.map((entries) => ({ memberId: '', name: '', bookable: true, entries }));
+    const rules: HoursRule[] = [{ weekday: 1, startMin: 600, endMin: 1200 }];
+    return agendaWeekList([], columns, ['2026-05-04'], '2026-05-05', ROME, rules)[0].status;
+  };
+  expect(statusOf(holiday, hours)).toBe('Occupato');
+  expect([statusOf(holiday, []), statusOf(holiday, hours.slice(1)), statusOf()]).toEqual([
+    ...['Libero', 'Libero', 'Libero'],
   ]);
 });
 

@@ -1,6 +1,7 @@
 /** The week of the agenda: its strip of days, and its list of appointments. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
+import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN } from '../../../domain/booking-draft.ts';
 import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/calendar-days.ts';
 import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -8,7 +9,7 @@ import { dateKeyUpperLabel, stationShortName } from '../../../domain/studio-text
 import { formatTimeRange } from '../../../domain/times.ts';
 import { currentLocale, translate } from '../../../domain/translate.ts';
 import type { StripDay } from '../../../ui/week-strip.ts';
-import { type AgendaView, openingHoursOf } from './days.ts';
+import { type AgendaView, minuteOffsetInDay, openingHoursOf } from './days.ts';
 import type { AgendaFilters } from './filters.ts';
 import { withoutGuestPrefix } from './grid.ts';
 
@@ -96,6 +97,7 @@ function markedDayLabel(day: string, mark: DayMark | null): string {
 
 export function agendaWeekList(
   bookings: readonly AgendaEntry[],
+  people: StudioCalendar['columns'],
   week: readonly DateKey[],
   today: DateKey,
   zone: string,
@@ -103,8 +105,11 @@ export function agendaWeekList(
 ): AgendaWeekDay[] {
   return week.map((key) => {
     const ofDay = bookings.filter((booking) => isOnDay(booking, key, zone));
-    const isClosed = Boolean(rules?.length) && !openingHoursOf(rules, weekdayOfKey(key));
-    const status = statusText(ofDay.length, isClosed);
+    const hours = openingHoursOf(rules, weekdayOfKey(key));
+    const isClosed = Boolean(rules?.length) && !hours;
+    const isFull =
+      people.length > 0 && people.every(({ entries }) => isTaken(entries, key, zone, hours ?? USUAL_HOURS));
+    const status = statusText(ofDay.length, isClosed, isFull);
     return {
       key,
       label: dateKeyUpperLabel(key),
@@ -122,11 +127,29 @@ export function agendaWeekList(
   });
 }
 
-function statusText(count: number, isClosed: boolean): string {
+function statusText(count: number, isClosed: boolean, isFull: boolean): string {
   if (count) {
     return count === 1
       ? translate('{n} prenotazione', { n: count })
       : translate('{n} prenotazioni', { n: count });
   }
-  return isClosed ? translate('Chiuso') : translate('Libero');
+  if (isClosed) return translate('Chiuso');
+  return isFull ? translate('Occupato') : translate('Libero');
+}
+
+const USUAL_HOURS = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
+
+/** These leave no time between opening and closing. The earliest come first. */
+function isTaken(
+  entries: readonly AgendaEntry[],
+  day: DateKey,
+  zone: string,
+  { openMin, closeMin }: typeof USUAL_HOURS,
+): boolean {
+  let until = openMin;
+  for (const { startsAt, endsAt } of entries) {
+    if (minuteOffsetInDay(startsAt, day, zone) > until) break;
+    until = Math.max(until, minuteOffsetInDay(endsAt, day, zone));
+  }
+  return until >= closeMin;
 }
