@@ -440,23 +440,46 @@ describe('a deleted account', () => {
       .insert(studioMembers)
       .values([member(owner.user, 'OWNER'), member(artist.user, 'ARTIST')])
       .returning();
-    const { project, submission } = await sendProject(owner.user.id, artist.artist.id);
-    await db.insert(studioRequests).values({
-      studioId: studio.id,
-      projectId: project.id,
-      submissionId: submission.id,
-      source: 'STUDIO',
-      state: 'ASSIGNED',
-      assigneeId: assignee.id,
-      assignedAt: days(0),
+    const sent = [
+      await sendProject(owner.user.id, artist.artist.id),
+      await sendProject(owner.user.id, artist.artist.id),
+    ];
+    const ofStudio = inArray(
+      projects.id,
+      sent.map(({ project }) => project.id),
+    );
+    await db.update(projects).set({ entryMode: 'STUDIO', targetStudioId: studio.id }).where(ofStudio);
+    await db.insert(studioRequests).values(
+      sent.map(({ project, submission }) => ({
+        studioId: studio.id,
+        projectId: project.id,
+        submissionId: submission.id,
+        source: 'STUDIO' as const,
+        state: 'ASSIGNED' as const,
+        assigneeId: assignee.id,
+        assignedAt: days(0),
+      })),
+    );
+    // The second one is tattooed, though nobody has ticked it off.
+    const { id: tattooed } = sent[1].submission;
+    await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.id, tattooed));
+    await db.insert(calendarEntries).values({
+      ...{ personId: artist.user.id, kind: 'BOOKING', status: 'CONFIRMED', submissionId: tattooed },
+      ...{ startsAt: days(-2), endsAt: days(-1) },
     });
 
     expect((await remove(owner.browser)).json()).toMatchObject({ code: 'LAST_OWNER', statusCode: 409 });
     expect((await remove(artist.browser)).statusCode).toBe(204);
-    const atDesk = await db.select().from(studioRequests).where(eq(studioRequests.projectId, project.id));
-    expect(atDesk).toMatchObject([{ state: 'UNASSIGNED', assigneeId: null }]);
-    const [told] = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
-    expect(told).toMatchObject({ userId: owner.user.id, data: { studio: 'Ago', artist: 'Vera Neve' } });
+    const atDesk = await db.select().from(studioRequests).where(eq(studioRequests.studioId, studio.id));
+    expect(new Map(atDesk.map(({ projectId, state }) => [projectId, state]))).toEqual(
+      new Map([
+        [sent[0].project.id, 'UNASSIGNED'],
+        [sent[1].project.id, 'ARCHIVED'],
+      ]),
+    );
+    const isReturned = and(eq(outbox.template, 'returned'), eq(outbox.channel, 'MAIL'));
+    const told = await db.select().from(outbox).where(isReturned);
+    expect(told).toMatchObject([{ data: { studio: 'Ago', artist: 'Vera Neve' } }]);
     expect((await remove(owner.browser)).statusCode).toBe(204);
     const [closed] = await db.select().from(studios).where(eq(studios.id, studio.id));
     expect(closed.closedAt).not.toBeNull();

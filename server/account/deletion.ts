@@ -1,6 +1,7 @@
 import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
+import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { ownAddress, type Person } from '../auth/person.ts';
-import { isLiveBooking } from '../calendar/entries.ts';
+import { isKept, isLiveBooking } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -87,10 +88,19 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   // What the person was to answer waits for somebody else, and so do the clients.
   for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
   const memberIds = mine.map(({ memberId }) => memberId);
+  const theirs = and(inArray(studioRequests.assigneeId, memberIds), eq(studioRequests.state, 'ASSIGNED'));
+  // Not every artist ticks off what is over.
+  const tattooed = tx
+    .select({ submissionId: calendarEntries.submissionId })
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.personId, userId), isKept))
+    .groupBy(calendarEntries.submissionId)
+    .having(sql`max(${calendarEntries.endsAt}) <= now()`);
   await tx
     .update(studioRequests)
-    .set(WITH_NOBODY)
-    .where(and(inArray(studioRequests.assigneeId, memberIds), eq(studioRequests.state, 'ASSIGNED')));
+    .set({ state: 'ARCHIVED', archivedAt: fromNow(), archiveReason: ARCHIVE_REASONS.tattooed })
+    .where(and(theirs, inArray(studioRequests.submissionId, tattooed)));
+  await tx.update(studioRequests).set(WITH_NOBODY).where(theirs);
 }
 
 /** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */

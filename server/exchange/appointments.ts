@@ -1,5 +1,5 @@
 /** Appointments: how they come about, are confirmed, moved, completed and cancelled. */
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, gt, isNull, sql } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
@@ -175,7 +175,9 @@ export function setAppointmentStatus(
       .where(eq(calendarEntries.id, id))
       .returning();
     if (status === 'COMPLETED') {
-      if (exchange) await archiveDeskRequest(tx, exchange.submission.id, ARCHIVE_REASONS.tattooed);
+      if (exchange && !(await hasMoreSessions(tx, exchange.submission.id))) {
+        await archiveDeskRequest(tx, exchange.submission.id, ARCHIVE_REASONS.tattooed);
+      }
       return;
     }
     if (exchange) {
@@ -243,6 +245,12 @@ export async function cancelAppointment(
   await tellOfFreedTime(tx, entry, reason);
 }
 
+async function hasMoreSessions(tx: Database, submissionId: string): Promise<boolean> {
+  const ofRequest = eq(calendarEntries.submissionId, submissionId);
+  const toCome = and(ofRequest, isLiveBooking, gt(calendarEntries.endsAt, sql`now()`));
+  return (await tx.$count(calendarEntries, toCome)) > 0;
+}
+
 async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {
   return (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isKept))) > 0;
 }
@@ -306,6 +314,8 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
     if (!asked) return;
     const { startsAt, personId: userId, clientName } = asked;
     if (exchange) {
+      // The artist may have put it away meanwhile.
+      await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, exchange.submission.id));
       await addToThread(
         tx,
         exchange.submission.id,

@@ -1,5 +1,6 @@
 import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
+import type { SubmissionState } from '../../contract/requests.ts';
 import type {
   StudioRequest,
   StudioRequestCounts,
@@ -13,7 +14,7 @@ import { statusNow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { keptReplies, projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
@@ -34,6 +35,8 @@ interface DeskReading {
   readonly pageId: string | null;
   readonly contact: Contact;
   readonly exchange: ExchangeReading | undefined;
+  /** How it ended with the assignee, who has deleted it since. */
+  readonly ended: SubmissionState | null;
 }
 
 async function readDesk(db: Database, which: SQL | undefined, order?: SQL): Promise<DeskReading[]> {
@@ -44,6 +47,9 @@ async function readDesk(db: Database, which: SQL | undefined, order?: SQL): Prom
       assignee: memberName,
       pageId: artists.id,
       owner: users,
+      ended: sql<SubmissionState | null>`(SELECT ${keptReplies.reply} ->> 'state' FROM ${keptReplies}
+        WHERE ${keptReplies.projectId} = ${projects.id} AND ${keptReplies.artistSlug} = ${artists.slug}
+        ORDER BY ${keptReplies.keptAt} DESC LIMIT 1)`,
     })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
@@ -130,7 +136,7 @@ function seesContacts({ row, pageId, exchange }: DeskReading, { permissions }: M
 }
 
 function toRequest(reading: DeskReading, member: Member): StudioRequest {
-  const { row, project, assignee, contact, exchange } = reading;
+  const { row, project, assignee, contact, exchange, ended } = reading;
   const { zones, styles, sizeCm, budgetBand, timeWindow } = briefOf(project, []);
   const session = exchange?.bookings[0];
   const clientShort = formatShortName(shortClient(contact.name));
@@ -141,7 +147,7 @@ function toRequest(reading: DeskReading, member: Member): StudioRequest {
     assignedAt: row.assignedAt ?? undefined,
     archivedAt: row.archivedAt ?? undefined,
     assignee: row.assigneeId && assignee ? { id: row.assigneeId, name: assignee } : undefined,
-    submissionState: exchange?.submission.state,
+    submissionState: exchange?.submission.state ?? ended ?? undefined,
     needs: exchange && needsOf(exchange),
     session: session && { status: statusNow(session), startsAt: session.startsAt },
     archiveReason: row.archiveReason ?? undefined,

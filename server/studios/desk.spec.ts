@@ -222,6 +222,7 @@ it('shows no contacts to an artist who has declined the request and thrown it aw
     (await nina.browser.call('DELETE', `/studio/requests/${submissionId}?definitivo=true`)).statusCode,
   ).toBe(204);
   expect((await read(id, nina)).contact).toBeNull();
+  expect((await read(id)).submissionState).toBe('DECLINED');
   expect(await known(nina)).toEqual([]);
   await db.delete(projects);
   await db.delete(outbox);
@@ -253,6 +254,30 @@ it('closes a request and takes it up again as it was, before the client hears of
   expect(await refusals()).toEqual([true, false]);
   await desk.browser.post(at(unassigned, 'reopen'));
   expect([(await read(unassigned)).state, await refusals()]).toEqual(['UNASSIGNED', [true, true]]);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('closes a request with the last of its sessions', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const { submissionId } = await read(id);
+  await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.artistId, nina.artist.id));
+  const session = { personId: nina.user.id, submissionId, kind: 'BOOKING', status: 'CONFIRMED' } as const;
+  const sessions = await db
+    .insert(calendarEntries)
+    .values([
+      { ...session, startsAt: fromNow(-DAY), endsAt: fromNow(-DAY / 2) },
+      { ...session, startsAt: fromNow(-DAY / 4), endsAt: fromNow(DAY) },
+    ])
+    .returning();
+  const states = [];
+  for (const { id: entryId } of sessions) {
+    await nina.browser.post(`/studio/calendar/bookings/${entryId}/status`, { status: 'COMPLETED' });
+    states.push((await read(id)).state);
+  }
+  expect(states).toEqual(['ASSIGNED', 'ARCHIVED']);
+  await db.delete(calendarEntries);
   await db.delete(projects);
   await db.delete(outbox);
 });

@@ -68,6 +68,7 @@ it.each<[ThreadItem, string | undefined]>([
     'PASSATA A UN COLLEGA: Arriva da Nina, dello stesso studio',
   ],
   [item('PASSED'), 'PASSATA A UN COLLEGA: Dallo stesso studio'],
+  [item('PASSED', { data: { toName: 'Ago Nero', returned: true } }), 'TORNATA ALLO STUDIO: Ago Nero'],
 ])('%o', (record, line) => expect(told([record])).toEqual(line === undefined ? [] : [line]));
 
 it('tells a date that was chosen and confirmed in one step once', () => {

@@ -25,7 +25,10 @@ const CLIENT_SIDE: TimelineSide = {
       translate('DECLINATA'),
       declineText({ reason: data.reason, note: text || data.note }),
     ],
-    PASSED: ({ data }) => [translate('PASSATA A UN COLLEGA'), passedText(data.fromName?.trim())],
+    PASSED: ({ data }) =>
+      data.returned
+        ? [translate('TORNATA ALLO STUDIO'), data.toName ?? '']
+        : [translate('PASSATA A UN COLLEGA'), passedText(data.fromName?.trim())],
   },
 };
 
