@@ -28,13 +28,16 @@ export function todayCounterTiles({
   appointmentsToday,
 }: TodayCounters): CounterTileView[] {
   return [
-    { n: countText(newRequests), label: translate('richieste nuove'), tone: 'lime' },
-    { n: countText(inProgress), label: translate('in corso'), tone: 'warn' },
-    { n: countText(appointmentsToday), label: translate('sedute oggi'), tone: 'text' },
+    tile(newRequests, 'lime', msg('richiesta nuova'), msg('richieste nuove')),
+    tile(inProgress, 'warn', msg('in corso')),
+    tile(appointmentsToday, 'text', msg('seduta oggi'), msg('sedute oggi')),
   ];
 }
 
-const countText = (count: number) => String(attentionCount(count));
+function tile(count: number, tone: CounterTileView['tone'], one: string, many = one): CounterTileView {
+  const n = attentionCount(count);
+  return { n: String(n), label: translate(n === 1 ? one : many), tone };
+}
 
 export type TodayAction =
   | { readonly kind: 'open-request' | 'decline'; readonly submissionId: string }

@@ -84,6 +84,7 @@ it('takes a declined request away at once and brings it back', async () => {
     .on('POST /studio/requests/a/decline', null)
     .on('POST /studio/requests/a/reopen', {});
   const page = await open(server);
+  expect(page.text()).toContain('1richiesta nuova');
   await page.tap('Declina');
   await page.tap('Declina');
   expect(page.text()).not.toContain('Zona a');

@@ -33,7 +33,7 @@ import type { StudioRequestCard } from './request-texts.ts';
       @if (request.cta) {
         <button
           type="button"
-          vl-button="primary-pill-md"
+          vl-button="primary-s"
           block
           [attr.aria-label]="request.cta + ': ' + request.title"
           [disabled]="busy()"
