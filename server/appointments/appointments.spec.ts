@@ -1,10 +1,11 @@
 import { eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { AppointmentList } from '../../contract/projects.ts';
+import { fromNow } from '../clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { threadItems } from '../database/schema/projects.ts';
+import { submissions, threadItems } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -88,6 +89,8 @@ it('asks once to be moved, and only by its own client', async () => {
   const request = await newRequest(db, artist, { ownerId: user.id });
   const { id } = await book(15, { submissionId: request.id });
   const over = await book(-15, { clientUserId: user.id });
+  const ofRequest = eq(submissions.id, request.id);
+  await db.update(submissions).set({ removedAt: fromNow() }).where(ofRequest);
   const ask = async (who: Browser, which = id) =>
     (await who.post(`/me/appointments/${which}/reschedule-request`, { text: 'Di sabato?' })).statusCode;
   expect([await ask(guest), await ask(stranger.browser), await ask(browser, over.id)]).toEqual([
@@ -98,6 +101,9 @@ it('asks once to be moved, and only by its own client', async () => {
   expect(items.map(({ kind }) => kind)).toEqual(['BRIEF_RECEIVED', 'RESCHEDULE_REQUESTED', 'TEXT']);
   const { next } = (await browser.get('/me/appointments')).json<AppointmentList>();
   expect(next?.rescheduleRequestedAt).not.toBeNull();
+  // What the artist had put away needs them again.
+  const [{ removedAt }] = await db.select().from(submissions).where(ofRequest);
+  expect(removedAt).toBeNull();
 });
 
 it('tells the artist by mail of a wish to move that has no conversation, whatever is switched off', async () => {

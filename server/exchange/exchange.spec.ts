@@ -372,6 +372,11 @@ describe('a chosen date', () => {
       await propose(db, artist, id, proposal(inDays(3, 10)));
       await enterAppointment(db, artist, appointment('PENDING', id));
       expect((await readReply(db, id)).state).toBe(state);
+      // The client hasn't chosen it.
+      expect(await requestDetail(db, artist.id, id)).toMatchObject({
+        chosenSlotAt: null,
+        firstSessionAt: inDays(20, 10),
+      });
     }
   });
 
@@ -416,15 +421,18 @@ describe('a chosen date', () => {
 
   it('gives way to the next session once it is over, ticked off or not', async () => {
     const { artist, id } = await requestAt('booked');
-    await enterAppointment(db, artist, appointment('CONFIRMED', id));
-    const shown = async () => (await readReply(db, id)).appointment?.startsAt;
-    expect(await shown()).toBe(inDays(9, 10));
+    await enterAppointment(db, artist, appointment('PENDING', id));
+    const shown = async () => {
+      const { state, appointment } = await readReply(db, id);
+      return [state, appointment?.startsAt];
+    };
+    expect(await shown()).toEqual(['BOOKED', inDays(9, 10)]);
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
     await db
       .update(calendarEntries)
       .set(yesterday)
       .where(and(eq(calendarEntries.submissionId, id), eq(calendarEntries.startsAt, inDays(9, 10))));
-    expect(await shown()).toBe(inDays(20, 10));
+    expect(await shown()).toEqual(['TO_CONFIRM', inDays(20, 10)]);
   });
 
   it.each([

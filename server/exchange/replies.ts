@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../contract/projects.ts';
-import { isOver, type EntryRow } from '../calendar/entries.ts';
+import { isOver, statusNow, type EntryRow } from '../calendar/entries.ts';
 import { placesOf } from '../calendar/places.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -56,7 +56,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
     const appointment = booking && toAppointment(booking, places.get(booking.id) ?? null, reading.proposal);
     return {
       submissionId: submission.id,
-      state: replyState(reading.stage, appointment),
+      state: replyState(reading.stage, booking, appointment),
       sentAt: submission.receivedAt,
       artist: {
         slug: artist.slug,
@@ -80,9 +80,10 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
   });
 }
 
-function replyState(stage: Stage, appointment: Reply['appointment']): ReplyState {
-  const state = READINGS[stage].reply ?? 'WAITING';
-  return state === 'DATE_CHOSEN' && appointment?.deposit?.state !== 'DUE' ? 'TO_CONFIRM' : state;
+/** The appointment that is shown may still wait for its artist, also after others have taken place. */
+function replyState(stage: Stage, booking: EntryRow | null, appointment: Reply['appointment']): ReplyState {
+  if (!booking || statusNow(booking) !== 'PENDING') return READINGS[stage].reply ?? 'WAITING';
+  return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
 }
 
 /** The one that comes next, or else the last one that was. */

@@ -63,10 +63,12 @@ export async function readRequests(
 }
 
 function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): ArtistRequest {
-  const { submission, stage, project, contact, artist, bookings } = reading;
+  const { submission, stage, project, contact, artist, dates, bookings } = reading;
   const { request: state, tab, micro, closed } = READINGS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
+  // The artist may have entered another one, or moved it.
+  const isChosen = dates.some(({ status, startsAt }) => status === 'CHOSEN' && startsAt === first?.startsAt);
   return {
     id: submission.id,
     state,
@@ -104,7 +106,7 @@ function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): 
     respondedAt: submission.respondedAt,
     confirmed: first !== undefined && first.status !== 'PENDING',
     bookedAt: submission.bookedAt,
-    chosenSlotAt: first?.startsAt ?? null,
+    chosenSlotAt: isChosen ? first.startsAt : null,
     firstSessionAt: first?.startsAt ?? null,
   };
 }
@@ -183,10 +185,10 @@ async function designPicture(db: Database, { sourceFlashId }: ProjectRow): Promi
   );
 }
 
-/** The wish for another proposal counts too: only the conversation tells it. */
+/** The wishes for another proposal or another date count too: the conversation tells them. */
 function countUnread(db: Database, submissionId: string, lastRead: number): Promise<number> {
   const { side, kind, seq } = threadItems;
   const isNew = and(eq(threadItems.submissionId, submissionId), gt(seq, lastRead));
-  const isSaid = and(eq(side, 'CLIENT'), inArray(kind, ['TEXT', 'CHANGE_REQUESTED']));
+  const isSaid = and(eq(side, 'CLIENT'), inArray(kind, ['TEXT', 'CHANGE_REQUESTED', 'RESCHEDULE_REQUESTED']));
   return db.$count(threadItems, and(isNew, isSaid));
 }

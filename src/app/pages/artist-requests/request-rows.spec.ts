@@ -62,7 +62,7 @@ describe('a row', () => {
         tab: 'in-corso',
         micro: 'DATE_CHOSEN',
         deposit: { amountCents: 10_000, state: 'DUE' },
-        chosenSlotAt: '2026-05-12T12:00:00.000Z',
+        firstSessionAt: '2026-05-12T12:00:00.000Z',
         bookedAt: '2026-05-05T08:00:00.000Z',
       },
       'budget da valutare · 12 mag, caparra 100 €',

@@ -108,7 +108,7 @@ function unanswered({ timeWindow, receivedAt }: ArtistRequest, now: Instant, zon
 }
 
 function inProgress(request: ArtistRequest, now: Instant, zone: string): Progress {
-  const { micro, proposal, infoRequest, deposit, bookedAt, chosenSlotAt, changeRequestedAt } = request;
+  const { micro, proposal, infoRequest, deposit, bookedAt, firstSessionAt, changeRequestedAt } = request;
   switch (micro) {
     case 'PROPOSAL_SENT':
       return {
@@ -127,7 +127,7 @@ function inProgress(request: ArtistRequest, now: Instant, zone: string): Progres
       };
     }
     case 'DATE_CHOSEN': {
-      const date = chosenSlotAt && formatDayMonth(chosenSlotAt, zone);
+      const date = firstSessionAt && formatDayMonth(firstSessionAt, zone);
       const amount =
         deposit?.amountCents && translate('caparra {amount}', { amount: formatMoney(deposit.amountCents) });
       const ago = formatDaysAgo(bookedAt ?? lastStep(request), now, zone);

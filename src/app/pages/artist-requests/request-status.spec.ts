@@ -51,6 +51,11 @@ it.each<[Partial<ArtistRequest>, string, string]>([
     'DATA SCELTA',
     'Ha scelto una data. Confermi tu l’appuntamento dal calendario.',
   ],
+  [
+    { tab: 'in-corso', micro: 'DATE_CHOSEN', firstSessionAt: SLOT_AT },
+    'DATA SCELTA',
+    'Prima seduta Mar 12 mag · 14:30. Confermi tu l’appuntamento dal calendario.',
+  ],
   [{ tab: 'prenotate', firstSessionAt: SLOT_AT }, 'PRENOTATA', 'Prima seduta Mar 12 mag · 14:30.'],
   [{ tab: 'declinate', decline: DECLINE }, 'DECLINATA', 'Declinata ieri · agenda piena.'],
   [

@@ -33,7 +33,7 @@ export function requestStatusPanel(
     case 'prenotate': {
       const { firstSessionAt } = request;
       const text = firstSessionAt
-        ? translate('Prima seduta {when}.', { when: slotWhenText(firstSessionAt, zone) })
+        ? firstSessionText(firstSessionAt, zone)
         : translate('Appuntamento confermato.');
       return { tag: translate('PRENOTATA'), tone: 'lime', text };
     }
@@ -106,11 +106,13 @@ function questionText({ infoRequest, respondedAt }: ArtistRequest, ago: Ago): st
     : translate('Hai chiesto {what}. Quando risponde, la richiesta torna qui.', { what });
 }
 
-function choiceText({ chosenSlotAt }: ArtistRequest, zone: string): string {
-  return chosenSlotAt
-    ? translate('Ha scelto {when}.', { when: slotWhenText(chosenSlotAt, zone) })
-    : translate('Ha scelto una data.');
+function choiceText({ chosenSlotAt, firstSessionAt }: ArtistRequest, zone: string): string {
+  if (chosenSlotAt) return translate('Ha scelto {when}.', { when: slotWhenText(chosenSlotAt, zone) });
+  return firstSessionAt ? firstSessionText(firstSessionAt, zone) : translate('Ha scelto una data.');
 }
+
+const firstSessionText = (startsAt: Instant, zone: string) =>
+  translate('Prima seduta {when}.', { when: slotWhenText(startsAt, zone) });
 
 function proposalText({ proposal, respondedAt }: ArtistRequest, ago: Ago): string {
   const parts = joinParts(

@@ -70,7 +70,7 @@ it('shows what the server answers to a question, and asks for words first', asyn
 });
 
 it('leads to the day of the calendar on which the chosen date is', async () => {
-  const chosen = { state: 'ACCEPTED', tab: 'prenotate', chosenSlotAt: '2026-05-12T22:30:00.000Z' } as const;
+  const chosen = { state: 'ACCEPTED', tab: 'prenotate', firstSessionAt: '2026-05-12T22:30:00.000Z' } as const;
   server.on('GET /studio/requests/r1', fakeRequestDetail(chosen));
   const page = await open();
   expect(page.linkOf('Apri il calendario')).toBe('/artista/calendario?giorno=2026-05-13');

@@ -113,7 +113,7 @@ export class ArtistRequestPage {
   protected readonly shown = computed(() => {
     const request = this.detail();
     if (!request) return null;
-    const { strongSignal, notAcceptingMatch, chosenSlotAt } = request;
+    const { strongSignal, notAcceptingMatch, firstSessionAt } = request;
     return {
       answer: clientAnswerCard(request),
       status: request.designTaken ? designTakenPanel() : requestStatusPanel(request),
@@ -130,7 +130,7 @@ export class ArtistRequestPage {
       unread: unreadBadgeText(request.thread.unread),
       contacts: requestContactLinks(request),
       actions: requestActions(request),
-      day: chosenSlotAt && toDateKey(this.tz, chosenSlotAt),
+      day: firstSessionAt && toDateKey(this.tz, firstSessionAt),
     };
   });
   protected readonly briefRows = computed(() => {

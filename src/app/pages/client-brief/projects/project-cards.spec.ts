@@ -35,10 +35,11 @@ it.each([
   [[fakeReply('DECLINED'), fakeReply('WAITING')], '1 su 2 ha risposto', false, 'IN ATTESA', 'none'],
   [[fakeReply('PROPOSAL'), fakeReply('INFO_REQUESTED')], '2 su 2 hanno risposto', true, '2 AZIONI', 'amber'],
   [
-    [fakeReply('WITHDRAWN'), fakeReply('DECLINED'), fakeReply('WAITING')],
+    [fakeReply('WITHDRAWN'), fakeReply('GONE'), fakeReply('DECLINED'), fakeReply('WAITING')],
     ...(['1 su 2 ha risposto', false, 'IN ATTESA', 'none'] as const),
   ],
   [[fakeReply('TO_CONFIRM')], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
+  [[fakeReply('PROPOSAL', { changeRequestedAt: NOW })], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('BOOKED')], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
   [[fakeReply('DECLINED'), fakeReply('GONE')], OVER, true, 'CHIUSO', 'none'],
   [[], OVER, false, 'CHIUSO', 'none'],
@@ -73,6 +74,10 @@ it('names the studio that has yet to choose who answers, or turned the project d
 describe('a reply', () => {
   it.each([
     [fakeReply('PROPOSAL', { proposal: offer }), '450 € · 2,5 h · 2 date'],
+    [
+      fakeReply('PROPOSAL', { proposal: offer, changeRequestedAt: NOW }),
+      'Hai chiesto di cambiare la proposta',
+    ],
     [fakeReply('INFO_REQUESTED', { infoRequest: { text: ' Dove? ' } }), '«Dove?»'],
     [fakeReply('DECLINED', { decline: { reason: 'BOOKS_FULL', note: null } }), 'Agenda piena'],
     [

@@ -11,7 +11,7 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
 import { projectCardTitle } from '../project-card-title.ts';
 import { estimatedHoursText } from '../../../domain/proposal-texts.ts';
-import { declineText, isOver, OVER_TEXT, studioText } from '../reply-texts.ts';
+import { declineText, isChangePending, isOver, OVER_TEXT, studioText } from '../reply-texts.ts';
 
 export interface DraftCard {
   readonly kind: 'draft';
@@ -87,8 +87,8 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
   const booked = replies.some(isBooked);
   const actions = replies.filter(needsClient).length;
   const over = isOver(project, replies);
-  // What the client took back is no question any more, and no answer either.
-  const asked = replies.filter(({ state }) => state !== 'WITHDRAWN');
+  // What the client took back is no question any more, and no answer either. Nor is what ended with an account.
+  const asked = replies.filter(({ state }) => state !== 'WITHDRAWN' && state !== 'GONE');
   const answered = asked.filter(({ state }) => state !== 'WAITING').length;
   return {
     kind: 'sent',
@@ -107,8 +107,9 @@ function isBooked({ state }: Reply): boolean {
   return state === 'BOOKED';
 }
 
-function needsClient({ state }: Reply): boolean {
-  return ACTION_STATES.includes(state);
+/** Whoever has asked for another proposal waits for it. */
+function needsClient(reply: Reply): boolean {
+  return ACTION_STATES.includes(reply.state) && !isChangePending(reply);
 }
 
 /** "22 cm · 300–600 €" */
@@ -172,7 +173,7 @@ function replyDetail(reply: Reply, now: Instant, zone: string): string {
   const question = infoRequest?.text.trim();
   switch (state) {
     case 'PROPOSAL':
-      return offerLine(proposal);
+      return isChangePending(reply) ? translate('Hai chiesto di cambiare la proposta') : offerLine(proposal);
     case 'INFO_REQUESTED':
       return question ? quoted(question) : '';
     case 'DECLINED':
