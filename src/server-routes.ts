@@ -9,7 +9,7 @@ import { Tr } from './app/ui/tr.ts';
 @Component({
   selector: 'vl-page-on-its-way',
   imports: [LoadingRow, Tr],
-  template: `<vl-loading-row>{{ 'Carico…' | tr }}</vl-loading-row>`,
+  template: `<vl-loading-row [label]="'Carico…' | tr" />`,
   host: { class: 'vl-page' },
 })
 class PageOnItsWay {}

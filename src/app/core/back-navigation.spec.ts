@@ -1,11 +1,13 @@
 import { Location } from '@angular/common';
 import { provideLocationMocks } from '@angular/common/testing';
+import { TransferState } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BACK_NAVIGATION, BackNavigationService, fillBackPattern } from './back-navigation.ts';
 import { fakeVisit } from './fake-visit.ts';
 import { fakePhone } from './native/fake-phone.ts';
+import { EMPTY_ROUTE_META, ROUTE_META_TRANSFER_KEY } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
 
 const CLIENT = { id: 'c1', artistSlug: null };
@@ -57,6 +59,13 @@ describe('back', () => {
   ])('leads to %s', async (_, user, [first, ...links], expected) => {
     const { back } = await visit(user, first, ...links);
     expect(await back()).toBe(expected);
+  });
+
+  it('is offered on a page that the server has drawn, before it is known who is signed in', () => {
+    TestBed.configureTestingModule({ providers: [fakeVisit(null)] });
+    const [url, back] = ['/artista/wanted', '/artista/profilo'];
+    TestBed.inject(TransferState).set(ROUTE_META_TRANSFER_KEY, { ...EMPTY_ROUTE_META, url, path: url, back });
+    expect(TestBed.inject(BackNavigationService).canBack()).toBe(true);
   });
 
   it('leads nowhere from a root without a way before it', async () => {

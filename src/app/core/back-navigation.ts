@@ -189,7 +189,8 @@ export class BackNavigationService {
 
   private reachable(url: string): boolean {
     if (this.auth.user()) return true;
-    if (isProtectedPath(url)) return false;
+    // Who is on such a page may open others, even before it is known who that is.
+    if (isProtectedPath(url)) return isProtectedPath(this.meta().path);
     return !isProjectsListPath(url) || deviceHasProjects(this.storage);
   }
 
