@@ -46,7 +46,7 @@ import { monthCells } from './month.ts';
             </span>
           </button>
         } @else {
-          <span aria-hidden="true"></span>
+          <span class="day" aria-hidden="true"></span>
         }
       }
     }
