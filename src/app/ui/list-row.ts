@@ -28,7 +28,10 @@ export class ListGroup {}
     }
     <ng-content />
     @if (value()) {
-      <span class="value">{{ value() }}{{ chevron() ? ' ›' : '' }}</span>
+      <span class="value"
+        ><span>{{ value() }}</span
+        >{{ chevron() ? ' ›' : '' }}</span
+      >
     }
     <ng-content select="[row-trail]" />
   `,

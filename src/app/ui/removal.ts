@@ -51,7 +51,6 @@ import { Button } from './button.ts';
         color: var(--vl-cream-soft);
         font-size: var(--vl-size-help);
         line-height: 1.5;
-        text-wrap: pretty;
       }
     }
   `,
