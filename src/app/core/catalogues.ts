@@ -51,10 +51,15 @@ export async function loadCatalogue(
       return;
     }
     for (const [source, translation] of Object.entries(file.value)) {
-      if (typeof translation === 'string' && translation.trim()) messages.set(source, translation);
+      if (typeof translation === 'string' && translation.trim()) messages.set(source, unbroken(translation));
     }
   });
   return { messages, failed };
+}
+
+/** French has a blank before some signs. However it was typed, no line begins with one of them. */
+function unbroken(text: string): string {
+  return text.replace(/ (?=[:;!?»])/g, '\u202F').replaceAll('« ', '«\u202F');
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -86,6 +86,14 @@ describe('at the start', () => {
     expect([service.lang(), translate('Annulla')]).toEqual(['en', 'Cancel']);
   });
 
+  it('keeps the signs of French on the line of their word', async () => {
+    files = { shared: { Chi: 'Qui ?', Sì: '« {yes} » : oui' } };
+    const ready = start('?lang=fr').init();
+    await vi.advanceTimersByTimeAsync(0);
+    await ready;
+    expect([translate('Chi'), translate('Sì')]).toEqual(['Qui\u202F?', '«\u202F{yes}\u202F»\u202F: oui']);
+  });
+
   it('is Italian on the server, whatever the address asks for', async () => {
     const service = start('?lang=en', 'server');
     await service.init();
