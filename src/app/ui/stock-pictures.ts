@@ -124,9 +124,17 @@ export function thumbOf(url: string | null | undefined): string | null | undefin
   return key ? stockThumbUrl(key) : pictureThumb(url);
 }
 
-/** What stays in sight of a picture that its box cuts: the upper middle, or the sign over the shop. */
+/** Where the eyes stand nearer to the top, or the sign over the shop. */
+const HIGH_UP: readonly (StockKey | RoseKey | undefined)[] = [
+  'panther-arm',
+  'panther-roses',
+  'studio-vetrina',
+  'tiger-hourglass',
+];
+
+/** What stays in sight of a picture that its box cuts. */
 export function stockFocus(key: StockKey | RoseKey | undefined): string {
-  return key === 'studio-vetrina' ? '50% 22%' : '50% 38%';
+  return HIGH_UP.includes(key) ? '50% 22%' : '50% 38%';
 }
 
 /** 0 to 99990. The same text gives the same number on the server and in every browser. */

@@ -77,14 +77,12 @@ import { styleInfoCard } from '../style-info.ts';
       scale: 2.6;
     }
     .shots button {
-      max-width: 100%;
       min-height: 28px;
-      overflow: hidden;
       color: var(--vl-lime);
       font-size: var(--vl-size-note);
       font-weight: 500;
-      text-overflow: ellipsis;
-      white-space: nowrap;
+      overflow-wrap: anywhere;
+      text-align: start;
     }
     [vl-button] {
       margin-top: 16px;
