@@ -45,6 +45,7 @@ import { AccountSessionsSheet } from './sessions-sheet.ts';
   ],
   templateUrl: './account.html',
   styleUrl: './account.css',
+  host: { class: 'vl-page' },
 })
 export class AccountPage {
   private readonly api = inject(AccountApi);

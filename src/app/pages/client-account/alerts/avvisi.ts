@@ -47,6 +47,7 @@ type Tab = 'regole' | 'eventi';
   ],
   templateUrl: './avvisi.html',
   styleUrl: './avvisi.css',
+  host: { class: 'vl-page' },
 })
 export class AvvisiPage {
   readonly vista = input<string>();

@@ -52,6 +52,7 @@ const MINUTE_MS = 60_000;
   ],
   templateUrl: './appuntamenti.html',
   styleUrl: './appuntamenti.css',
+  host: { class: 'vl-page' },
 })
 export class AppuntamentiPage {
   /** Came from the mail about an appointment that an artist has written down with the reader's address. */
