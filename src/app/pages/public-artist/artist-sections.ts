@@ -26,6 +26,8 @@ import {
   styles: `
     .head {
       display: flex;
+      flex-wrap: wrap;
+      gap: 8px;
       align-items: center;
       justify-content: space-between;
       margin-bottom: 12px;

@@ -55,6 +55,7 @@ import { type WantedCard, wantedCard } from './wanted-cards.ts';
           </ul>
         } @else {
           <vl-empty-state
+            drawing="/img/flash-raven-blackwork-320.webp"
             [heading]="'Nessun wanted, per ora' | tr"
             [text]="'Quando un tatuatore pubblica il progetto che vuole tatuare, lo trovi qui.' | tr"
           >
