@@ -1,5 +1,5 @@
 // Makes the two font files of public/fonts from their npm packages: the letters of our five languages
-// and the weights that the stylesheet uses, so that both together stay under 40 kB.
+// and the weights that the stylesheet uses, so that both together stay under 36 kB.
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import subsetFont from 'subset-font';
 
@@ -10,6 +10,9 @@ const range = (from, to) =>
   Array.from({ length: to - from + 1 }, (_, index) => String.fromCodePoint(from + index)).join('');
 const textLetters = range(0x20, 0x7e) + range(0xa0, 0xff) + 'ŒœŠšŽžŸıƒ‐–—‘’‚“”„•…‹›€™−×';
 const headingLetters = textLetters.replace(/[¢-¦¨-ª¬-¯²-¶¸-º¼-¾Ððþÿ^`{|}~\\ıƒ‐™]/gu, '');
+
+/** What texts here look different without: joined letters, figures of one height and of one width, bold currencies. */
+const features = ['ccmp', 'kern', 'liga', 'lnum', 'rvrn', 'tnum'];
 
 const fonts = [
   {
@@ -32,6 +35,7 @@ await mkdir(target, { recursive: true });
 for (const { source, license, name, letters, options } of fonts) {
   const font = await subsetFont(await readFile(new URL(source, root)), letters, {
     targetFormat: 'woff2',
+    keepFeatures: features,
     ...options,
   });
   await writeFile(new URL(`${name}.woff2`, target), font);
