@@ -16,7 +16,7 @@ export async function measureFirstLoad(url: string): Promise<Figure[]> {
   const { script, font, shift } = await load(`${url}/accedi`);
   return [
     { what: 'JavaScript of the first visit', measured: script, unit: 'kB', atMost: 130 },
-    { what: 'fonts of the first visit', measured: font, unit: 'kB', atMost: 40 },
+    { what: 'fonts of the first visit', measured: font, unit: 'kB', atMost: 36 },
     { what: 'layout shift', measured: shift, unit: '', atMost: 0 },
   ];
 }

@@ -18,7 +18,7 @@ import { readSettings } from '../server/settings.ts';
 import { BODY_ZONES } from '../src/app/domain/body-map.ts';
 import { CITIES } from '../src/app/domain/cities.ts';
 import { STYLES } from '../src/app/domain/styles.ts';
-import { fillStudio, measureStudio } from './studio.ts';
+import { fillStudios, measureStudio } from './studio.ts';
 import { get, signIn, time, type Measured } from './timing.ts';
 
 const ARTISTS = 50_000;
@@ -67,10 +67,10 @@ async function fill(db: Database): Promise<void> {
     await tx.execute(sql`INSERT INTO page_slugs SELECT 'artist-' || n FROM people`);
     await tx.execute(sql`INSERT INTO artists
         (id, user_id, slug, display_name, city, city_slug, style_slugs, secondary_style_slugs, published,
-        search_text, next_date)
+        search_text, next_date, bio)
       SELECT artist_id, user_id, 'artist-' || n, 'Artist ' || n, ${oneOf(cities, 'n')}, ${oneOf(cities, 'n')},
         ARRAY[${oneOf(styles, 'n * 3')}, ${oneOf(styles, 'n * 5')}], ARRAY[${oneOf(styles, 'n * 7')}], n % 20 > 0,
-        'artist ' || n, now() + make_interval(hours => n % 700)
+        'artist ' || n, now() + make_interval(hours => n % 700), repeat('Tatuo da dieci anni. ', 20)
       FROM people`);
     await tx.execute(sql`INSERT INTO artist_settings (artist_id, books_open, price_min_cents, looking_for, not_accepting)
       SELECT artist_id, n % 3 > 0, (n % 9) * 5000, ARRAY['Pezzi grandi', 'Dotwork'], ARRAY['Cover-up', 'Mani'] FROM people`);
@@ -108,7 +108,7 @@ async function fill(db: Database): Promise<void> {
         SELECT date_trunc('day', now()) + make_interval(days => day, hours => hour) AS begin
         FROM generate_series(-1095, 30) day, unnest(ARRAY[16, 19]) hour) AS sessions
       WHERE n = 7`);
-    await fillStudio(tx);
+    await fillStudios(tx);
   });
   // What a server in use does by itself.
   await db.execute(sql`VACUUM ANALYZE`);
@@ -166,6 +166,12 @@ async function measureDirectory(app: FastifyInstance, db: Database): Promise<Mea
       limit: 30,
     });
   }
+  measured.push({
+    name: 'GET /artists/cities',
+    ...(await time(rounds, () => get(app, '/artists/cities?sort=count'))),
+    bareQuery: (await time(rounds, () => db.execute(artistsByCity))).median,
+    limit: 20,
+  });
   return measured;
 }
 
@@ -238,6 +244,8 @@ const firstArtists = sql`
 const newestDesigns = sql`
   SELECT * FROM flash_designs JOIN artists ON artists.id = artist_id JOIN artist_settings USING (artist_id)
   WHERE published AND status <> 'ARCHIVED' ORDER BY flash_designs.created_at DESC LIMIT 500`;
+
+const artistsByCity = sql`SELECT city_slug, count(*) FROM artists WHERE published GROUP BY city_slug`;
 
 const nextAppointments = sql`
   SELECT * FROM calendar_entries JOIN users ON users.id = person_id

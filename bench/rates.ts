@@ -46,17 +46,19 @@ async function perSecond(url: string, path: string, cookie = '', connections = 5
   return Math.round(requests.average);
 }
 
+export const newAccount = (intent: 'ARTIST' | 'CLIENT') => ({
+  name: 'Prova',
+  email: `${randomUUID()}@example.org`,
+  password: randomUUID(),
+  intent,
+  native: false,
+});
+
 export async function measureRates(url: string): Promise<Figure[]> {
   const answer = await fetch(`${url}/api/auth/register`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({
-      name: 'Prova',
-      email: `${randomUUID()}@example.org`,
-      password: randomUUID(),
-      intent: 'CLIENT',
-      native: false,
-    }),
+    body: JSON.stringify(newAccount('CLIENT')),
   });
   const cookie = answer.headers
     .getSetCookie()

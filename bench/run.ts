@@ -7,6 +7,7 @@ import { measureArtistPage, measureFirstLoad } from './first-load.ts';
 import { measureMatches } from './matches.ts';
 import { measureRates, openServer } from './rates.ts';
 import { measureSlowPhone } from './slow-phone.ts';
+import { measureWaitingList } from './waiting-list.ts';
 
 const database = process.env['TEST_DATABASE_URL'];
 if (!database) throw new Error('Start it with "npm run bench", which brings a PostgreSQL server along.');
@@ -19,6 +20,7 @@ const figures = [
   ...artistPage,
   ...(await measureFirstLoad(server.url)),
   ...(await measureSlowPhone(server.url)),
+  ...(await measureWaitingList(server.url, database)),
   ...(await measureRates(server.url)),
 ];
 await server.close();

@@ -1,4 +1,4 @@
-import { chromium } from '@playwright/test';
+import { chromium, type Page } from '@playwright/test';
 import config from '../playwright.config.ts';
 import type { Figure } from './figures.ts';
 
@@ -39,7 +39,8 @@ async function median(visit: Visit, url: string) {
   };
 }
 
-async function timesOf({ path, button, answer }: Visit, url: string) {
+/** A browser of its own; its only page is four times as slow as this machine. */
+export async function openSlowPhone(): Promise<Page> {
   const browser = await chromium.launch(config.use?.launchOptions);
   const viewport = { width: 390, height: 844 };
   const page = await browser.newPage({ viewport, hasTouch: true, isMobile: true, locale: 'it-IT' });
@@ -49,7 +50,11 @@ async function timesOf({ path, button, answer }: Visit, url: string) {
   // 1.6 Mbit/s down, half of that up.
   const line = { latency: 300, downloadThroughput: 200_000, uploadThroughput: 100_000 };
   await phone.send('Network.emulateNetworkConditions', { offline: false, ...line });
+  return page;
+}
 
+async function timesOf({ path, button, answer }: Visit, url: string) {
+  const page = await openSlowPhone();
   // Noted by the page itself: asking it from here costs a slow phone a third of a second more.
   await page.addInitScript((answer) => {
     new MutationObserver((_, observer) => {
@@ -65,6 +70,6 @@ async function timesOf({ path, button, answer }: Visit, url: string) {
     answered: performance.getEntriesByName('answered')[0].startTime,
     content: performance.getEntriesByName('first-contentful-paint')[0].startTime,
   }));
-  await browser.close();
+  await page.context().browser()?.close();
   return times;
 }
