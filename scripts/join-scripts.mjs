@@ -5,10 +5,11 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { gzipSync } from 'node:zlib';
 import { rolldown } from 'rolldown';
 
-/** One request more takes as long as so many characters of script. */
-const REQUEST = 12_000;
+/** One request more takes as long as so many bytes of script, packed as they travel. */
+const REQUEST = 3000;
 
 /** Where people come in. Whoever opens another page has most of what it needs already. */
 const ENTRANCES = ['/', '/accedi', '/app/cerca', '/app/progetti/brief', '/artisti', '/artisti/*', '/studi/*'];
@@ -73,20 +74,18 @@ function loadsOf(pages) {
   return loads;
 }
 
-/** Tells the bundler the groups as soon as it knows how the scripts hang together. The first one stays as it is. */
-function grouping(main) {
+/** Tells the bundler the groups as soon as it knows how the scripts hang together. */
+function grouping() {
   const names = new Map();
   const plugin = {
     name: 'grouping',
     renderStart() {
       const all = [...this.getModuleIds()].map((id) => this.getModuleInfo(id));
-      const scripts = all
-        .filter(({ id }) => id !== main)
-        .map(({ id, code, importedIds }) => ({
-          id,
-          size: code.length,
-          imports: importedIds.filter((other) => other !== main),
-        }));
+      const scripts = all.map(({ id, code, importedIds }) => ({
+        id,
+        size: gzipSync(code).length,
+        imports: importedIds,
+      }));
       const pages = new Set(all.flatMap(({ dynamicallyImportedIds }) => dynamicallyImportedIds));
       for (const [index, ids] of group(scripts, pages).entries()) {
         for (const id of ids) names.set(id, `group-${index}`);
@@ -103,7 +102,7 @@ async function joinScripts(folder) {
     folder,
     old.find((name) => name.startsWith('main-')),
   );
-  const { plugin, nameOf } = grouping(main);
+  const { plugin, nameOf } = grouping();
   const bundle = await rolldown({
     input: { main },
     preserveEntrySignatures: 'allow-extension',

@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { RouterLink, RouterOutlet } from '@angular/router';
 import { translate } from '../../domain/translate.ts';
+import { keepFocus } from '../../ui/place.ts';
 import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { BackNavigationService } from '../back-navigation.ts';
@@ -122,14 +123,11 @@ export class AppFrame {
       destroyed.onDestroy(this.scroll.attach(this.container().nativeElement, this.host.nativeElement));
       this.host.nativeElement.addEventListener('click', (event) => this.markSectionSwitch(event), true);
       // Taps that came before the page could answer are answered first: they wait for whatever is being fetched.
-      void this.app.whenStable().then(async () => {
-        this.canPull.set(this.platform.isTouchPrimary());
-        const { keepFocus } = await import('../../ui/place.ts');
-        if (!destroyed.destroyed) destroyed.onDestroy(keepFocus(this.host.nativeElement.ownerDocument));
-      });
+      void this.app.whenStable().then(() => this.canPull.set(this.platform.isTouchPrimary()));
 
       const scrollByKeys = (event: KeyboardEvent) => this.scrollByKeys(event);
       const { ownerDocument } = this.host.nativeElement;
+      destroyed.onDestroy(keepFocus(ownerDocument));
       ownerDocument.addEventListener('keydown', scrollByKeys);
       destroyed.onDestroy(() => ownerDocument.removeEventListener('keydown', scrollByKeys));
     });
