@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { sql } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
@@ -7,6 +8,7 @@ import { mediaFiles } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, signUp } from '../testing/people.ts';
 import { acceptPicture, hasPictures, storePicture } from './pictures.ts';
+import { namedAmong } from './unused-pictures.ts';
 
 const { app, db, settings } = await openTestApp({ uploadMaxMb: 1 });
 const guest = new Browser(app);
@@ -134,4 +136,16 @@ it('accepts only our own pictures in a record', async () => {
   for (const url of [unknown, 'https://example.org/a.webp', '/img/../secret', 'javascript:alert(1)']) {
     await expect(acceptPicture(db, url)).rejects.toThrow('IMAGE_UNKNOWN');
   }
+});
+
+it('is looked for in no whole table that grows with every request, before it is deleted', async () => {
+  const plan = await db.transaction(async (tx) => {
+    // So few rows are read whole otherwise, index or not.
+    await tx.execute(sql`SET LOCAL enable_seqscan = off`);
+    return tx.execute(sql`EXPLAIN ${namedAmong(['/media/a.webp'])}`);
+  });
+  const readWhole = JSON.stringify(plan.rows).match(/(?<=Seq Scan on )\w+/g);
+  expect(readWhole).toContain('conventions');
+  const growing = ['thread_items', 'submissions', 'project_references', 'portfolio_items', 'flash_designs'];
+  expect(growing.filter((table) => readWhole?.includes(table))).toEqual([]);
 });

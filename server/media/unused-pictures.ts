@@ -48,11 +48,13 @@ export async function deleteUnusedPictures(db: Database, dataDir: string): Promi
   }
 }
 
-function namedAmong(paths: readonly string[]): SQL {
+/** Those of the pictures that something names. */
+export function namedAmong(paths: readonly string[]): SQL {
   const wanted = sql`${sql.param(`{${paths.join()}}`)}::text[]`;
+  // The indexes hold no empty lists, and serve only a search that leaves those out too.
   const places = PICTURE_COLUMNS.map((column) =>
     is(column, PgArray)
-      ? sql`SELECT unnest(${column}) FROM ${column.table} WHERE ${column} && ${wanted}`
+      ? sql`SELECT unnest(${column}) FROM ${column.table} WHERE ${column} <> '{}' AND ${column} && ${wanted}`
       : sql`SELECT ${column} FROM ${column.table} WHERE ${column} = ANY(${wanted})`,
   );
   return sql.join(places, sql` UNION ALL `);
