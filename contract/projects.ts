@@ -141,7 +141,7 @@ export const ReplyState = OneOf(
   'BOOKED',
   'DECLINED',
   'WITHDRAWN',
-  // The artist's account is deleted.
+  /** The artist's account is deleted. */
   'GONE',
 );
 export type ReplyState = Static<typeof ReplyState>;

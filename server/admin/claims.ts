@@ -55,7 +55,7 @@ export async function approveClaim(db: Database, id: string): Promise<void> {
     if (page.hiddenAt) throw new Refusal('PAGE_REMOVED');
     await review(tx, id, { status: 'APPROVED' });
 
-    const owner = await accountAt(tx, email, name ?? page.displayName);
+    const owner = await accountWith(tx, email, name ?? page.displayName);
     const artistId = await giveAddress(tx, owner.id, page);
     await tx.update(unclaimedProfiles).set({ artistId }).where(eq(unclaimedProfiles.slug, page.slug));
     await tx
@@ -100,7 +100,7 @@ async function review(
 }
 
 /** Opened only by the mailed link, unless its owner has already shown that the address is theirs. */
-async function accountAt(tx: Database, email: string, name: string): Promise<typeof users.$inferSelect> {
+async function accountWith(tx: Database, email: string, name: string): Promise<typeof users.$inferSelect> {
   const [created] = await tx
     .insert(users)
     .values({ email, name })

@@ -7,7 +7,6 @@ import { fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { addressKeys } from '../database/schema/accounts.ts';
 import type { Services } from '../services.ts';
-import type { Caller } from './sessions.ts';
 import { linkHash, linkToken } from './tokens.ts';
 
 const LIFETIME = 5 * MINUTE;
@@ -15,7 +14,7 @@ const LIFETIME = 5 * MINUTE;
 /** The whole address of a call, given without the `/api` in front. Its route must be open to keys (`allow.…InTab`). */
 export async function addressWithKey(
   { db, settings }: Services,
-  { sessionId }: Caller,
+  { sessionId }: { readonly sessionId: string },
   call: string,
 ): Promise<string> {
   const address = new URL(`/api${call}`, settings.apiOrigin);

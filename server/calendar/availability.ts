@@ -132,7 +132,7 @@ type FirstFree<T extends WantedSession> = Map<T, Instant | null>;
 const SEARCHES = [10, 45, 183, 366];
 
 /** So far ahead a free time is looked for. */
-export const SEARCHED = 366 * DAY;
+export const SEARCHED = Math.max(...SEARCHES) * DAY;
 
 /** When each of these sessions could first be, but for the time in which the people are away. */
 export async function firstFree<T extends WantedSession & { readonly away?: readonly Span[] }>(

@@ -142,7 +142,7 @@ export function studioConflicts(
 
   const inTheChair = sitters
     .filter((other) => stationId && other.stationId === stationId && overlap(other, span))
-    .filter((other) => other.entryId !== (ignoreEntryId ?? '') && keepsOut(other, personId))
+    .filter((other) => other.entryId !== ignoreEntryId && keepsOut(other, personId))
     // A guest keeps the chair for days, of which only this time matters.
     .map((other) => (other.entryId ? other : { ...other, ...span }));
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);

@@ -111,7 +111,7 @@ it('waits a month for a signature on paper', async () => {
 it('prints in the browser of a phone, where nobody is signed in', async () => {
   const desk = await openDesk();
   const [id, other] = [await desk.book(0), await desk.book(0)];
-  const { url } = (await desk.browser.post(desk.at(id, 'print-link'))).json<{ url: string }>();
+  const { url } = (await desk.browser.post(desk.at(id, 'print/link'))).json<{ url: string }>();
   const { pathname, search } = new URL(url);
   expect((await app.inject(pathname.replace(id, other) + search)).statusCode).toBe(302);
   expect((await desk.read(id)).printedAt).toBeNull();

@@ -69,7 +69,7 @@ export const consentRoutes: Family = async (app, services) => {
   );
 
   app.post(
-    '/studios/:studioId/consents/:consentId/print-link',
+    '/studios/:studioId/consents/:consentId/print/link',
     { onRequest, schema: { params: ConsentParams, response: { 200: UrlAnswer } } },
     async ({ user, member, params }) => {
       const { id } = await readForm(db, member.studioId, params.consentId);

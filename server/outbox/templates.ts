@@ -41,9 +41,9 @@ type ShutOut = {
 };
 
 /** Where a link alone lets its reader in. */
-const KEEP_IT = () => translate('Non inoltrare questa email: chi apre il link entra al posto tuo.');
+const dontForward = () => translate('Non inoltrare questa email: chi apre il link entra al posto tuo.');
 
-const NOT_YOU = () => translate('Se non sei stato tu, non fare niente e non inoltrare questa email.');
+const ifNotYou = () => translate('Se non sei stato tu, non fare niente e non inoltrare questa email.');
 
 /** Every mail. A new one is one more entry, and its texts in the catalogues. */
 export const TEMPLATES = {
@@ -54,7 +54,7 @@ export const TEMPLATES = {
       translate(
         'Il link vale un’ora. Se non l’hai chiesto tu, ignora questa email: la password resta com’è.',
       ),
-      KEEP_IT(),
+      dontForward(),
     ],
     action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
   })),
@@ -66,7 +66,7 @@ export const TEMPLATES = {
       translate(
         'Se è il tuo, conferma: così nessun altro può farsi passare per te. Non c’è fretta, il link vale 7 giorni.',
       ),
-      NOT_YOU(),
+      ifNotYou(),
     ],
     action: { label: translate('Conferma l’indirizzo'), path: `/accedi/conferma-email?token=${token}` },
   })),
@@ -119,7 +119,7 @@ export const TEMPLATES = {
       translate(
         'Se sei stato tu, apri il link e accedi con quell’account. Vale 24 ore: finché non confermi, resta valido l’indirizzo di prima.',
       ),
-      NOT_YOU(),
+      ifNotYou(),
     ],
     action: { label: translate('Conferma l’indirizzo'), path: `/accedi/conferma-email?token=${token}` },
   })),
@@ -140,7 +140,7 @@ export const TEMPLATES = {
     lines: [
       translate('Abbiamo controllato la tua richiesta: la pagina di {page} su Vellora ora è tua.', { page }),
       translate('Scegli una password per entrare e completarla. Il link vale 7 giorni.'),
-      KEEP_IT(),
+      dontForward(),
     ],
     action: { label: translate('Scegli la password'), path: `/accedi/nuova-password?token=${token}` },
   })),
@@ -177,7 +177,7 @@ export const TEMPLATES = {
           ]
         : []),
       translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
-      KEEP_IT(),
+      dontForward(),
     ],
     action: {
       label: translate('Apri l’invito'),

@@ -247,7 +247,7 @@ export class StudiosApi extends ApiClient {
 
   /** Opens the form that prints itself, once and soon, in a browser where nobody is signed in. */
   consentPrintLink(studioId: string, consentId: string): Observable<UrlAnswer> {
-    return this.post(path`/studios/${studioId}/consents/${consentId}/print-link`);
+    return this.post(path`/studios/${studioId}/consents/${consentId}/print/link`);
   }
 
   sendConsent(studioId: string, consentId: string): Observable<SentConsent> {

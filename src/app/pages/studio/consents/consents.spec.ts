@@ -89,7 +89,7 @@ it('prints the sheet for a minor only once that is saved, without a tab through 
 
 it('prints in the browser of a phone, and counts the form as printed only once that has opened', async () => {
   const url = 'https://vellora.example/api/print?key=k';
-  const server = studio(fakeConsent({ state: 'SENT' })).on('POST /studios/s1/consents/c1/print-link', 500, {
+  const server = studio(fakeConsent({ state: 'SENT' })).on('POST /studios/s1/consents/c1/print/link', 500, {
     url,
   });
   const browse = vi.fn().mockResolvedValue(undefined);
