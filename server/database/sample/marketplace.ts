@@ -79,7 +79,7 @@ export async function openPages(tx: Database, passwordHash: string): Promise<Per
         published: true,
         firstPublishedAt: onDay(-180 + index, 12),
         logoUrl: `/img/${person.emblem}.webp`,
-        coverUrl: `/img/${portfolioOf(person).find(({ key }) => key !== person.emblem)?.key}.webp`,
+        coverUrl: `/img/${drawingsOf(person, people)[0].key}.webp`,
         searchText: searchText(city, name, studioName),
       };
     }),
@@ -129,6 +129,22 @@ const DRAWN_STYLES = [
   'acquerello',
 ];
 
+/** Somebody of the design's style whose portrait it isn't. */
+function sellerOf(design: (typeof DESIGNS)[number], people: readonly Person[]): Person {
+  const masters = people.filter(
+    ({ styles, emblem }) => styles.includes(design.style) && emblem !== `flash-${design.key}`,
+  );
+  return masters[DESIGNS.indexOf(design) % masters.length];
+}
+
+/** What hangs on an artist's page: neither their portrait nor a design that they sell. */
+function drawingsOf(person: Person, people: readonly Person[]) {
+  const sold = DESIGNS.filter((design) => sellerOf(design, people) === person).map(
+    ({ key }) => `flash-${key}`,
+  );
+  return portfolioOf(person).filter(({ key }) => key !== person.emblem && !sold.includes(key));
+}
+
 /** Each photo hangs with few artists of its style, first with those who have little, and no motif twice. */
 function photosOf(people: readonly Person[]): Map<Person, SamplePhoto[]> {
   const walls = new Map(people.map((person) => [person, [] as SamplePhoto[]]));
@@ -151,14 +167,30 @@ export async function hangWork(
   people: readonly Person[],
   files: ReadonlyMap<SamplePhoto, string>,
 ): Promise<Map<string, string>> {
+  const designs = DESIGNS.map((design, index) => {
+    const { key, title, style, euros, sizeCm, status } = design;
+    return {
+      id: randomUUID(),
+      artistId: sellerOf(design, people).id,
+      title,
+      status,
+      sizeCm,
+      imageUrl: `/img/flash-${key}.webp`,
+      styleSlug: style,
+      priceCents: euros * 100,
+      reservedUntil: status === 'RESERVED' ? onDay(1, 12) : null,
+      createdAt: onDay(-index - 1, 11),
+    };
+  });
+  await tx.insert(flashDesigns).values(designs);
+
   const photos = photosOf(people);
   await tx.insert(portfolioItems).values(
     people.flatMap((person) => {
       const onSkin = (photos.get(person) ?? []).map((photo) => {
         return { ...photo, imageUrl: files.get(photo) ?? '', styleSlug: photo.style };
       });
-      const drawings = portfolioOf(person).filter(({ key }) => key !== person.emblem);
-      const drawn = drawings.map(({ key, styles, ...drawing }) => ({
+      const drawn = drawingsOf(person, people).map(({ key, styles, ...drawing }) => ({
         ...drawing,
         imageUrl: `/img/${key}.webp`,
         styleSlug: styles.find((style) => person.styles.includes(style)) ?? styles[0],
@@ -179,25 +211,6 @@ export async function hangWork(
         }));
     }),
   );
-
-  const designs = DESIGNS.map(({ key, title, style, euros, sizeCm, status }, index) => {
-    const masters = people.filter(
-      ({ styles, emblem }) => styles.includes(style) && emblem !== `flash-${key}`,
-    );
-    return {
-      id: randomUUID(),
-      artistId: masters[index % masters.length].id,
-      title,
-      status,
-      sizeCm,
-      imageUrl: `/img/flash-${key}.webp`,
-      styleSlug: style,
-      priceCents: euros * 100,
-      reservedUntil: status === 'RESERVED' ? onDay(1, 12) : null,
-      createdAt: onDay(-index - 1, 11),
-    };
-  });
-  await tx.insert(flashDesigns).values(designs);
   return new Map(designs.map(({ id, title }) => [title, id]));
 }
 

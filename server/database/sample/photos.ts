@@ -74,7 +74,7 @@ const BY_STYLE: Readonly<Record<string, readonly Row[]>> = {
     ['ape', 'Ape davanti a un mandala', 'scapola-sx', 16, 4],
   ],
   illustrativo: [
-    ['faro', 'Faro a strisce rosse su uno scoglio', 'caviglia-dx', 12, 3, 'HEALED'],
+    ['veliero', 'Veliero inciso a tratto davanti al sole', 'polpaccio-dx', 16, 4, 'HEALED'],
     ['serpente', 'Serpente arrotolato, a tratteggio', 'avambraccio-sx', 16, 4],
     ['cuore', 'Cuore anatomico inciso a tratto fitto', 'costato-sx', 15, 4],
     ['polpo', 'Polpo come in una vecchia incisione', 'spalla-dx', 20, 6],

@@ -8,7 +8,7 @@ import { selectionCapCm } from '../../../src/app/domain/zone-sizes.ts';
 import { openTestApp } from '../../testing.ts';
 import { Browser } from '../../testing/people.ts';
 import { outbox, users } from '../schema/accounts.ts';
-import { artists, artistSettings } from '../schema/artists.ts';
+import { artists, artistSettings, flashDesigns, portfolioItems } from '../schema/artists.ts';
 import { projects, proposals, submissions } from '../schema/projects.ts';
 import { fillWithSamples } from './fill.ts';
 
@@ -102,6 +102,15 @@ describe('a new database', async () => {
     expect(
       asking.filter(({ paymentLink, paymentMethods }) => !paymentLink && !paymentMethods.length),
     ).toEqual([]);
+  });
+
+  it('shows no artist’s design a second time among their works or as their cover', async () => {
+    const shown = await db
+      .select({ cover: artists.coverUrl, work: portfolioItems.imageUrl, design: flashDesigns.imageUrl })
+      .from(flashDesigns)
+      .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+      .innerJoin(portfolioItems, eq(portfolioItems.artistId, artists.id));
+    expect(shown.filter(({ cover, work, design }) => [cover, work].includes(design))).toEqual([]);
   });
 
   it('finds artists for a new project', async () => {
