@@ -23,7 +23,7 @@ import { inSentences } from './poster.ts';
 export class ForArtistsPage {
   protected readonly signedIn = inject(AuthService).isAuthenticated;
   protected readonly signUp = { registrati: 'artista' };
-  protected readonly signInSight = stockFocus('studio-vetrina');
+  protected readonly shopFocus = stockFocus('studio-vetrina');
   protected readonly title = computed(() => inSentences(translate('Richieste complete. Zero DM.')));
   protected readonly reasons = QUICK_DECLINE_REASONS.filter(({ id }) => id !== 'OTHER');
   protected readonly openFaq = signal<Question['id'] | null>(0);
