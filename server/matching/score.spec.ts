@@ -248,7 +248,11 @@ describe('how an artist reads a request', () => {
   });
 
   it('leaves the time out once it no longer matters, and counts it from the day of sending', () => {
-    expect(fit({}).checks.map(({ code }) => code)).not.toContain('TIMING');
-    expect(failed(fit({ sentAt: fromNow(-40 * DAY) }, {}, day(0)).checks)).toEqual(['TIMING']);
+    const timing = (...given: Parameters<typeof fit>) =>
+      fit(...given).checks.find(({ code }) => code === 'TIMING')?.ok;
+    expect(timing({})).toBeUndefined();
+    expect(timing({ sentAt: fromNow(-20 * DAY) }, {}, day(20))).toBe(false);
+    expect(timing({ sentAt: fromNow(-40 * DAY) }, {}, day(0))).toBeUndefined();
+    expect(timing({ sentAt: fromNow(-40 * DAY) }, {}, day(null))).toBe(false);
   });
 });

@@ -9,7 +9,7 @@ import { ANYWHERE_KM, BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/
 import { moodBySlug } from '../../src/app/domain/moods.ts';
 import { styleBySlug } from '../../src/app/domain/styles.ts';
 import type { Occasion } from '../artists/next-availability.ts';
-import { DAY } from '../clock.ts';
+import { DAY, isPast } from '../clock.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { readBrief } from './wishes.ts';
 
@@ -321,13 +321,15 @@ function distanceFinding(radiusKm: number | null, distanceKm: Meeting['distanceK
 
 /**
  * A client who named no time is in no hurry. Twice the time asked for is half as good as just too late, and a date
- * that has yet to be found half as good as one that is free.
+ * that has yet to be found half as good as one that is free. Once the time asked for has passed, no date says anything
+ * about the artist.
  */
 function timeFinding({ timeWindow, sentAt }: Wish, { from, isFree }: Time): Finding {
   if (from === null) return tested(0);
   const asked = TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days * DAY;
   const wait = Date.parse(from) - (sentAt ? Date.parse(sentAt) : Date.now());
-  if (wait > asked) return { share: (0.5 * asked) / wait, ok: false };
+  const isOver = sentAt !== null && isPast(sentAt, asked);
+  if (wait > asked) return { share: (0.5 * asked) / wait, ok: isOver ? undefined : false };
   return isFree ? tested(1) : UNKNOWN;
 }
 
