@@ -237,6 +237,12 @@ it('counts all requests that would fit into a gap, also those that it doesn’t 
 });
 
 describe('a published place', () => {
+  const toldThatItIsGone = async () => {
+    const { toEmail, locale, template, channel } = outbox;
+    const mails = and(eq(template, 'slot-gone'), eq(channel, 'MAIL'));
+    const told = await db.select({ toEmail, locale }).from(outbox).where(mails);
+    return told.map((mail) => [mail.toEmail, mail.locale]);
+  };
   const publish = async (browser: Browser, startsAt: string) =>
     (
       await browser.post('/studio/open-slots', { startsAt, durationMin: 180, note: 'Solo linee' })
@@ -248,6 +254,7 @@ describe('a published place', () => {
     expect((await publish(browser, inDays(2, 10))).id).toBe(slot.id);
     const path = `/studio/open-slots/${slot.id}`;
     const claim = { openSlotId: slot.id, name: 'Leo Bianchi', email: 'leo@example.org' };
+    const late = { ...claim, name: 'Mia Sala', email: 'mia@example.org', locale: 'fr' as const };
     await db.insert(openSlotClaims).values(claim);
     expect((await browser.get(`${path}/claims`)).json<OpenSlotClaim[]>()).toMatchObject([
       { name: 'Leo Bianchi', email: 'leo@example.org', phone: null },
@@ -255,17 +262,23 @@ describe('a published place', () => {
     const stranger = (await openCalendar()).browser;
     expect((await stranger.get(`${path}/claims`)).statusCode).toBe(404);
 
+    await db.insert(openSlotClaims).values(late);
     const given = { clientName: claim.name, clientEmail: claim.email, durationMin: 180 };
     await browser.post('/studio/calendar/bookings', appointment(slot.startsAt, given));
     expect(await twice(() => browser.post(`${path}/close`, { status: 'FILLED' }))).toEqual([204, 204]);
     expect((await browser.get(path)).json<OpenSlot>().status).toBe('FILLED');
+    expect(await toldThatItIsGone()).toEqual([['mia@example.org', 'fr']]);
   });
 
   it('vanishes when it is withdrawn', async () => {
     const { browser } = await openCalendar();
     const { id } = await publish(browser, inDays(2, 10));
+    const { user } = await signUp(app);
+    const asked = { openSlotId: id, name: 'Ada', email: user.email, userId: user.id };
+    await db.insert(openSlotClaims).values(asked);
     expect(await twice(() => browser.call('DELETE', `/studio/open-slots/${id}`))).toEqual([204, 204]);
     expect((await browser.get(`/studio/open-slots/${id}`)).statusCode).toBe(404);
+    expect(await toldThatItIsGone()).toContainEqual([user.email, 'it']);
   });
 
   it('is offered to whoever it suits, once each', async () => {

@@ -1,10 +1,12 @@
 /** Free places on the walk-in board. They hold no time. */
-import { and, count, eq, gt, gte, inArray, lt, or, sql } from 'drizzle-orm';
+import { and, count, eq, gt, gte, inArray, lt, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
-import { openSlotClaims, openSlots } from '../database/schema/calendar.ts';
+import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
 import { stillFree } from './availability.ts';
+import { isKept } from './entries.ts';
 import type { Span } from './spans.ts';
 
 const { kind, status, startsAt, endsAt } = openSlots;
@@ -24,7 +26,41 @@ export async function closeTakenSlots(tx: Database, personId: string): Promise<v
     .where(and(eq(artists.userId, personId), eq(kind, 'SLOT'), isOpenSlot));
   const free = await stillFree(tx, offered);
   const taken = offered.filter((slot) => !free.has(slot)).map(({ id }) => id);
-  if (taken.length) await tx.update(openSlots).set({ status: 'CLOSED' }).where(inArray(openSlots.id, taken));
+  if (!taken.length) return;
+  await tellWhoWantedThem(tx, inArray(openSlots.id, taken));
+  await tx.update(openSlots).set({ status: 'CLOSED' }).where(inArray(openSlots.id, taken));
+}
+
+/** Tells those who asked for these sessions, and don't sit there then, that they are gone. Called before they are. */
+export async function tellWhoWantedThem(tx: Database, which: SQL | undefined): Promise<void> {
+  const { openSlotId, userId, email, locale } = openSlotClaims;
+  const { personId, clientUserId, clientEmail } = calendarEntries;
+  const ownAppointment = tx
+    .select({ id: calendarEntries.id })
+    .from(calendarEntries)
+    .where(
+      and(
+        eq(personId, artists.userId),
+        isKept,
+        lt(calendarEntries.startsAt, endsAt),
+        gt(calendarEntries.endsAt, startsAt),
+        or(eq(clientUserId, userId), eq(clientEmail, email)),
+      ),
+    );
+  const claims = await tx
+    .select({ id: openSlots.id, userId, email, locale, artist: artists.displayName, startsAt })
+    .from(openSlotClaims)
+    .innerJoin(openSlots, eq(openSlots.id, openSlotId))
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .where(and(which, eq(kind, 'SLOT'), isOpenSlot, notExists(ownAppointment)));
+  for (const { userId, email, locale, ...data } of claims) {
+    await enqueueMail(tx, {
+      template: 'slot-gone',
+      to: userId ? { userId, email } : { email, locale },
+      data,
+      dedupeKey: `slot-gone:${data.id}:${email}`,
+    });
+  }
 }
 
 /** The open slots that somebody wants, with how many people do, soonest first. */

@@ -7,6 +7,7 @@ import { openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
 import type { Owner } from '../exchange/exchange.ts';
 import { hasBegun } from './availability.ts';
+import { tellWhoWantedThem } from './open-slots.ts';
 import { lockCalendar, refuseClash } from './taking-time.ts';
 
 type SlotRow = typeof openSlots.$inferSelect;
@@ -83,5 +84,8 @@ export async function fillSlot(db: Database, artistId: string, id: string): Prom
 
 /** Off the board, with whoever asked for it. One that is gone already is fine. */
 export async function withdrawSlot(db: Database, artistId: string, id: string): Promise<void> {
-  await db.delete(openSlots).where(and(ownSlot(artistId, id), ne(openSlots.status, 'FILLED')));
+  await db.transaction(async (tx) => {
+    await tellWhoWantedThem(tx, ownSlot(artistId, id));
+    await tx.delete(openSlots).where(and(ownSlot(artistId, id), ne(openSlots.status, 'FILLED')));
+  });
 }

@@ -31,6 +31,7 @@ const ENDS: Ends = {
   'slot-claim': atStart,
   'slot-offer': atStart,
   'slot-match': atStart,
+  'slot-gone': atStart,
   'studio-conflict': atStart,
   'station-conflict': atStart,
   alert(data) {
