@@ -53,6 +53,6 @@ export class ListRow {
   readonly danger = input(false, { transform: booleanAttribute });
   readonly chevron = input(false, { transform: booleanAttribute });
   readonly noBorder = input(false, { transform: booleanAttribute });
-  /** Keeps the label whole and cuts the value to one line. */
+  /** Keeps the label whole and cuts the value after two lines. */
   readonly truncate = input(false, { transform: booleanAttribute });
 }
