@@ -1,5 +1,4 @@
 import {
-  DOCUMENT,
   DestroyRef,
   ErrorHandler,
   type WritableSignal,
@@ -13,7 +12,7 @@ import { type Observable, firstValueFrom, tap } from 'rxjs';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
 import { MediaApi } from '../../core/api/media-api.ts';
 import { errorCode, httpStatus, wordedFailure } from '../../core/http.ts';
-import { PlatformService } from '../../core/platform.ts';
+import { keepFresh } from '../../core/keep-fresh.ts';
 import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
 import { msg } from '../../domain/translate.ts';
@@ -91,7 +90,7 @@ export class Conversation {
       const size = source().sizeCm();
       untracked(() => void this.readSize(size));
     });
-    askWhileVisible(() => this.refresh());
+    keepFresh(() => this.refresh(), POLL_MS);
     this.life.onDestroy(() => {
       for (const message of [...this.outgoing(), this.failed()]) release(message);
     });
@@ -266,22 +265,4 @@ export class Conversation {
 
 function release(message: OutgoingMessage | null): void {
   if (message?.preview) URL.revokeObjectURL(message.preview);
-}
-
-/** A page that nobody looks at asks for nothing. */
-function askWhileVisible(ask: () => void): void {
-  if (!inject(PlatformService).isBrowser) return;
-  const document = inject(DOCUMENT);
-  const window = document.defaultView;
-  const askIfVisible = () => {
-    if (document.visibilityState === 'visible') ask();
-  };
-  const timer = setInterval(askIfVisible, POLL_MS);
-  document.addEventListener('visibilitychange', askIfVisible);
-  window?.addEventListener('focus', askIfVisible);
-  inject(DestroyRef).onDestroy(() => {
-    clearInterval(timer);
-    document.removeEventListener('visibilitychange', askIfVisible);
-    window?.removeEventListener('focus', askIfVisible);
-  });
 }

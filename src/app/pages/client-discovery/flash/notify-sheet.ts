@@ -1,12 +1,7 @@
-import { Component, computed, inject, input, model, output, signal } from '@angular/core';
+import { Component, computed, inject, input, model, output } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { ALERT_FAILED_TEXT } from '../../../core/notify-alerts.ts';
-import { Sending } from '../../../core/sending.ts';
-import { Field } from '../../../ui/field.ts';
-import { Tr } from '../../../ui/tr.ts';
-import { accountEmailError } from '../../client-account/account-rules.ts';
-import { VisitorSheet } from '../../public-artist/visitor-sheet.ts';
+import { AlertAddressSheet } from '../../public-artist/alert-address-sheet.ts';
 import {
   flashNotifyDoneText,
   flashNotifyKind,
@@ -17,28 +12,16 @@ import {
 /** Asks somebody without an account where to write when a design can be had. */
 @Component({
   selector: 'vl-flash-notify-sheet',
-  imports: [Field, Tr, VisitorSheet],
+  imports: [AlertAddressSheet],
   template: `
-    <vl-visitor-sheet
+    <vl-alert-address-sheet
       [heading]="title()"
       [lead]="lead()"
-      [action]="sending.busy() ? ('Un attimo…' | tr) : ('Avvisami' | tr)"
-      [problem]="sending.error()"
-      [busy]="sending.busy()"
-      [done]="done()"
-      (send)="submit()"
+      [(email)]="email"
+      [request]="request"
+      [doneText]="doneText"
       (closed)="closed.emit()"
-    >
-      <ng-template>
-        <vl-field
-          autocomplete="email"
-          [label]="'Email' | tr"
-          [invalid]="!!sending.error()"
-          [value]="email()"
-          (valueChange)="write($event)"
-        />
-      </ng-template>
-    </vl-visitor-sheet>
+    />
   `,
 })
 export class FlashNotifySheet {
@@ -48,35 +31,14 @@ export class FlashNotifySheet {
 
   private readonly api = inject(DiscoverApi);
 
-  protected readonly sending = new Sending();
-  private readonly sentTo = signal<string | null>(null);
-
   private readonly kind = computed(() => flashNotifyKind(this.flash()));
   protected readonly title = computed(() => flashNotifyTitle(this.kind()));
   protected readonly lead = computed(() => flashNotifySheetText(this.flash()));
-  protected readonly done = computed(() => {
-    const address = this.sentTo();
-    return address && flashNotifyDoneText(this.kind(), address);
-  });
-
-  protected write(text: string): void {
-    this.email.set(text);
-    this.sending.forgive();
-  }
-
-  protected submit(): void {
-    if (this.sending.busy()) return;
-    const flash = this.flash();
-    const address = this.email().trim();
-    const problem = accountEmailError(address);
-    if (problem) {
-      this.sending.refuse(problem);
-      return;
-    }
-    const request =
-      this.kind() === 'books'
-        ? this.api.notifyWhenBooksOpen(flash.artist.slug, address)
-        : this.api.notifyWhenFlashAvailable(flash.id, address);
-    this.sending.send(request, { fallback: ALERT_FAILED_TEXT, done: () => this.sentTo.set(address) });
-  }
+  protected readonly request = (email: string) => {
+    const { id, artist } = this.flash();
+    return this.kind() === 'books'
+      ? this.api.notifyWhenBooksOpen(artist.slug, email)
+      : this.api.notifyWhenFlashAvailable(id, email);
+  };
+  protected readonly doneText = (email: string) => flashNotifyDoneText(this.kind(), email);
 }

@@ -1,0 +1,72 @@
+import { Component, computed, input, model, output, signal } from '@angular/core';
+import type { Observable } from 'rxjs';
+import { ALERT_FAILED_TEXT } from '../../core/notify-alerts.ts';
+import { Sending } from '../../core/sending.ts';
+import { msg } from '../../domain/translate.ts';
+import { isValidEmail } from '../../domain/typed-email.ts';
+import { Field } from '../../ui/field.ts';
+import { Tr } from '../../ui/tr.ts';
+import { VisitorSheet } from './visitor-sheet.ts';
+
+/** Asks somebody without an account where an alert is to be sent. */
+@Component({
+  selector: 'vl-alert-address-sheet',
+  imports: [Field, Tr, VisitorSheet],
+  template: `
+    <vl-visitor-sheet
+      [heading]="heading()"
+      [lead]="lead()"
+      [action]="sending.busy() ? ('Un attimo…' | tr) : ('Avvisami' | tr)"
+      [problem]="sending.error()"
+      [busy]="sending.busy()"
+      [done]="done()"
+      (send)="submit()"
+      (closed)="closed.emit()"
+    >
+      <ng-template>
+        <vl-field
+          autocomplete="email"
+          [label]="'Email' | tr"
+          [invalid]="!!sending.error()"
+          [value]="email()"
+          (valueChange)="write($event)"
+        />
+      </ng-template>
+    </vl-visitor-sheet>
+  `,
+})
+export class AlertAddressSheet {
+  readonly heading = input.required<string>();
+  readonly lead = input.required<string>();
+  readonly email = model.required<string>();
+  /** Sets the alert for this address. */
+  readonly request = input.required<(email: string) => Observable<unknown>>();
+  /** What is said once it is set. */
+  readonly doneText = input.required<(email: string) => string>();
+  readonly closed = output();
+
+  protected readonly sending = new Sending();
+  private readonly sentTo = signal<string | null>(null);
+  protected readonly done = computed(() => {
+    const email = this.sentTo();
+    return email && this.doneText()(email);
+  });
+
+  protected write(text: string): void {
+    this.email.set(text);
+    this.sending.forgive();
+  }
+
+  protected submit(): void {
+    if (this.sending.busy()) return;
+    const email = this.email().trim();
+    if (!isValidEmail(email)) {
+      this.sending.refuse(msg('Controlla l’indirizzo: manca qualcosa.'));
+      return;
+    }
+    this.sending.send(this.request()(email), {
+      fallback: ALERT_FAILED_TEXT,
+      done: () => this.sentTo.set(email),
+    });
+  }
+}
