@@ -139,6 +139,8 @@ export const ReplyState = OneOf(
   /** Nothing is to be paid: the artist still has to say that the date holds. */
   'TO_CONFIRM',
   'BOOKED',
+  /** All its sessions have taken place. */
+  'DONE',
   'DECLINED',
   'WITHDRAWN',
   /** The artist's account is deleted. */
@@ -189,6 +191,8 @@ export const Deposit = Type.Object({
   state: DepositState,
   amountCents: Cents,
   remainingCents: Nullable(Cents),
+  /** Until when, while it is due. */
+  dueAt: Nullable(Instant),
   paymentLink: Nullable(Type.String()),
   methods: Type.Array(PaymentMethod),
   note: Nullable(Type.String()),

@@ -1,6 +1,6 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import type { ProjectDetail } from '../../contract/projects.ts';
+import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { Thread } from '../../contract/threads.ts';
 import { fromNow } from '../clock.ts';
 import { addressKeys, outbox, users } from '../database/schema/accounts.ts';
@@ -387,6 +387,10 @@ describe('a deleted account', () => {
         ...{ startsAt, endsAt: days(4), depositLink: 'https://pay.example' },
       },
       {
+        ...{ personId: user.id, kind: 'BOOKING', submissionId: submission.id, title: 'lupo' },
+        ...{ startsAt: days(-9), endsAt: days(-8) },
+      },
+      {
         ...{ ...paid, status: 'CANCELLED', submissionId: calledOff.id, depositCents: 5000 },
         ...{ startsAt: days(5), endsAt: days(6), cancelledAt: days(-1) },
       },
@@ -410,6 +414,11 @@ describe('a deleted account', () => {
         appointment: null,
         lost: { startsAt, paidCents: 10_000 },
       },
+    ]);
+    const { next, past } = (await client.get('/me/appointments')).json<AppointmentList>();
+    expect([next, past]).toMatchObject([
+      null,
+      [{ title: 'lupo', artist: { displayName: 'Lea Gatto' }, project: { token: project.publicToken } }],
     ]);
     const thread = (await client.get(`${path}/artists/${artist.slug}/thread`)).json<Thread>();
     expect(thread).toMatchObject({

@@ -2,13 +2,14 @@ import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-or
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { isKept, isLiveBooking } from '../calendar/entries.ts';
+import { tellWhoWantedThem } from '../calendar/open-slots.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
-import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
+import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { keptReplies, projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
@@ -17,6 +18,7 @@ import { giveUp } from '../exchange/choices.ts';
 import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage } from '../exchange/stages.ts';
+import { paidBefore } from '../exchange/terms.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { projectsOf } from '../projects/mine.ts';
@@ -160,12 +162,13 @@ export async function forgetClients(db: Database): Promise<void> {
  * may have paid a deposit can answer the mail: it reaches the artist.
  */
 async function tellClients(tx: Database, person: Person): Promise<void> {
-  const ofPerson = eq(calendarEntries.personId, person.id);
   const wayBack = (depositCents: number) => (depositCents ? { replyTo: person.email } : {});
   const coming = await tx
     .select()
     .from(calendarEntries)
-    .where(and(ofPerson, isLiveBooking, gt(calendarEntries.startsAt, sql`now()`)));
+    .where(
+      and(eq(calendarEntries.personId, person.id), isLiveBooking, gt(calendarEntries.startsAt, sql`now()`)),
+    );
   for (const entry of coming) {
     if (entry.submissionId) {
       const data = { reason: 'ARTIST', startsAt: entry.startsAt };
@@ -180,16 +183,12 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
     await enqueueMail(tx, { template: 'cancelled', to: mail.to, data, ...wayBack(depositCents) });
   }
   if (!person.artist) return;
+  await tellWhoWantedThem(tx, eq(openSlots.artistId, person.artist.id));
 
-  // Paid for dates that were called off, and perhaps never given back.
-  const { submissionId, depositCents, depositState, status } = calendarEntries;
-  const unsettled = await tx
-    .select({ submissionId, depositCents })
-    .from(calendarEntries)
-    .where(and(ofPerson, eq(status, 'CANCELLED'), eq(depositState, 'PAID_VERIFIED')));
   for (const exchange of await lockExchanges(tx, eq(submissions.artistId, person.artist.id))) {
     const { id, state } = exchange.submission;
-    const paid = unsettled.find((entry) => entry.submissionId === id)?.depositCents ?? 0;
+    // For a date that was called off, and perhaps never given back.
+    const paid = await paidBefore(tx, id);
     // A studio's desk looks for somebody else.
     const isWaiting = isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO';
     const isOwed = paid > 0 && state !== 'ACCEPTED';

@@ -115,7 +115,7 @@ async function exportProjects(db: Database, person: Person) {
       })),
     formerReplies: kept
       .filter((each) => each.projectId === project.id)
-      .map(({ reply, messages }) => ({ ...reply, messages: messages.map(readable) })),
+      .map(({ reply, sessions, messages }) => ({ ...reply, sessions, messages: messages.map(readable) })),
   }));
 }
 

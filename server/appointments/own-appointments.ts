@@ -13,7 +13,7 @@ import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { projects, submissions } from '../database/schema/projects.ts';
+import { keptReplies, projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { newestProposals } from '../exchange/offered-dates.ts';
 import { toDeposit } from '../exchange/replies.ts';
@@ -95,7 +95,40 @@ export async function listAppointments(
     };
   });
   const [next = null, ...upcoming] = appointments.filter((each) => !isOver(each));
-  return { next, upcoming, past: appointments.filter(isOver).reverse() };
+  const former = await sessionsWithFormerArtists(db, caller, tokens);
+  const past = [...appointments.filter(isOver), ...former].sort(
+    (one, other) => Date.parse(other.startsAt) - Date.parse(one.startsAt),
+  );
+  return { next, upcoming, past };
+}
+
+/** What took place with artists who have deleted their accounts since. */
+async function sessionsWithFormerArtists(
+  db: Database,
+  caller: Caller | null,
+  tokens: readonly string[],
+): Promise<Appointment[]> {
+  const { reply, sessions } = keptReplies;
+  const rows = await db
+    .select({ reply, sessions, token: projects.publicToken })
+    .from(keptReplies)
+    .innerJoin(projects, eq(projects.id, keptReplies.projectId))
+    .where(ownProjects(caller, tokens));
+  return rows.flatMap(({ reply: { artist }, sessions, token }) =>
+    sessions.map((session) => ({
+      ...session,
+      status: 'COMPLETED' as const,
+      icsKey: '',
+      durationMin: minutesBetween(session.startsAt, session.endsAt),
+      clientNote: null,
+      cancellationHours: null,
+      rescheduleRequestedAt: null,
+      deposit: null,
+      place: null,
+      artist: { displayName: artist.displayName, photoUrl: null },
+      project: { token },
+    })),
+  );
 }
 
 /** The appointment as a calendar file, for its owner or for whoever holds its key. */

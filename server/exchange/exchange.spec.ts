@@ -5,7 +5,7 @@ import { DAY } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
-import { offeredDates, submissions, threadItems } from '../database/schema/projects.ts';
+import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { sendDue } from '../outbox/send-due.ts';
@@ -350,7 +350,7 @@ describe('a chosen date', () => {
     await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));
     expect(await depositShown()).toBeNull();
     // It has taken place for both, though nobody has confirmed it.
-    expect((await readReply(db, later.id)).state).toBe('BOOKED');
+    expect((await readReply(db, later.id)).state).toBe('DONE');
     expect((await readTabs(db, artist.id)).prenotate).toEqual([later.id]);
     // Who comes later after all doesn't lose that date by the old deadline.
     await db
@@ -433,6 +433,14 @@ describe('a chosen date', () => {
       .set(yesterday)
       .where(and(eq(calendarEntries.submissionId, id), eq(calendarEntries.startsAt, inDays(9, 10))));
     expect(await shown()).toEqual(['TO_CONFIRM', inDays(20, 10)]);
+  });
+
+  it('ends the tattoo only when it was the last of its sessions', async () => {
+    const { id } = await requestAt('done');
+    const state = async () => (await readReply(db, id)).state;
+    expect(await state()).toBe('DONE');
+    await db.update(proposals).set({ sessions: 2 }).where(eq(proposals.submissionId, id));
+    expect(await state()).toBe('BOOKED');
   });
 
   it.each([

@@ -1,5 +1,6 @@
 import { and, inArray, ne, type SQL } from 'drizzle-orm';
 import type { Reply } from '../../contract/projects.ts';
+import { isOver } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { keptReplies, submissions, threadItems } from '../database/schema/projects.ts';
@@ -36,7 +37,7 @@ export async function keepReplies(
   const itemsOf = Map.groupBy(items, (item) => item.submissionId);
 
   for (const [index, reading] of readings.entries()) {
-    const { submission, project, artist } = reading;
+    const { submission, project, artist, bookings } = reading;
     const messages = itemsOf.get(submission.id) ?? [];
     await tx.insert(keptReplies).values({
       id: submission.id,
@@ -46,6 +47,9 @@ export async function keepReplies(
         ...lastReply(replies[index]),
         ...(artistGoes && !READINGS[reading.stage].closed && (await loss(tx, reading))),
       },
+      sessions: bookings
+        .filter(isOver)
+        .map(({ id, startsAt, endsAt, title }) => ({ id, startsAt, endsAt, title })),
       messages: messages.map(({ submissionId: _, ...message }) => message),
       attachments: messages.flatMap((message) => message.attachments),
     });

@@ -9,7 +9,8 @@ import { pictureUrl } from '../media/pictures.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import type { ProposalRow } from './offered-dates.ts';
-import { READINGS, type Stage } from './stages.ts';
+import { READINGS } from './stages.ts';
+import { deadlineOf } from './terms.ts';
 
 /**
  * What the artists answered to each of these projects, in the order in which it reached them, also when the request
@@ -56,7 +57,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
     const appointment = booking && toAppointment(booking, places.get(booking.id) ?? null, reading.proposal);
     return {
       submissionId: submission.id,
-      state: replyState(reading.stage, booking, appointment),
+      state: replyState(reading, booking, appointment),
       sentAt: submission.receivedAt,
       artist: {
         slug: artist.slug,
@@ -81,9 +82,15 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
 }
 
 /** The appointment that is shown may still wait for its artist, also after others have taken place. */
-function replyState(stage: Stage, booking: EntryRow | null, appointment: Reply['appointment']): ReplyState {
-  if (!booking || statusNow(booking) !== 'PENDING') return READINGS[stage].reply ?? 'WAITING';
-  return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
+function replyState(
+  { stage, bookings, proposal }: ExchangeReading,
+  booking: EntryRow | null,
+  appointment: Reply['appointment'],
+): ReplyState {
+  if (booking && statusNow(booking) === 'PENDING')
+    return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
+  const hasMoreSessions = stage === 'done' && bookings.length < (proposal?.sessions ?? 1);
+  return hasMoreSessions ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
 }
 
 /** The one that comes next, or else the last one that was. */
@@ -132,6 +139,7 @@ export function toDeposit(entry: EntryRow, proposal: ProposalRow | null): Deposi
     state,
     amountCents,
     remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
+    dueAt: state === 'DUE' ? deadlineOf(entry).dueAt : null,
     paymentLink: depositLink,
     methods: proposal?.paymentMethods ?? [],
     note: proposal?.paymentNote ?? null,

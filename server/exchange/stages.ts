@@ -41,7 +41,7 @@ export const READINGS: Readonly<Record<Stage, Reading>> = {
   quoted: reading('PROPOSAL', 'QUOTED', 'in-corso', { micro: 'PROPOSAL_SENT' }),
   'date-chosen': reading('DATE_CHOSEN', 'ACCEPTED', 'in-corso', { micro: 'DATE_CHOSEN' }),
   booked: reading('BOOKED', 'ACCEPTED', 'prenotate'),
-  done: reading('BOOKED', 'ACCEPTED', 'prenotate'),
+  done: reading('DONE', 'ACCEPTED', 'prenotate'),
   declined: reading('DECLINED', 'DECLINED', 'declinate', { closed: true }),
   withdrawn: reading('WITHDRAWN', 'DECLINED', 'declinate', { closed: true }),
   passed: reading(null, 'PASSED', 'declinate', { closed: true }),

@@ -4,7 +4,7 @@ import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
-import { depositHowTo } from '../../src/app/domain/proposal-texts.ts';
+import { deadlineLine, depositHowTo } from '../../src/app/domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
@@ -130,7 +130,7 @@ const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
 
 const depositLines = ({ amountCents, dueAt, released }: DueDeposit) => [
   translate('Caparra: {amount}', { amount: formatMoney(amountCents) }),
-  ...(dueAt ? [translate('Da versare entro: {when}', { when: slotWhenText(dueAt) })] : []),
+  ...(dueAt ? [deadlineLine(dueAt)] : []),
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
 
@@ -492,6 +492,13 @@ export const EXCHANGE_TEMPLATES = {
       action: openPlace(data.id),
     }),
   ),
+
+  /** To whoever wanted it. The address may be anybody's, so the subject has no words that others chose. */
+  'slot-gone': template((data: { id: string; artist: string; startsAt: Instant }) => ({
+    subject: translate('Il posto che volevi non è più libero'),
+    lines: [joinParts(data.artist, slotWhenText(data.startsAt))],
+    action: openPlace(data.id),
+  })),
 
   'slot-match': template(
     (data: { startsAt: Instant; count: number }) => ({

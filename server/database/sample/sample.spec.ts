@@ -54,6 +54,7 @@ describe('a new database', async () => {
       'BOOKED',
       'DATE_CHOSEN',
       'DECLINED',
+      'DONE',
       'INFO_REQUESTED',
       'PROPOSAL',
       'WAITING',

@@ -161,6 +161,13 @@ export type StoredItem = Pick<
   'id' | 'seq' | 'kind' | 'side' | 'text' | 'attachments' | 'data' | 'createdAt'
 >;
 
+export interface KeptSession {
+  readonly id: string;
+  readonly startsAt: string;
+  readonly endsAt: string;
+  readonly title: string | null;
+}
+
 /** What an artist told a client, once the request itself is gone. */
 export const keptReplies = pgTable('kept_replies', {
   /** That of the request. */
@@ -168,6 +175,8 @@ export const keptReplies = pgTable('kept_replies', {
   projectId: uuid().notNull(),
   artistSlug: text().notNull(),
   reply: jsonb().$type<Reply>().notNull(),
+  /** When the client sat there. */
+  sessions: jsonb().$type<KeptSession[]>().notNull().default([]),
   messages: jsonb().$type<StoredItem[]>().notNull(),
   /** All pictures of the messages. */
   attachments: texts(),

@@ -52,15 +52,18 @@ export function booksBadge(
 export interface ProjectState {
   readonly draft?: boolean;
   readonly booked?: boolean;
+  /** Tattooed. */
+  readonly done?: boolean;
   /** How many answers wait for the client. */
   readonly actions?: number | null;
   /** Nobody is left who could answer. */
   readonly over?: boolean;
 }
 
-export function projectBadge({ draft, booked, actions, over }: ProjectState): Badge {
+export function projectBadge({ draft, booked, done, actions, over }: ProjectState): Badge {
   if (draft) return badge(msg('BOZZA'), 'violet', 'card');
   if (booked) return badge(msg('PRENOTATO'), 'lime-dim', 'card');
+  if (done) return badge(msg('COMPLETATO'), 'neutral-2', 'card');
   const count = Math.floor(actions ?? 0);
   if (count === 1) return badge(msg('1 AZIONE'), 'amber', 'card');
   if (count > 1) return { label: translate('{n} AZIONI', { n: count }), tone: 'amber', size: 'card' };

@@ -1,6 +1,7 @@
 /** What a proposal offers: price, hours, dates, deposit and terms. */
 import type { Deposit, OfferedSlot, Proposal, ProposalDeposit } from '../../../contract/projects.ts';
-import { formatDayMonth, formatWeekdayDate } from './dates.ts';
+import type { Instant } from '../../../contract/shared.ts';
+import { formatDayMonth, formatWeekdayDate, slotWhenText } from './dates.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
 import { formatDecimal, formatHoursOrDays } from './measures.ts';
 import { formatMoney } from './money.ts';
@@ -78,6 +79,16 @@ export function confirmLabel(deposit: ProposalDeposit | null): string {
   return deposit && paymentPage(deposit)
     ? translate('Paga {amount} e conferma', { amount: formatMoney(deposit.amountCents) })
     : translate('Conferma appuntamento');
+}
+
+export function deadlineLine(dueAt: Instant): string {
+  return translate('Da versare entro: {when}', { when: slotWhenText(dueAt) });
+}
+
+/** Until when and how a deposit is to be paid. Nothing once it is. */
+export function dueLines(deposit: Deposit | null): string[] {
+  if (deposit?.state !== 'DUE') return [];
+  return [deposit.dueAt ? deadlineLine(deposit.dueAt) : '', depositHowTo(deposit)].filter(Boolean);
 }
 
 /** How the artist takes deposits, and the note to them: it also says what to write when there is a page to pay on. */

@@ -14,10 +14,10 @@ export function accountNameError(name: string): string | null {
   return length > MAX_NAME_LENGTH ? msg('Al massimo 80 caratteri.') : null;
 }
 
-/** `current` is the address that a new one has to differ from. */
-export function accountEmailError(typed: string, current?: string): string | null {
+/** `current` is the address that the new one has to differ from. */
+export function accountEmailError(typed: string, current: string): string | null {
   if (!isValidEmail(typed)) return msg('Controlla l’indirizzo: manca qualcosa.');
-  return current && normalizeEmail(typed) === normalizeEmail(current) ? msg('È già la tua email.') : null;
+  return normalizeEmail(typed) === normalizeEmail(current) ? msg('È già la tua email.') : null;
 }
 
 export function accountPasswordError(password: string): string | null {

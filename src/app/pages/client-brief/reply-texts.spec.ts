@@ -96,7 +96,7 @@ describe('a proposal', () => {
 describe('a deposit', () => {
   const due: Deposit = {
     ...{ state: 'DUE', amountCents: 10_000, remainingCents: null },
-    ...{ paymentLink: null, methods: [], note: null },
+    ...{ dueAt: null, paymentLink: null, methods: [], note: null },
   };
 
   it.each<[string, number | null, Deposit | null, string[]]>([

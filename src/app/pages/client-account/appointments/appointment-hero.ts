@@ -8,7 +8,7 @@ import { Card } from '../../../ui/card.ts';
 import { MapPreview } from '../../../ui/map-preview.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { placeLine } from '../../../domain/place-line.ts';
-import { depositHowTo } from '../../../domain/proposal-texts.ts';
+import { dueLines } from '../../../domain/proposal-texts.ts';
 import {
   appointmentCountLine,
   appointmentPendingLine,
@@ -44,6 +44,6 @@ export class AppointmentHero {
   protected readonly note = computed(() => clientNoteLine(this.appt().clientNote));
   protected readonly pending = computed(() => appointmentPendingLine(this.appt()));
   protected readonly payLink = computed(() => depositLink(this.appt()));
-  protected readonly howTo = computed(() => (this.payLink() ? depositHowTo(this.appt().deposit) : ''));
+  protected readonly due = computed(() => dueLines(this.appt().deposit));
   protected readonly policy = computed(() => cancellationPolicyLine(this.appt().cancellationHours));
 }

@@ -27,6 +27,7 @@ describe('a date that the artist has yet to confirm', () => {
     state: 'DUE',
     amountCents: 5000,
     remainingCents: null,
+    dueAt: null,
     paymentLink: 'https://pay.example/n',
     methods: [],
     note: null,

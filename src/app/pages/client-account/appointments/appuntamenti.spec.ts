@@ -29,6 +29,14 @@ it('says what there is, also when that is nothing', async () => {
   expect(page.find('Nina Ferri')).toBeUndefined();
 });
 
+it('says until when and how to pay the deposit of the next date, also without a link', async () => {
+  const due = { state: 'DUE', amountCents: 5000, remainingCents: null, paymentLink: null } as const;
+  const deposit = { ...due, dueAt: '2026-12-10T11:00:00.000Z', methods: ['CASH' as const], note: null };
+  const page = await open(listOf({ next: fakeAppointment({ status: 'PENDING', deposit }) }));
+  expect(page.text()).toContain('Da versare entro: Gio 10 dic · 12:00');
+  expect(page.text()).toContain('Come versarla: Contanti.');
+});
+
 it('counts a date that was chosen on this device before there was an account', async () => {
   localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
   const server = new FakeServer().on('POST /me/projects/claim', { claimed: 1, tokens: ['t1'] });

@@ -18,7 +18,7 @@ const slot: OfferedSlot = {
   endsAt: '2026-05-08T11:00:00.000Z',
 };
 const terms = (paymentLink: string | null) => ({ amountCents: 10_000, paymentLink, methods: [], note: null });
-const due: Deposit = { ...terms(null), state: 'DUE', remainingCents: 35_000 };
+const due: Deposit = { ...terms(null), state: 'DUE', remainingCents: 35_000, dueAt: slot.startsAt };
 const offer = (paymentLink: string | null = PAYMENT_PAGE) =>
   fakeReply('PROPOSAL', { proposal: fakeProposal({ slots: [slot], deposit: terms(paymentLink) }) });
 const accepted = (deposit: Deposit | null) => ({
@@ -173,11 +173,12 @@ it('forgets the refusal of a date once another one is chosen', async () => {
   expect(page.text()).not.toContain(refusal.message);
 });
 
-it('says how to pay a deposit, and what to write to the artist', async () => {
+it('says until when and how to pay a deposit, and what to write to the artist', async () => {
   const deposit: Deposit = { ...due, methods: ['BANK_TRANSFER'], note: 'Causale: il tuo nome.' };
   const appointment = { startsAt: slot.startsAt, place: null, deposit };
   server.on('GET /me/projects/t1', detail(fakeReply('DATE_CHOSEN', { appointment })));
   const page = await open();
+  expect(page.text()).toContain('Da versare entro: Ven 8 mag · 10:00');
   expect(page.text()).toContain('Come versarla: Bonifico. Causale: il tuo nome.');
 });
 

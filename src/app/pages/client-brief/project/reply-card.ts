@@ -16,8 +16,8 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { AnswerBox } from './answer-box.ts';
 import {
-  depositHowTo,
   depositRows,
+  dueLines,
   offeredSlots,
   paymentPage,
   proposalFigures,
@@ -97,13 +97,12 @@ export class ReplyCard {
     const { appointment, proposal } = this.reply();
     if (!appointment) return null;
     const { startsAt, place, deposit } = appointment;
-    const isDue = deposit?.state === 'DUE';
     return {
       date: formatDateTimeLong(startsAt),
       place: placeLine(place),
       money: depositRows(proposal?.quoteCents ?? null, deposit),
-      payLink: isDue ? paymentPage(deposit) : null,
-      howTo: isDue ? depositHowTo(deposit) : '',
+      payLink: deposit?.state === 'DUE' ? paymentPage(deposit) : null,
+      due: dueLines(deposit),
     };
   });
   protected readonly gone = computed(() => goneLines(this.reply()));

@@ -57,6 +57,13 @@ const LOOKS: Readonly<Record<ReplyState, ReplyStateLook>> = {
     one: msg('{n} in attesa'),
     many: msg('{n} in attesa'),
   },
+  DONE: {
+    word: msg('COMPLETATO'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} completato'),
+    many: msg('{n} completati'),
+  },
   DECLINED: {
     word: msg('DECLINATA'),
     tone: 'neutral-2',

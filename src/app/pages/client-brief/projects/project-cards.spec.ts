@@ -41,6 +41,7 @@ it.each([
   [[fakeReply('TO_CONFIRM')], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('PROPOSAL', { changeRequestedAt: NOW })], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('BOOKED')], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
+  [[fakeReply('DONE')], '1 su 1 ha risposto', true, 'COMPLETATO', 'none'],
   [[fakeReply('DECLINED'), fakeReply('GONE')], OVER, true, 'CHIUSO', 'none'],
   [[], OVER, false, 'CHIUSO', 'none'],
 ])('sums up its replies (%#)', (replies, status, statusDone, badge, accent) => {

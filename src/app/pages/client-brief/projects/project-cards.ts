@@ -47,9 +47,9 @@ export interface ReplyRow {
   readonly detail: string;
 }
 
-type CardGroup = 'ACTION' | 'WAITING' | 'DRAFT' | 'BOOKED';
+type CardGroup = 'ACTION' | 'WAITING' | 'DRAFT' | 'SETTLED';
 
-const CARD_ORDER: Readonly<Record<CardGroup, number>> = { ACTION: 0, WAITING: 1, DRAFT: 2, BOOKED: 3 };
+const CARD_ORDER: Readonly<Record<CardGroup, number>> = { ACTION: 0, WAITING: 1, DRAFT: 2, SETTLED: 3 };
 
 /** The replies that wait for the client. */
 const ACTION_STATES: readonly ReplyState[] = ['PROPOSAL', 'INFO_REQUESTED', 'DATE_CHOSEN'];
@@ -66,7 +66,7 @@ export function projectCards(
 
 function cardGroup({ status, replies = [] }: Project): CardGroup {
   if (status === 'DRAFT') return 'DRAFT';
-  if (replies.some(isBooked)) return 'BOOKED';
+  if (replies.some((reply) => isBooked(reply) || isDone(reply))) return 'SETTLED';
   return replies.some(needsClient) ? 'ACTION' : 'WAITING';
 }
 
@@ -95,7 +95,7 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     token: project.publicToken,
     title: projectCardTitle(project),
     sub: projectSubLine(project),
-    badge: projectBadge({ booked, actions, over }),
+    badge: projectBadge({ booked, done: replies.some(isDone), actions, over }),
     accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
     status: studioText(project) ?? (over ? translate(OVER_TEXT) : replyStatusText(asked.length, answered)),
     statusDone: asked.length > 0 && answered === asked.length,
@@ -105,6 +105,10 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
 
 function isBooked({ state }: Reply): boolean {
   return state === 'BOOKED';
+}
+
+function isDone({ state }: Reply): boolean {
+  return state === 'DONE';
 }
 
 /** Whoever has asked for another proposal waits for it. */
@@ -147,6 +151,7 @@ const REPLY_CARD_STATES: Readonly<Record<ReplyState, { say: string; tone: ReplyR
   DATE_CHOSEN: { say: msg('Caparra da pagare'), tone: 'amber' },
   TO_CONFIRM: { say: msg('Da confermare'), tone: 'dim' },
   BOOKED: { say: msg('Prenotato'), tone: 'lime' },
+  DONE: { say: msg('Completato'), tone: 'dim' },
   DECLINED: { say: msg('Declinata'), tone: 'dim' },
   WAITING: { say: msg('In attesa'), tone: 'dim' },
   WITHDRAWN: { say: msg('Hai rinunciato'), tone: 'dim' },
