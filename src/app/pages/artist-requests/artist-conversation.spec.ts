@@ -63,7 +63,9 @@ it('names the client and says why the conversation is closed', () => {
   expect(artistClosedText(thread)).toContain('riapri la richiesta');
   expect(artistClosedText({ ...thread, state: 'WITHDRAWN' })).toContain('Il cliente ha ritirato');
   const items = [item('PASSED', { data: { returned: true } })];
-  expect(artistClosedText({ ...thread, items })).not.toContain('riapri');
+  expect(artistClosedText({ ...thread, state: 'PASSED', items })).not.toContain('riapri');
+  // The studio gave it back, and then the artist said no.
+  expect(artistClosedText({ ...thread, items })).toContain('riapri');
   expect(artistClosedText({ ...thread, closed: false })).toBeNull();
 });
 

@@ -67,8 +67,8 @@ export function artistThreadHeader({ client, project }: Thread): ThreadHeader {
 /** Why nobody can write any more; null while the conversation is open. */
 export function artistClosedText({ closed, state, items }: Thread): string | null {
   if (!closed) return null;
-  if (items.findLast(({ kind }) => kind === 'PASSED')?.data?.returned)
-    return translate('Questa conversazione è chiusa.');
+  const handOver = state === 'PASSED' ? items.findLast(({ kind }) => kind === 'PASSED') : null;
+  if (handOver?.data?.returned) return translate('Questa conversazione è chiusa.');
   return state === 'WITHDRAWN'
     ? translate('Il cliente ha ritirato la richiesta: la conversazione è chiusa.')
     : translate('Questa conversazione è chiusa. Per scrivere di nuovo, riapri la richiesta.');

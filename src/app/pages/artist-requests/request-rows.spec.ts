@@ -102,6 +102,12 @@ describe('a row', () => {
       'budget da valutare · passata a Nadia',
       'Marta R. · Monza · passata ieri',
     ],
+    [
+      'taken back by the studio',
+      { tab: 'declinate', decline: { ...DECLINE, passedTo: 'Ago Nero', returned: true } },
+      'budget da valutare · tornata a Ago Nero',
+      'Marta R. · Monza · ieri',
+    ],
   ])('%s', (_, changes, spec, meta) => {
     expect(rowOf(changes)).toMatchObject({ spec, meta });
   });

@@ -175,6 +175,9 @@ function closed(request: ArtistRequest, now: Instant, zone: string): Progress {
   if (decline?.byClient) {
     return { detail: translate('ritirata dal cliente'), age: translate('ritirata {ago}', { ago }) };
   }
+  if (decline?.returned) {
+    return { detail: translate('tornata a {name}', { name: decline.passedTo ?? '' }), age: ago };
+  }
   if (decline?.passedTo) {
     return {
       detail: translate('passata a {name}', { name: decline.passedTo }),
