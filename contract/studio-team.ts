@@ -130,6 +130,7 @@ export const StudioGuest = Type.Object({
   works: Type.Array(WorkKind),
   slotsTotal: Nullable(Type.Integer()),
   state: OneOf('IN_PROGRESS', 'UPCOMING'),
+  styles: Type.Array(Named),
   photoUrl: Nullable(Type.String()),
   memberId: Nullable(Type.String()),
 });

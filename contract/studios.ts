@@ -7,7 +7,17 @@ import {
   STUDIO_PROFILE_LIMITS as LIMITS,
 } from './limits.ts';
 import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
-import { AttentionTone, DateKey, HoursRule, Instant, Minute, PictureUrl, Uuid, Weekday } from './shared.ts';
+import {
+  AttentionTone,
+  DateKey,
+  HoursRule,
+  Instant,
+  Minute,
+  Named,
+  PictureUrl,
+  Uuid,
+  Weekday,
+} from './shared.ts';
 
 // Who one is in a studio
 
@@ -226,6 +236,7 @@ export type StudioAttentionCard = Static<typeof StudioAttentionCard>;
 export const RosterEntry = Type.Object({
   memberId: Type.String(),
   name: Type.String(),
+  styles: Type.Array(Named),
   photoUrl: Nullable(Type.String()),
   station: Nullable(Type.Object({ name: Type.String() })),
   /** Null when nobody has said when they are there. */

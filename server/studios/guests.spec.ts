@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-team.ts';
 import { outbox } from '../database/schema/accounts.ts';
-import { stations, studioMembers, studios } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
@@ -109,7 +109,7 @@ describe('a guest', () => {
   });
 });
 
-it('tells those who receive guests three days before, once for each date', async () => {
+it('tells those who receive guests three days before of whom they wrote down earlier, once for each date', async () => {
   await joinStudio(app, db, studioId, 'RECEPTION');
   await add({ name: 'Noemi', startsAt: inDays(5, 0) });
   const guest = await add({ startsAt: inDays(2, 0) });
@@ -117,6 +117,8 @@ it('tells those who receive guests three days before, once for each date', async
     await remindOfGuests(db);
     return (await mails('guest-arriving')).length;
   };
+  expect(await told()).toBe(0);
+  await db.update(studioGuests).set({ createdAt: inDays(-9, 0) });
   expect([await told(), await told()]).toEqual([1, 1]);
   await change(guest, { startsAt: inDays(1, 0) });
   expect(await told()).toBe(2);
@@ -125,6 +127,6 @@ it('tells those who receive guests three days before, once for each date', async
     .update(studios)
     .set({ notificationsOff: ['GUEST_ARRIVING'] })
     .where(eq(studios.id, studioId));
-  await add({ startsAt: inDays(2, 0) });
+  await change(guest, { startsAt: inDays(2, 0), endsAt: inDays(2, 23) });
   expect(await told()).toBe(2);
 });

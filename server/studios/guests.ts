@@ -2,6 +2,7 @@ import { and, eq, getTableColumns, gte, ne, or, sql, type SQL } from 'drizzle-or
 import type { GuestBody, StudioGuest } from '../../contract/studio-team.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
+import { stylesOf } from '../catalog/values.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -12,8 +13,11 @@ import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
-import { isActiveMember } from './members.ts';
+import { isActiveMember, memberStyles } from './members.ts';
 import { stationOf } from './stations.ts';
+
+/** So many days before a guest comes the desk hears of it. */
+export const GUEST_NOTICE_DAYS = 3;
 
 /** A stay that isn't over. */
 export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
@@ -25,15 +29,21 @@ export const guestOf = (studioId: string, id: string) =>
 /** The visiting artists of a studio, the first to come first. */
 export async function readGuests(db: Database, which: SQL | undefined): Promise<StudioGuest[]> {
   const rows = await db
-    .select({ ...getTableColumns(studioGuests), stationName: stations.name, photo: artists.logoUrl })
+    .select({
+      ...getTableColumns(studioGuests),
+      stationName: stations.name,
+      photo: artists.logoUrl,
+      styleSlugs: memberStyles,
+    })
     .from(studioGuests)
     .leftJoin(stations, eq(stations.id, studioGuests.stationId))
     .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(which)
     .orderBy(studioGuests.startsAt, studioGuests.name);
-  return rows.map(({ photo, ...guest }) => ({
+  return rows.map(({ photo, styleSlugs, ...guest }) => ({
     ...guest,
+    styles: stylesOf(styleSlugs),
     state: isPast(guest.startsAt) ? 'IN_PROGRESS' : 'UPCOMING',
     photoUrl: pictureUrl(photo),
   }));

@@ -27,3 +27,8 @@ export const tattoosHere = or(
 
 /** For queries that join the members with their artists, from the left: who has a page is called as there. */
 export const memberName = sql<string>`coalesce(${artists.displayName}, ${studioMembers.name})`;
+
+/** For the same queries: what they tattoo, first what they are known for. */
+export const memberStyles = sql<
+  string[]
+>`coalesce(${artists.styleSlugs} || ${artists.secondaryStyleSlugs}, '{}')`;

@@ -4,6 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../database/schema/studios.ts';
 import { IS_BACK } from './desk.ts';
+import { GUEST_NOTICE_DAYS } from './guests.ts';
 import { tellStudio } from './notices.ts';
 
 /** Tells the desk of what has lain there for a day. After another one a server that stood still lets it rest. */
@@ -39,9 +40,12 @@ export async function remindOfUnassigned(db: Database): Promise<void> {
   }
 }
 
-/** Tells a studio three days before a guest comes, and again when the guest comes on another day instead. */
+/**
+ * Tells a studio some days before a guest comes, and again when the guest comes on another day instead. Whom it has
+ * written down later than that it knows of.
+ */
 export async function remindOfGuests(db: Database): Promise<void> {
-  const { id, name, startsAt, endsAt, stationId } = studioGuests;
+  const { id, name, startsAt, endsAt, stationId, createdAt } = studioGuests;
   const coming = await db
     .select({
       id,
@@ -58,7 +62,14 @@ export async function remindOfGuests(db: Database): Promise<void> {
     .from(studioGuests)
     .innerJoin(studios, eq(studios.id, studioGuests.studioId))
     .leftJoin(stations, eq(stations.id, stationId))
-    .where(and(studios.guestManagement, gt(startsAt, sql`now()`), lte(startsAt, fromNow(3 * DAY))));
+    .where(
+      and(
+        studios.guestManagement,
+        gt(startsAt, sql`now()`),
+        lte(startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
+        sql`${startsAt} > ${createdAt} + make_interval(days => ${GUEST_NOTICE_DAYS})`,
+      ),
+    );
   for (const { id, notice } of coming) {
     await tellStudio(db, notice.studioId, 'GUEST_ARRIVING', {
       template: 'guest-arriving',

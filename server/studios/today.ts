@@ -25,7 +25,8 @@ import { isOpenRequest } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { isObvious, readBench, type Bench } from './candidates.ts';
 import { IS_BACK } from './desk.ts';
-import { isActiveMember, memberName, tattoosHere } from './members.ts';
+import { GUEST_NOTICE_DAYS } from './guests.ts';
+import { isActiveMember, memberName, memberStyles, tattoosHere } from './members.ts';
 
 type StudioRow = typeof studios.$inferSelect;
 type Card = StudioAttentionCard;
@@ -67,6 +68,7 @@ async function readPeople(db: Database, studioId: string) {
       memberId: studioMembers.id,
       userId: studioMembers.userId,
       name: memberName,
+      styleSlugs: memberStyles,
       photoUrl: artists.logoUrl,
       /** Where a guest sits now. */
       station: sql<string | null>`(
@@ -77,7 +79,9 @@ async function readPeople(db: Database, studioId: string) {
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere));
-  return rows.flatMap(({ userId, ...person }) => (userId ? { ...person, userId } : []));
+  return rows.flatMap(({ userId, styleSlugs, ...person }) =>
+    userId ? { ...person, userId, styles: stylesOf(styleSlugs) } : [],
+  );
 }
 
 async function rosterOf(
@@ -93,7 +97,7 @@ async function rosterOf(
   const minuteOf = (time: number) =>
     time >= today.end ? 1440 : minutesOfDay(studio.zone, Math.max(time, today.start));
 
-  const entries = people.flatMap(({ memberId, userId, name, photoUrl, station }): RosterEntry[] => {
+  const entries = people.flatMap(({ userId, photoUrl, station, ...known }): RosterEntry[] => {
     const person = calendars.get(userId);
     if (!person) return [];
     const appointments = sessions.filter(({ personId }) => personId === userId);
@@ -105,8 +109,7 @@ async function rosterOf(
     const place = appointments.find((session) => session.station)?.station ?? station;
     return [
       {
-        memberId,
-        name,
+        ...known,
         photoUrl: pictureUrl(photoUrl),
         station: studio.hasStations && place ? { name: place } : null,
         startMin: keepsHours ? minuteOf(Math.min(...there.map(({ start }) => start))) : null,
@@ -198,9 +201,6 @@ async function conflictCards(db: Database, studio: StudioTimes, people: readonly
 /** Both names, or none. */
 const pairOf = (names: string[]) => (names.every(Boolean) ? names : undefined);
 
-/** So early the desk hears of a guest. */
-const GUEST_DAYS = 3;
-
 async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
   const { id, startsAt } = studioGuests;
   const coming = await db
@@ -210,7 +210,7 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
       and(
         eq(studioGuests.studioId, studioId),
         gt(startsAt, sql`now()`),
-        lte(startsAt, fromNow(GUEST_DAYS * DAY)),
+        lte(startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
       ),
     )
     .orderBy(startsAt);

@@ -7,6 +7,7 @@ import { Reading } from '../../../core/reading.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { weekOf } from '../../../domain/calendar-days.ts';
 import { type DateKey, addDaysToKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
 import { dateKeyUpperLabel } from '../../../domain/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -44,7 +45,7 @@ import {
   isFiltered,
   stationOptions,
 } from './filters.ts';
-import { agendaColumns, agendaGrid, unplacedText } from './grid.ts';
+import { agendaColumns, agendaGrid, unplacedTexts } from './grid.ts';
 import { agendaBookings, agendaDayMarks, agendaStrip, agendaWeekList } from './week.ts';
 
 const AGENDA_LEGEND: readonly LegendItem[] = [
@@ -179,9 +180,13 @@ export class StudioAgendaPage {
   protected readonly unplaced = computed(() => {
     const calendar = this.calendar();
     return calendar?.stationColumns.length
-      ? unplacedText(calendar, this.filters(), this.day(), this.tz())
-      : '';
+      ? unplacedTexts(calendar, this.filters(), this.day(), this.tz())
+      : [];
   });
+  /** More than a line holds are only counted until somebody asks who they are. */
+  protected readonly countsUnplaced = computed(() => this.unplaced().length > 4);
+  protected readonly unplacedOpen = signal(false);
+  protected readonly unplacedText = computed(() => joinParts(...this.unplaced()));
   protected readonly weekList = computed(() => {
     const calendar = this.calendar();
     if (!calendar) return null;

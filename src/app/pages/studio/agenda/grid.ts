@@ -2,7 +2,7 @@
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN } from '../../../domain/booking-draft.ts';
 import { DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/day-keys.ts';
-import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
+import { firstWord, formatShortName } from '../../../domain/short-texts.ts';
 import { stationShortName } from '../../../domain/studio-texts.ts';
 import { formatMinutes, formatTimeRange } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -184,25 +184,23 @@ export function agendaGrid(
   };
 }
 
-/** "Nadia 12:30 – 13:30 · Bruno 15:00 – 16:00": appointments that no column shows. */
-export function unplacedText(
+/** "Nadia 12:30 – 13:30", "Bruno 15:00 – 16:00": appointments that no column shows. */
+export function unplacedTexts(
   calendar: StudioCalendar,
   { memberId, stationId }: AgendaFilters,
   day: DateKey,
   zone: string,
-): string {
-  if (stationId) return '';
+): string[] {
+  if (stationId) return [];
   const own = memberId && bookingIdsOf(calendar, memberId);
-  return joinParts(
-    ...calendar.noStation
-      .filter((entry) => isBooking(entry) && (!own || own.has(entry.id)))
-      .filter(
-        ({ startsAt, endsAt }) =>
-          minuteOffsetInDay(startsAt, day, zone) < DAY_MIN && minuteOffsetInDay(endsAt, day, zone) > 0,
-      )
-      .map(
-        ({ artistName, startsAt, endsAt }) =>
-          `${firstWord(artistName)} ${formatTimeRange(startsAt, endsAt, zone)}`,
-      ),
-  );
+  return calendar.noStation
+    .filter((entry) => isBooking(entry) && (!own || own.has(entry.id)))
+    .filter(
+      ({ startsAt, endsAt }) =>
+        minuteOffsetInDay(startsAt, day, zone) < DAY_MIN && minuteOffsetInDay(endsAt, day, zone) > 0,
+    )
+    .map(
+      ({ artistName, startsAt, endsAt }) =>
+        `${firstWord(artistName)} ${formatTimeRange(startsAt, endsAt, zone)}`,
+    );
 }

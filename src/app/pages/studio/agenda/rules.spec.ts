@@ -4,7 +4,7 @@ import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio
 import { studioConflictLine } from './clashes.ts';
 import { isAgendaDay, weekRangeLabel } from './days.ts';
 import { type AgendaFilters, agendaFilters } from './filters.ts';
-import { agendaCell, agendaColumns, agendaRowStarts, artistHeads, unplacedText } from './grid.ts';
+import { agendaCell, agendaColumns, agendaRowStarts, artistHeads, unplacedTexts } from './grid.ts';
 import { initialSlot, slotDayLabel, slotText } from './slots.ts';
 import { agendaBookings, agendaDayMarks, agendaWeekList } from './week.ts';
 
@@ -123,13 +123,13 @@ describe('the table of a day', () => {
   });
 
   it('tells below it who has no station', () => {
-    const text = (filters: Parameters<typeof unplacedText>[1], day = '2026-05-04') =>
-      unplacedText(calendar, filters, day, ROME);
-    expect(text(everything)).toBe('Nina 22:00 – 01:00');
-    expect(text(everything, '2026-05-05')).toBe('Nina 22:00 – 01:00');
+    const text = (filters: Parameters<typeof unplacedTexts>[1], day = '2026-05-04') =>
+      unplacedTexts(calendar, filters, day, ROME);
+    expect(text(everything)).toEqual(['Nina 22:00 – 01:00']);
+    expect(text(everything, '2026-05-05')).toEqual(['Nina 22:00 – 01:00']);
     expect([text({ ...everything, memberId: 'yuki' }), text({ ...everything, stationId: 's1' })]).toEqual([
-      '',
-      '',
+      [],
+      [],
     ]);
   });
 });

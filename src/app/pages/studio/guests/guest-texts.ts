@@ -3,6 +3,7 @@ import { type Badge, guestBadge } from '../../../domain/badges.ts';
 import { formatDateRange } from '../../../domain/date-ranges.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { drawingStyles } from '../team/members.ts';
 
 export const GUEST_WORK_OPTIONS: readonly { readonly value: WorkKind; readonly label: string }[] = [
   { value: 'CUSTOM', label: msg('Progetti custom') },
@@ -18,10 +19,11 @@ export interface GuestRow {
   readonly meta: string;
   readonly badge: Badge;
   readonly photoUrl: string | null;
+  readonly styles: string;
 }
 
 export function guestRow(guest: StudioGuest, zone: string): GuestRow {
-  const { id, name, city, startsAt, endsAt, stationName, state, photoUrl } = guest;
+  const { id, name, city, startsAt, endsAt, stationName, state, photoUrl, styles } = guest;
   return {
     id,
     name,
@@ -29,6 +31,7 @@ export function guestRow(guest: StudioGuest, zone: string): GuestRow {
     meta: joinParts(city, stationName ?? translate('Da assegnare')),
     badge: guestBadge(state === 'IN_PROGRESS'),
     photoUrl,
+    styles: drawingStyles(styles),
   };
 }
 

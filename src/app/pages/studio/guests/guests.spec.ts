@@ -27,6 +27,7 @@ const luka: StudioGuest = {
   works: ['WALK_IN', 'CUSTOM'],
   slotsTotal: 70,
   state: 'UPCOMING',
+  styles: [],
   photoUrl: null,
   memberId: 'm2',
 };

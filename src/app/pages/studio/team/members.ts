@@ -15,6 +15,9 @@ export function sortTeam(members: readonly TeamMember[]): TeamMember[] {
 
 const SHOWN_STYLES = 2;
 
+/** What chooses the drawing of an artist without a picture. */
+export const drawingStyles = (styles: TeamMember['styles']) => joinNames(styles, SHOWN_STYLES);
+
 export function memberStyleLine({ styles }: Pick<TeamMember, 'styles'>): string {
   return joinNames(styles.map(styleLabel), SHOWN_STYLES);
 }
@@ -36,7 +39,6 @@ export function memberSubtitle(member: TeamMember): string {
 export interface MemberAvatar {
   readonly mode: 'photo' | 'initials';
   readonly src: string | null;
-  /** Choose the drawing of an artist without a picture. */
   readonly styles: string;
 }
 
@@ -46,7 +48,7 @@ export function memberAvatar(member: TeamMember): MemberAvatar {
   return {
     mode: isArtistic || src ? 'photo' : 'initials',
     src,
-    styles: isArtistic ? joinNames(member.styles, SHOWN_STYLES) : '',
+    styles: isArtistic ? drawingStyles(member.styles) : '',
   };
 }
 

@@ -27,6 +27,7 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
+import { drawingStyles } from '../team/members.ts';
 
 /** Who works in the studio today and, for those who run it, what needs somebody. */
 @Component({
@@ -80,6 +81,7 @@ export class StudioTodayPage {
       id: entry.memberId,
       name: entry.name,
       photo: entry.photoUrl,
+      styles: drawingStyles(entry.styles),
       meta: joinParts(
         entry.startMin !== null && entry.endMin !== null
           ? formatMinutesRange(entry.startMin, entry.endMin)
