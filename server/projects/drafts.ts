@@ -132,10 +132,11 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     const { id, publicToken, status, sentAt, sentAsGuest, createdAt, changedAt, ownerId, ...answers } =
       source;
     const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutSource(source) };
-    // Whoever else holds the link takes over the idea, not the person.
-    const isOwn = caller && ownerId === caller.id && isSender(caller, source);
+    // Whoever else holds the link takes over the idea, not the person, and so does a copy that nobody owns.
+    const newOwnerId = ownerOf(caller);
+    const isOwn = caller && newOwnerId && newOwnerId === ownerId && isSender(caller, source);
     const contact = isOwn ? {} : { contactName: null, contactEmail: null, contactPhone: null };
-    const copy = await insertProject(tx, { ...answers, ...target, ...contact, ownerId: ownerOf(caller) });
+    const copy = await insertProject(tx, { ...answers, ...target, ...contact, ownerId: newOwnerId });
     const { url, name, kind, projectId, position } = projectReferences;
     const pictures = await tx
       .select({ url, name, kind })

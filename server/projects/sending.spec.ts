@@ -248,7 +248,11 @@ describe('my projects', () => {
     expect([await contactFor(owner), await contactFor(guest)]).toMatchObject([{ phone: '333 555' }, null]);
     await guest.post(`/projects/${copy}/send`, { artistIds: [artist.id], ...MARTA, contactPhone: '' });
     const [sent] = await db.select().from(projects).where(eq(projects.publicToken, copy));
-    expect(sent).toMatchObject({ status: 'SENT', contactPhone: null });
+    expect(sent).toMatchObject({ status: 'SENT', contactPhone: null, ownerId: null, sentAsGuest: true });
+    expect(JSON.stringify((await owner.get('/me/export')).json())).not.toContain(MARTA.contactEmail);
+
+    await owner.post('/me/artist-profile', { displayName: 'Nora' });
+    expect(await contactOfCopy(owner)).toBeNull();
   });
 
   it('are answered at the address that was given with them, until the account moves from it', async () => {

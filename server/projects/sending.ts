@@ -72,7 +72,10 @@ export function refuseIncomplete(draft: ProjectRow): void {
   if (missing.length) throw new Refusal('BRIEF_INCOMPLETE', { missing });
 }
 
-/** Closes the draft and notes who sent it. Its contact stays with it, whatever becomes of the account. */
+/**
+ * Closes the draft and notes who sent it. Its contact stays with it, whatever becomes of the account. Who sends the draft
+ * of an account without its session is a guest: the contacts are theirs, and so is the project.
+ */
 export async function markSent(
   tx: Database,
   draft: ProjectRow,
@@ -85,7 +88,7 @@ export async function markSent(
   const phone = contact.contactPhone || known?.contactPhone || null;
   if (!name || !email) throw new Refusal('CONTACT_REQUIRED');
   if (phone && phone.length > PHONE_MAX) throw new Refusal('PHONE_TOO_LONG');
-  const ownerId = draft.ownerId ?? ownerOf(caller);
+  const ownerId = known && (known.ownerId ?? ownerOf(caller));
   const [project] = await tx
     .update(projects)
     .set({
