@@ -231,6 +231,7 @@ export const ERRORS = {
   EMAIL_TAKEN: { status: 409, message: 'Esiste già un account con questa email.' },
   LOGIN_FAILED: { status: 401, message: 'Email o password non corretti.' },
   WRONG_PASSWORD: { status: 401, message: 'La password non è corretta.' },
+  SIGN_IN_AGAIN: { status: 403, message: 'Per sicurezza esci, entra di nuovo e riprova.' },
   RESET_EXPIRED: { status: 400, message: 'Link scaduto' },
   RESET_USED: { status: 400, message: 'Link già usato' },
   RESET_REPLACED: { status: 400, message: 'Link sostituito' },

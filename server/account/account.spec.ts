@@ -2,8 +2,8 @@ import { and, eq, inArray, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { Thread } from '../../contract/threads.ts';
-import { fromNow } from '../clock.ts';
-import { addressKeys, outbox, users } from '../database/schema/accounts.ts';
+import { fromNow, HOUR } from '../clock.ts';
+import { addressKeys, outbox, sessions, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
   artists,
@@ -74,6 +74,19 @@ describe('the account', () => {
       statuses.push((await browser.post('/me/email', { newEmail: 'nora@example.org' })).statusCode);
     }
     expect([statuses[9], statuses[10]]).toEqual([200, 429]);
+  });
+
+  it('without a password lets nobody else in who has borrowed a signed-in phone', async () => {
+    const { browser, user } = await signUp(app);
+    await db.update(users).set({ passwordHash: null }).where(eq(users.id, user.id));
+    const signedIn = { createdAt: fromNow(-2 * HOUR) };
+    await db.update(sessions).set(signedIn).where(eq(sessions.userId, user.id));
+    const answers = [
+      await browser.post('/me/email', { newEmail: 'ladro@example.org' }),
+      await browser.post('/me/password', { newPassword: 'una nuova' }),
+      await browser.call('DELETE', '/me', { confirm: 'ELIMINA' }),
+    ];
+    expect(answers.map((answer) => answer.json().code)).toEqual(Array(3).fill('SIGN_IN_AGAIN'));
   });
 
   it('moves only to an address that is new and nobody else’s', async () => {

@@ -1,4 +1,4 @@
-import { and, desc, eq } from 'drizzle-orm';
+import { and, desc, eq, gt } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import {
@@ -27,7 +27,7 @@ import { issueLink, killLinks, pendingEmail } from '../auth/links.ts';
 import { isPassword } from '../auth/passwords.ts';
 import { userRecord } from '../auth/person.ts';
 import { endSessions, liveSessions } from '../auth/sessions.ts';
-import { HOUR } from '../clock.ts';
+import { fromNow, HOUR } from '../clock.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
@@ -41,12 +41,19 @@ import { notificationSettings, switchOff } from './notifications.ts';
 export const accountRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.user);
 
-  /** Asked before what only the owner may do, of everybody who has a password. */
+  /**
+   * Asked before what only the owner may do. Whoever has no password must have signed in a short while ago: the phone
+   * may be lent, and what is changed here would let somebody in for good.
+   */
   async function confirmPassword(request: FastifyRequest, typed = ''): Promise<void> {
-    const { id, email, hasPassword } = request.user;
+    const { id, email, hasPassword, sessionId } = request.user;
     // Also for accounts without one: a changed address is written to, whoever it belongs to.
     await countCall('signIn', request, email);
-    if (!hasPassword) return;
+    if (!hasPassword) {
+      const isRecent = and(eq(sessions.id, sessionId), gt(sessions.createdAt, fromNow(-HOUR)));
+      if (!(await db.$count(sessions, isRecent))) throw new Refusal('SIGN_IN_AGAIN');
+      return;
+    }
     const [{ passwordHash }] = await db
       .select({ passwordHash: users.passwordHash })
       .from(users)
