@@ -83,15 +83,11 @@ export function ownAddress(
   return emailProven ? sql`${column} = ${email}` : sql`false`;
 }
 
-/** The account to which an address has shown to belong. Nobody else may take over what a guest left with it. */
-export function accountAt(address: string, caller: Person | null): string | null {
-  return caller?.emailProven && caller.email === address ? caller.id : null;
-}
-
 /**
  * The rows at an address that the caller may change: those that their account has left, and all once the address has
  * shown to be theirs.
  */
 export function isLeftBy(caller: Person | null, address: string, userId: SQLWrapper): SQL {
-  return accountAt(address, caller) ? sql`true` : sql`${userId} = ${caller?.id ?? null}::uuid`;
+  const isOwner = caller?.emailProven && caller.email === address;
+  return isOwner ? sql`true` : sql`${userId} = ${caller?.id ?? null}::uuid`;
 }

@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import type { Convention, GuestSpot, GuestSpotCity, WalkIn } from '../../contract/discovery.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { DAY, fromNow, HOUR } from '../clock.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, conventions } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
@@ -116,9 +116,14 @@ describe('walk-ins', async () => {
       ['anna@example.org', 'Una rosa'],
       ['bea@example.org', null],
     ]);
+    const { browser: anna, user } = await signUp(app, { email: 'anna@example.org' });
+    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
     const mine = async (who: Browser) =>
       (await read<WalkIn[]>('/walk-ins?from=Milano', who)).find(({ id }) => id === atHome.id)?.claimedByMe;
     expect([await mine(browser), await mine(guest), await mine(stranger)]).toEqual([true, false, false]);
+    // Whoever has shown that the address is theirs takes over what somebody else asked for with it.
+    await claim(anna, atHome.id, 'anna@example.org', 'Il mio numero: 333 555');
+    expect([await mine(browser), await mine(anna)]).toEqual([false, true]);
 
     await db.update(openSlots).set({ status: 'FILLED' }).where(eq(openSlots.id, atHome.id));
     expect((await claim(guest, atHome.id, 'carla@example.org')).json()).toMatchObject({

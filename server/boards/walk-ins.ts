@@ -9,7 +9,7 @@ import {
   minutesOfDay,
   toDateKey,
 } from '../../src/app/domain/day-keys.ts';
-import { accountAt, isLeftBy } from '../auth/person.ts';
+import { isLeftBy } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { isOpenSlot } from '../calendar/open-slots.ts';
 import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
@@ -147,7 +147,7 @@ function slugsNear(from: string): string[] {
 }
 
 /**
- * Asks the artist for a place. One address asks once: the next time whoever asked only changes the note, and nobody
+ * Asks the artist for a place. One address asks once: the next time whoever asked changes name and note, and nobody
  * else changes anything. Answers whether others have asked, too.
  */
 export function claimPlace(
@@ -181,10 +181,8 @@ export function claimPlace(
       })
       .onConflictDoUpdate({
         target: [openSlotClaims.openSlotId, openSlotClaims.email],
-        set: {
-          note: sql`coalesce(excluded.note, ${openSlotClaims.note})`,
-          userId: sql`coalesce(${openSlotClaims.userId}, ${accountAt(address, caller)}::uuid)`,
-        },
+        // Somebody else may have asked with the address before its owner.
+        set: { name, userId: caller?.id, note: sql`coalesce(excluded.note, ${openSlotClaims.note})` },
         setWhere: isLeftBy(caller, address, openSlotClaims.userId),
       })
       .returning({ note: openSlotClaims.note });

@@ -252,6 +252,11 @@ describe('an artist’s page', () => {
     expect(await db.select().from(profileClaims)).toMatchObject([
       { unclaimedSlug: 'fausto', email: 'fausto@example.org', instagram: 'fausto', status: 'PENDING' },
     ]);
+    const { browser: himself, user } = await signUp(app, { email: 'fausto@example.org' });
+    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+    await claim('fausto@example.org', 'fausto.vero', himself);
+    const taken = { instagram: 'fausto.vero', userId: user.id, name: user.name };
+    expect(await db.select().from(profileClaims)).toMatchObject([taken]);
 
     const owner = await openPage({ name: 'Fausto' }, {}, { published: false });
     await db.update(artists).set({ slug: 'fausto' }).where(eq(artists.id, owner.id));

@@ -2,7 +2,7 @@
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
 import { pageAt } from '../artists/cards.ts';
-import { accountAt, isLeftBy } from '../auth/person.ts';
+import { isLeftBy } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { emailAddress } from '../email-address.ts';
@@ -30,7 +30,7 @@ export async function joinWaitingList(
     .values({ ...wish, artistId: artist.id, email: address, userId })
     .onConflictDoUpdate({
       target: [waitlistEntries.artistId, waitlistEntries.email],
-      set: { ...wish, userId: sql`coalesce(${waitlistEntries.userId}, ${accountAt(address, caller)}::uuid)` },
+      set: { ...wish, userId },
       setWhere: isLeftBy(caller, address, waitlistEntries.userId),
     });
 }
@@ -56,8 +56,8 @@ export async function claimPage(
     .onConflictDoUpdate({
       target: [profileClaims.unclaimedSlug, profileClaims.email],
       targetWhere: sql`status = 'PENDING'`,
-      // The account stays that of whoever claimed first.
-      set: { instagram, locale },
+      // Somebody else may have claimed with the address before its owner.
+      set: { ...account, instagram, locale },
       setWhere: isLeftBy(caller, address, profileClaims.userId),
     });
 }
