@@ -184,13 +184,15 @@ export async function tell(
 ): Promise<void> {
   const { id, publicToken } = await createDraft(tx, { origin: { city: 'Milano' }, ...entry }, null);
   await updateDraft(tx, publicToken, brief, null);
-  if (ownerId) await tx.update(projects).set({ ownerId }).where(eq(projects.id, id));
+  if (artists.length) {
+    const isOpen = !entry?.entryMode || entry.entryMode === 'DISCOVERY';
+    const contact = { contactName: client.name, contactEmail: client.email, contactPhone: client.phone };
+    const body = { ...contact, ...(isOpen && { artistIds: artists.map(([artist]) => artist.id) }) };
+    await sendProject(tx, publicToken, body, { caller: null, locale: 'it' });
+  }
+  if (ownerId) await tx.update(projects).set({ ownerId, sentAsGuest: false }).where(eq(projects.id, id));
   if (!artists.length) return;
 
-  const isOpen = !entry?.entryMode || entry.entryMode === 'DISCOVERY';
-  const contact = { contactName: client.name, contactEmail: client.email, contactPhone: client.phone };
-  const body = { ...contact, ...(isOpen && { artistIds: artists.map(([artist]) => artist.id) }) };
-  await sendProject(tx, publicToken, body, { caller: null, locale: 'it' });
   const requests = await tx
     .select({ id: submissions.id, artistId: submissions.artistId })
     .from(submissions)
