@@ -94,7 +94,9 @@ test('an appointment goes where the mouse or the keyboard puts it', async ({
   const told = and(eq(outbox.template, 'moved'), eq(outbox.toEmail, 'marta@example.org'));
   expect(await db.$count(outbox, told)).toBe(1);
 
-  await marta.focus();
+  await marta.click();
+  await page.keyboard.press('Escape');
+  await expect(marta).toBeFocused();
   await page.keyboard.press('Shift+ArrowUp');
   await expect(marta).toContainText('11:30 – 14:00');
   await expect(marta).toBeFocused();

@@ -165,7 +165,6 @@ export class Moves {
     const isTouch = event.pointerType !== 'mouse';
     const isFree = !this.ctx && !this.pending() && this.moveMode()?.kind !== 'move';
     if (!item.movable || !isFree || !surface || (!isTouch && event.button !== 0)) return;
-    if (kind === 'resize' || !isTouch) event.preventDefault();
     const { pointerId: id, clientX: x, clientY } = event;
     const pointer = { id, isTouch, x, y: clientY - surface.getBoundingClientRect().top };
     this.ctx = { item, kind, pointer, from: slotOf(item), active: false };
