@@ -47,17 +47,18 @@ export function presenceOf(
   [today, ...later]: readonly Day[],
 ): Span | Absence {
   const now = rest.start;
-  const [free] = without(common(there, [rest]), taken);
+  const expected = common(there, [rest]);
+  const [free] = without(expected, taken);
   if (free?.start === now) return free;
 
-  const current = taken.filter(({ start, end }) => start <= now && now < end);
-  const taking = join(taken).find(({ end }) => end > now);
-  // Where somebody works today is no matter to a studio in which they aren't expected.
-  const isExpected = there.some((time) => overlap(time, rest));
-  const until =
-    free?.start ?? (isExpected && current.length && taking && taking.end < today.end ? taking.end : null);
+  // Whoever has no free time left today is busy until the last of it is over, also when they are still to come.
+  const last = expected.at(-1);
+  const done = last && join(taken).find(({ end }) => end >= last.end)?.end;
+  const until = free?.start ?? (done && done < today.end ? done : null);
   if (until) {
-    const isBooked = current.some(({ kind }) => kind === 'APPOINTMENT');
+    const isBooked = taken.some(
+      ({ kind, start, end }) => kind === 'APPOINTMENT' && start <= now && now < end,
+    );
     return { reason: isBooked ? 'BOOKING' : 'BLOCKED', until: instantOf(until), arrivesOn: null };
   }
   const back = later.find((day) => there.some((time) => overlap(time, day)));

@@ -91,6 +91,9 @@ describe('the counter', () => {
       .insert(studioGuests)
       .values({ ...stay, memberId: gone.id, startsAt: at(0, -3), endsAt: at(23, -1) });
     await join('Hugo');
+    const ivo = await join('Ivo');
+    await db.insert(workingHours).values(hours(17, 19).map((rule) => ({ ...rule, personId: ivo.userId })));
+    await ivo.busy(at(17), at(19));
 
     const found = await read();
     expect(found).toMatchObject({ open: true, closesAt: at(20), stations: null, now: instantOf(Date.now()) });
@@ -103,6 +106,8 @@ describe('the counter', () => {
     ]);
     expect(found.busy).toEqual([
       'Bea BOOKING 17:00',
+      // He comes today, but has no time left.
+      'Ivo BLOCKED 19:00',
       `Dario ARRIVES_TOMORROW ${at(12, 2).slice(0, 10)}`,
       `Fumi ARRIVES_LATER ${at(12, 4).slice(0, 10)}`,
     ]);
