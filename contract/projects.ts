@@ -162,6 +162,8 @@ export const OfferedSlot = Type.Object({
   status: OneOf('OFFERED', 'CHOSEN', 'TAKEN', 'WITHDRAWN'),
   startsAt: Instant,
   endsAt: Instant,
+  /** Where it would take place, while it is on offer. */
+  place: Type.Optional(Nullable(Place)),
 });
 export type OfferedSlot = Static<typeof OfferedSlot>;
 

@@ -9,8 +9,9 @@ import { DAY, fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { openSlots, workWindows } from '../database/schema/calendar.ts';
+import { openSlots } from '../database/schema/calendar.ts';
 import { citiesAround } from '../distances.ts';
+import { awayOn, cityOn } from '../studios/workplace.ts';
 import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 /** An artist who thinks better of it in time has told nobody. */
@@ -118,15 +119,13 @@ export async function guestSpots(db: Database): Promise<Fulfilled[]> {
 
 export async function openTimes(db: Database): Promise<Fulfilled[]> {
   const cause = sql<string>`'slot:' || ${openSlots.id}`;
-  const away = sql`(SELECT ${workWindows.citySlug} FROM ${workWindows}
-    WHERE ${workWindows.artistId} = ${artists.id}
-      AND ${openSlots.startsAt} BETWEEN ${workWindows.startsAt} AND ${workWindows.endsAt} LIMIT 1)`;
-  const place = sql`coalesce(${away}, ${artists.citySlug})`;
+  const away = awayOn(db, openSlots.startsAt);
   const rows = await db
     .select({ rule: alertRules, artist: ARTIST, slotId: openSlots.id, startsAt: openSlots.startsAt, cause })
     .from(openSlots)
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
-    .innerJoin(alertRules, isRadarOn(artists.styleSlugs, place))
+    .leftJoinLateral(away, sql`true`)
+    .innerJoin(alertRules, isRadarOn(artists.styleSlugs, cityOn(away)))
     .where(
       and(
         isNews(openSlots.createdAt),

@@ -6,7 +6,6 @@ import { ownAddress } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { calendarFile } from '../calendar/calendar-file.ts';
 import { isKept, isOver, statusNow } from '../calendar/entries.ts';
-import { placeLine, placesOf } from '../calendar/places.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -19,6 +18,7 @@ import { newestProposals } from '../exchange/offered-dates.ts';
 import { toDeposit } from '../exchange/replies.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { ownProjects } from '../projects/mine.ts';
+import { placeLine, workplacesOf } from '../studios/workplace.ts';
 import { catalogueOf } from '../translations.ts';
 
 /**
@@ -63,9 +63,9 @@ export async function listAppointments(
     .leftJoin(projects, and(eq(projects.id, submissions.projectId), ownProjects(caller, tokens)))
     .where(ownAppointments(db, caller, tokens))
     .orderBy(calendarEntries.startsAt, calendarEntries.id);
-  const places = await placesOf(
+  const workplaces = await workplacesOf(
     db,
-    rows.map(({ entry }) => entry.id),
+    rows.map(({ entry }) => entry),
   );
 
   const proposalOf = await newestProposals(
@@ -73,7 +73,7 @@ export async function listAppointments(
     rows.flatMap(({ entry }) => entry.submissionId ?? []),
   );
 
-  const appointments = rows.map(({ entry, artist, person, project }): Appointment => {
+  const appointments = rows.map(({ entry, artist, person, project }, index): Appointment => {
     const { id, startsAt, endsAt } = entry;
     const status = statusNow(entry);
     return {
@@ -89,7 +89,7 @@ export async function listAppointments(
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
       deposit: toDeposit(entry, proposalOf.get(entry.submissionId ?? '') ?? null),
-      place: places.get(id) ?? null,
+      place: workplaces[index].place,
       artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
       project: project && { token: project.token },
     };
@@ -147,7 +147,8 @@ export async function appointmentFile(
     .where(and(eq(calendarEntries.id, id), isKept, allowed));
   if (!found) throw new Refusal('NOT_FOUND');
   const { startsAt, endsAt } = found.entry;
-  const place = placeLine((await placesOf(db, [id])).get(id));
+  const [workplace] = await workplacesOf(db, [found.entry]);
+  const place = placeLine(workplace.place);
   const artist = found.artist ?? found.person;
   const title = inCatalogue(catalogueOf(locale), () => translate('Tatuaggio con {artist}', { artist }));
   return calendarFile([{ id, startsAt, endsAt, place, title }]);

@@ -4,7 +4,7 @@ import { firstFree, firstFreeDuring, SEARCHED } from '../calendar/availability.t
 import { fromNow, instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { workWindows } from '../database/schema/calendar.ts';
+import { journeys } from '../studios/workplace.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
 
 /** When one can sit with an artist, and how that is told. */
@@ -67,7 +67,7 @@ export async function readOccasions(
       key: keyOf(session),
       home,
       journeys: journeys
-        .filter(({ occasion }) => isBetter(occasion, home))
+        .filter(({ isPublic, occasion }) => isPublic && isBetter(occasion, home))
         .map((journey) => ({ ...journey, personId, minutes })),
     };
   });
@@ -117,18 +117,19 @@ async function readPeople(db: Database, ids: readonly string[]) {
 
 /** The coming journeys of each artist, as if they were empty. Guest spots come first: there one books a session. */
 async function readJourneys(db: Database, ids: readonly string[]) {
-  const { artistId, kind, startsAt, endsAt, city, citySlug, flashOnly } = workWindows;
+  const all = journeys(db);
+  const { artistId, kind, startsAt, endsAt, city, citySlug, flashOnly, isPublic } = all;
   const rows = await db
-    .select({ artistId, kind, startsAt, endsAt, city, citySlug, flashOnly })
-    .from(workWindows)
+    .select({ artistId, kind, startsAt, endsAt, city, citySlug, flashOnly, isPublic })
+    .from(all)
     .where(and(inArray(artistId, [...ids]), isNotNull(startsAt), gt(endsAt, sql`now()`)))
     .orderBy(sql`${kind} = 'CONVENTION'`, startsAt);
-  const journeys = rows.map(({ artistId, citySlug, flashOnly, ...hint }) => {
+  const found = rows.map(({ artistId, citySlug, flashOnly, isPublic, ...hint }) => {
     const during = { start: Date.parse(hint.startsAt ?? ''), end: Date.parse(hint.endsAt ?? '') };
     const from = instantOf(Math.max(during.start, Date.now()));
-    return { artistId, during, occasion: { hint, from, isFree: true, citySlug, flashOnly } };
+    return { artistId, isPublic, during, occasion: { hint, from, isFree: true, citySlug, flashOnly } };
   });
-  return Map.groupBy(journeys, ({ artistId }) => artistId);
+  return Map.groupBy(found, ({ artistId }) => artistId);
 }
 
 /** No shorter session can be chosen as an artist's usual one. */

@@ -1,5 +1,5 @@
 /** The free places near a client: sessions that artists give away, and their open days at conventions. */
-import { and, eq, gt, inArray, isNull, lt, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, lt, or, sql } from 'drizzle-orm';
 import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../contract/discovery.ts';
 import { citySlug, findCity } from '../../src/app/domain/cities.ts';
 import {
@@ -15,13 +15,14 @@ import { isOpenSlot } from '../calendar/open-slots.ts';
 import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
-import { openSlotClaims, openSlots, workWindows } from '../database/schema/calendar.ts';
+import { openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { citiesAround, cityDistanceKm } from '../distances.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import type { Sender } from '../projects/sending.ts';
+import { awayOn, cityOn } from '../studios/workplace.ts';
 
 const NEAR_KM = 50;
 
@@ -39,7 +40,13 @@ export async function walkIns(
   const rows = await db
     .select({
       slot: openSlots,
-      away: { id: away.id, venue: away.venue, title: away.title, city: away.city, citySlug: away.citySlug },
+      away: {
+        id: away.id,
+        venue: away.venue,
+        city: away.city,
+        citySlug: away.citySlug,
+        isPublic: away.isPublic,
+      },
       home: { studioName: artists.studioName, city: artists.city, citySlug: artists.citySlug },
       artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
       timezone: artists.timezone,
@@ -69,7 +76,7 @@ export async function walkIns(
         opensAtMin: isDay ? minutesOfDay(timezone, startsAt) : null,
         // A day that ends at midnight doesn't close before it opens.
         closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || 24 * 60 : null,
-        venue: away && (away.venue ?? away.title),
+        venue: away?.isPublic ? away.venue : null,
         studioName: away ? null : home.studioName,
         city: (away ?? home).city,
         distanceKm: cityDistanceKm(from ?? null, (away ?? home).citySlug),
@@ -102,31 +109,9 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
   return count;
 }
 
-/** Where artists are at that time: at their convention or guest spot, else at home. */
+/** Those near the city. Artists are on their journey, else at home. */
 function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
-  const away = db
-    .select({
-      id: workWindows.id,
-      venue: workWindows.venue,
-      title: workWindows.title,
-      city: workWindows.city,
-      citySlug: workWindows.citySlug,
-    })
-    .from(workWindows)
-    .where(
-      or(
-        eq(workWindows.id, openSlots.windowId),
-        and(
-          isNull(openSlots.windowId),
-          eq(workWindows.artistId, openSlots.artistId),
-          sql`${openSlots.startsAt} BETWEEN ${workWindows.startsAt} AND ${workWindows.endsAt}`,
-        ),
-      ),
-    )
-    .orderBy(workWindows.startsAt)
-    .limit(1)
-    .as('away');
-  const city = sql`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;
+  const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
   const condition = and(
     artists.published,
     isOpenSlot,
@@ -134,7 +119,7 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
     gt(openSlots.startsAt, fromNow(-DAY)),
     or(
       place ? eq(openSlots.id, place) : undefined,
-      and(lt(openSlots.startsAt, until), from ? inArray(city, slugsNear(from)) : undefined),
+      and(lt(openSlots.startsAt, until), from ? inArray(cityOn(away), slugsNear(from)) : undefined),
     ),
   );
   return { away, condition };

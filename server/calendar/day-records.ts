@@ -8,10 +8,11 @@ import type { ArtistRef } from '../auth/person.ts';
 import { zonesOf } from '../catalog/values.ts';
 import { instantOf, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { busyTimes, calendarEntries, unavailablePeriods, workWindows } from '../database/schema/calendar.ts';
+import { busyTimes, calendarEntries, unavailablePeriods } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
+import { journeys, mostCertain } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
 import { daysOf, spanOfDays, type Day } from './days.ts';
 import { beginsWithin } from './entries.ts';
@@ -146,15 +147,16 @@ function readUnavailable(db: Database, userId: string, days: readonly Day[]) {
     .orderBy(startsOn);
 }
 
-/** Conventions and guest spots with their dates. */
+/** Conventions and guest spots with their dates. Of several at once the first one counts. */
 async function readStays(db: Database, artistId: string, { start, end }: Span) {
-  const { kind, city, startsAt, endsAt } = workWindows;
+  const all = journeys(db);
+  const { kind, city, startsAt, endsAt } = all;
   const until = sql<string>`coalesce(${endsAt}, ${startsAt} + interval '1 minute')`.mapWith(endsAt);
   const stays = await db
     .select({ kind, city, startsAt, endsAt: until })
-    .from(workWindows)
-    .where(and(eq(workWindows.artistId, artistId), lt(startsAt, instantOf(end)), gt(until, instantOf(start))))
-    .orderBy(startsAt);
+    .from(all)
+    .where(and(eq(all.artistId, artistId), lt(startsAt, instantOf(end)), gt(until, instantOf(start))))
+    .orderBy(mostCertain(all));
   return stays.flatMap(({ kind, city, startsAt, endsAt }) =>
     startsAt ? [{ ...spanOf({ startsAt, endsAt }), context: { kind, city: city ?? '' } }] : [],
   );

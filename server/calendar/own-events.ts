@@ -2,32 +2,30 @@ import { and, eq, gt } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
+import { placeLine, workplacesOf } from '../studios/workplace.ts';
 import type { CalendarEvent } from './calendar-file.ts';
 import { takesTime } from './entries.ts';
-import { placeLine, placesOf } from './places.ts';
 
 /** An artist's appointments that end after this moment, as the artist's other calendars show them. */
 export async function ownEvents(db: Database, personId: string, since: Instant): Promise<CalendarEvent[]> {
-  const { id, startsAt, endsAt, clientName, title } = calendarEntries;
   const entries = await db
-    .select({ id, startsAt, endsAt, clientName, title })
+    .select()
     .from(calendarEntries)
     .where(
       and(
         eq(calendarEntries.personId, personId),
         eq(calendarEntries.kind, 'BOOKING'),
         takesTime,
-        gt(endsAt, since),
+        gt(calendarEntries.endsAt, since),
       ),
     )
-    .orderBy(startsAt);
-  const places = await placesOf(
-    db,
-    entries.map((entry) => entry.id),
-  );
-  return entries.map(({ clientName, title, ...entry }) => ({
-    ...entry,
+    .orderBy(calendarEntries.startsAt);
+  const workplaces = await workplacesOf(db, entries);
+  return entries.map(({ id, startsAt, endsAt, clientName, title }, index) => ({
+    id,
+    startsAt,
+    endsAt,
     title: [clientName, title].filter(Boolean).join(' · ') || 'Vellora',
-    place: placeLine(places.get(entry.id)),
+    place: placeLine(workplaces[index].place),
   }));
 }

@@ -7,7 +7,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { meets, takesTime, type EntryRow } from './entries.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
-import { isGuestAway, readStudioCalendar, studioConflicts, type StudioCalendar } from './studio-times.ts';
+import { isAbsent, readStudioCalendar, studioConflicts, type StudioCalendar } from './studio-times.ts';
 
 type Session = Pick<
   EntryRow,
@@ -82,7 +82,7 @@ function readSessions(db: Database, studioId: string, during: Span): Promise<Ses
 
 type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'endsAt'>;
 
-/** One of two in a chair, of a person in two places, or of a guest who isn't there. */
+/** One of two in a chair, of a person in two places, or of somebody who isn't there. */
 function isDouble({ studio, people, sitters }: StudioCalendar, session: Planned): boolean {
   const { id, personId, stationId } = session;
   const span = spanOf(session);
@@ -91,7 +91,7 @@ function isDouble({ studio, people, sitters }: StudioCalendar, session: Planned)
   return (
     sitters.some((other) => stationId !== null && other.stationId === stationId && inTheWay(other)) ||
     (people.get(personId)?.taken.some(inTheWay) ?? false) ||
-    isGuestAway(studio, personId, span)
+    isAbsent(studio, personId, span)
   );
 }
 

@@ -7,7 +7,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { isLiveBooking } from './entries.ts';
 import { spanOf } from './spans.ts';
-import { isGuestAway, type StudioTimes } from './studio-times.ts';
+import { isAbsent, type StudioTimes } from './studio-times.ts';
 
 interface Party {
   readonly personId: string;
@@ -81,5 +81,5 @@ export async function guestsOutsideStay(db: Database, studio: StudioTimes) {
       ),
     )
     .orderBy(startsAt);
-  return coming.filter((entry) => isGuestAway(studio, entry.personId, spanOf(entry)));
+  return coming.filter((entry) => isAbsent(studio, entry.personId, spanOf(entry)));
 }

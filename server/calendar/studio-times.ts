@@ -5,8 +5,10 @@ import { toDateKey, weekdayOf, type DateKey } from '../../src/app/domain/day-key
 import { formatMinutes } from '../../src/app/domain/times.ts';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../studios/members.ts';
+import { isWorkHere, journeys } from '../studios/workplace.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { keepsOut, readSitters, type Sitter } from './sitters.ts';
@@ -24,6 +26,8 @@ export interface StudioTimes {
   readonly hours: readonly HoursRule[];
   /** The days on which its guests are there, by their accounts. Everybody else has no such days. */
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
+  /** The days on which people of the studio work elsewhere, by their accounts. */
+  readonly away: Readonly<Record<string, readonly Stay[]>>;
 }
 
 export async function readStudio(db: Database, studioId: string): Promise<StudioTimes | null> {
@@ -39,6 +43,17 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
   const stays = sql`(
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofGuest}), '{}') FROM ${studioMembers}
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
+  const all = journeys(db);
+  // Guests are held to their stays here, whatever other studios have written down.
+  const isElsewhere = sql`NOT ${isWorkHere(all)} AND (${all.studioId} IS NULL OR ${studioMembers.role} <> 'GUEST')`;
+  const ofMember = sql`(
+    SELECT coalesce(json_agg(json_build_object(
+      'from', ${day(all.startsAt)}, 'to', ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)})), '[]')
+    FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL AND ${isElsewhere})`;
+  const away = sql`(
+    SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofMember}), '{}')
+    FROM ${studioMembers} JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
+    WHERE ${studioMembers.studioId} = ${studios.id} AND ${isActiveMember})`;
   const [studio] = await db
     .select({
       id: studios.id,
@@ -46,6 +61,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
       hasStations: studios.stationsEnabled,
       hours: sql<HoursRule[]>`${hours}`,
       stays: sql<Record<string, Stay[]>>`${stays}`,
+      away: sql<Record<string, Stay[]>>`${away}`,
     })
     .from(studios)
     .where(eq(studios.id, studioId));
@@ -54,19 +70,22 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
 
 /** The time in which the person can be booked there. Who keeps no hours is there whenever the studio is open. */
 export function openingOf(
-  { zone, hours, stays }: StudioTimes,
+  { zone, hours, stays, away }: StudioTimes,
   personId: string,
   person: PersonCalendar,
   days: readonly Day[],
 ): Span[] {
   const own = stays[personId];
-  const isThere = ({ key }: Day) => !own || own.some(({ from, to }) => from <= key && key <= to);
+  const isThere = (day: Day) =>
+    (!own || own.some((stay) => isIn(stay, day))) && !away[personId]?.some((stay) => isIn(stay, day));
   return [
     person.hours.length ? openHours(person.zone, days, person.hours) : days,
     hours.length ? openHours(zone, days, hours) : days,
     days.filter(isThere),
   ].reduce<Span[]>(common, [...days]);
 }
+
+const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= key && key <= to;
 
 /** All that decides during a span whether appointments fit into a studio. */
 export interface StudioCalendar {
@@ -146,7 +165,8 @@ export function studioConflicts(
     // A guest keeps the chair for days, of which only this time matters.
     .map((other) => (other.entryId ? other : { ...other, ...span }));
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);
-  const isAway = obstacles.some(({ kind }) => kind === 'UNAVAILABLE');
+  const isAway =
+    worksElsewhere(studio, personId, span) || obstacles.some(({ kind }) => kind === 'UNAVAILABLE');
   return [
     ...inTheChair.map((other) =>
       conflict('STATION_DOUBLE', { stationName: stationNames.get(stationId) ?? null, ...takenBy(other) }),
@@ -172,9 +192,13 @@ export async function studioClashes(
   return calendar ? studioConflicts(calendar, planned) : [];
 }
 
-/** Whether somebody is a guest who isn't there at that time. */
-export function isGuestAway(studio: StudioTimes, personId: string, span: Span): boolean {
-  return guestOutside(studio, personId, span).length > 0;
+/** Whether somebody isn't there at that time: a guest outside the stay, or whoever works elsewhere. */
+export function isAbsent(studio: StudioTimes, personId: string, span: Span): boolean {
+  return guestOutside(studio, personId, span).length > 0 || worksElsewhere(studio, personId, span);
+}
+
+function worksElsewhere({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
+  return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
 }
 
 /** Says when a guest is there who isn't at that time: the next stay, else the last one. */

@@ -10,7 +10,7 @@ import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { studioOn } from '../studios/workplace.ts';
+import { workplacesOf } from '../studios/workplace.ts';
 import { clashes, type PlannedTime } from './availability.ts';
 import type { EntryRow, NewEntry } from './entries.ts';
 import { closeTakenSlots } from './open-slots.ts';
@@ -40,8 +40,10 @@ export async function addAppointment(
   tx: Database,
   appointment: Omit<NewEntry, 'kind' | 'calendarKey'>,
 ): Promise<EntryRow> {
-  const { personId, startsAt } = appointment;
-  const studioId = appointment.studioId ?? (await studioOn(tx, personId, startsAt));
+  const { personId, startsAt, submissionId } = appointment;
+  const [{ studioId }] = appointment.studioId
+    ? [appointment]
+    : await workplacesOf(tx, [{ personId, startsAt, submissionId }]);
   const { stationId = studioId && (await findChair(tx, studioId, appointment)) } = appointment;
   const calendarKey = randomBytes(24).toString('base64url');
   const [entry] = await tx

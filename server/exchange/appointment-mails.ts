@@ -2,7 +2,6 @@ import { and, eq, ne, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../calendar/needed-time.ts';
-import { placeLine, placesOf } from '../calendar/places.ts';
 import { readWeek } from '../calendar/working-week.ts';
 import { fromNow, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -11,6 +10,7 @@ import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import { placeLine, workplacesOf } from '../studios/workplace.ts';
 import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf } from './terms.ts';
@@ -41,7 +41,8 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const agendaPath = clientUserId ? '/app/appuntamenti' : '/app/appuntamenti?verifica=1';
   const isKnown = clientUserId !== null || (!projectPath && (await hasAccount(tx, clientEmail)));
   const path = isKnown ? agendaPath : (projectPath ?? '/app/cerca');
-  const place = placeLine((await placesOf(tx, [id])).get(id));
+  const [workplace] = await workplacesOf(tx, [entry]);
+  const place = placeLine(workplace.place);
   const confirmed = entry.status !== 'PENDING';
   const { dueAt, released } = deadlineOf(entry);
   // Where nothing is lost by it, the deadline may have passed.

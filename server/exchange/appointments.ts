@@ -8,10 +8,11 @@ import { findChair } from '../calendar/seating.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
+import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { workplacesOf } from '../studios/workplace.ts';
 import { announceAppointment, announceMove, appointmentMail, tellOfFreedTime } from './appointment-mails.ts';
 import { shortClient } from './client-name.ts';
 import { archiveDeskRequest } from './desk-requests.ts';
@@ -269,13 +270,19 @@ export function moveAppointment(
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
     if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
     if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
-    const { personId, studioId } = entry;
+    const { personId, submissionId, studioId: movedFrom } = entry;
     await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id });
+    const [{ studioId }] = hasNewStart
+      ? await workplacesOf(tx, [{ personId, startsAt, submissionId, movedFrom }])
+      : [entry];
     const stationId = studioId && (await findChair(tx, studioId, { ...entry, startsAt, endsAt }));
+    // What was signed in one studio doesn't count in another.
+    if (studioId !== movedFrom) await tx.delete(consents).where(eq(consents.entryId, id));
 
     const moved = await moveEntry(tx, id, {
       startsAt,
       endsAt,
+      studioId,
       stationId,
       forced: false,
       rescheduleRequestedAt: null,

@@ -1,11 +1,11 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../contract/projects.ts';
 import { isOver, statusNow, type EntryRow } from '../calendar/entries.ts';
-import { placesOf } from '../calendar/places.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import { workplacesOf } from '../studios/workplace.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import type { ProposalRow } from './offered-dates.ts';
@@ -42,10 +42,7 @@ export async function readReply(db: Database, submissionId: string): Promise<Rep
 }
 
 export async function toReplies(db: Database, readings: readonly ExchangeReading[]): Promise<Reply[]> {
-  const places = await placesOf(
-    db,
-    readings.flatMap(({ bookings }) => appointmentOf(bookings)?.id ?? []),
-  );
+  const placeOf = await readPlaces(db, readings);
   const handOvers = await readHandOvers(
     db,
     readings.filter(({ submission }) => submission.passedFrom).map(({ submission }) => submission.id),
@@ -54,7 +51,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
     const { submission, artist, bookings } = reading;
     const sender = handOvers.get(submission.id)?.fromName;
     const booking = appointmentOf(bookings);
-    const appointment = booking && toAppointment(booking, places.get(booking.id) ?? null, reading.proposal);
+    const appointment = booking && toAppointment(booking, placeOf(booking), reading.proposal);
     return {
       submissionId: submission.id,
       state: replyState(reading, booking, appointment),
@@ -69,7 +66,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
       },
       passedFrom: sender ? { displayName: sender } : null,
       infoRequest: submission.question === null ? null : { text: submission.question },
-      proposal: toProposal(reading),
+      proposal: toProposal(reading, placeOf),
       changeRequestedAt: submission.changeRequestedAt,
       appointment,
       decline:
@@ -98,9 +95,29 @@ function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
   return bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
 }
 
-function toProposal({ proposal, dates }: ExchangeReading): Proposal | null {
+/** Where the appointments take place that are shown, and where the dates would that are on offer. */
+async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
+  const booked = readings.flatMap(({ bookings }) => appointmentOf(bookings) ?? []);
+  const offered = readings.flatMap(({ artist, dates }) =>
+    dates
+      .filter(({ status }) => status === 'OFFERED')
+      .map(({ id, startsAt, submissionId }) => ({ id, startsAt, submissionId, personId: artist.userId })),
+  );
+  const sessions = [...booked, ...offered];
+  const workplaces = await workplacesOf(db, sessions);
+  const places = new Map(sessions.map(({ id }, index) => [id, workplaces[index].place]));
+  return ({ id }: { id: string }) => places.get(id) ?? null;
+}
+
+function toProposal(
+  { proposal, dates }: ExchangeReading,
+  placeOf: (date: { id: string }) => Place | null,
+): Proposal | null {
   if (!proposal) return null;
-  const slots = dates.map(({ id, status, startsAt, endsAt }) => ({ id, status, startsAt, endsAt }));
+  const slots = dates.map((date) => {
+    const { id, status, startsAt, endsAt } = date;
+    return { id, status, startsAt, endsAt, place: placeOf(date) };
+  });
   return {
     quoteCents: proposal.priceCents,
     estimatedHours: proposal.estimatedHours,

@@ -1,19 +1,201 @@
-import { and, eq, ne, or, sql } from 'drizzle-orm';
+/** Where somebody works on a day, and for which studio. Whoever decides or tells it asks here. */
+import { and, desc, eq, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
+import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
+import { findCity } from '../../src/app/domain/cities.ts';
+import { studioAddressLine } from '../../src/app/domain/place-line.ts';
+import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
+import { workWindows } from '../database/schema/calendar.ts';
+import { studioRequests } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { belongsTo, tattoosHere } from './members.ts';
+import { belongsTo, isActiveMember, isOpenStudio, tattoosHere } from './members.ts';
 
-/** The studio in which somebody tattoos that day. Null when it is none, or one of several. */
-export async function studioOn(db: Database, userId: string, startsAt: Instant): Promise<string | null> {
-  const isStaying = sql`EXISTS (
-    SELECT FROM ${studioGuests}
-    WHERE ${studioGuests.memberId} = ${studioMembers.id}
-      AND ${startsAt} BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt})`;
-  const found = await db
-    .select({ id: studios.id })
+/**
+ * When artists work away from home: the guest spots and conventions that they announce, and the stays for which studios
+ * have them as guests. The same one may be there from both.
+ */
+export function journeys(db: Database) {
+  const { kind, title, venue } = workWindows;
+  const announced = db
+    .select({
+      id: workWindows.id,
+      artistId: workWindows.artistId,
+      kind,
+      studioId: sql<string | null>`NULL::uuid`.as('journey_studio'),
+      /** A convention is known by its name. */
+      venue: sql<string | null>`coalesce(${venue}, CASE ${kind} WHEN 'CONVENTION' THEN ${title} END)`.as(
+        'journey_venue',
+      ),
+      address: sql<string | null>`NULL::text`.as('journey_address'),
+      city: workWindows.city,
+      citySlug: workWindows.citySlug,
+      startsAt: workWindows.startsAt,
+      endsAt: workWindows.endsAt,
+      announcedAt: workWindows.createdAt,
+      flashOnly: workWindows.flashOnly,
+      slotsTotal: sql<number | null>`NULL::int`.as('journey_slots'),
+      isPublic: sql<boolean>`true`.as('journey_public'),
+    })
+    .from(workWindows);
+  const invited = db
+    .select({
+      id: studioGuests.id,
+      artistId: artists.id,
+      kind: sql<typeof kind._.data>`'GUEST_SPOT'`,
+      studioId: sql<string | null>`${studios.id}`,
+      venue: sql<string | null>`${studios.name}`,
+      address: sql<string | null>`${studios.address}`,
+      city: sql<string | null>`${studios.city}`,
+      citySlug: studios.citySlug,
+      startsAt: sql<string | null>`${studioGuests.startsAt}`,
+      endsAt: sql<string | null>`${studioGuests.endsAt}`,
+      announcedAt: sql<string>`greatest(${studioGuests.createdAt}, ${studioMembers.joinedAt})`,
+      flashOnly: sql<boolean>`${studioGuests.works} = '{FLASH}'`,
+      slotsTotal: studioGuests.slotsTotal,
+      isPublic: studios.published,
+    })
+    .from(studioGuests)
+    .innerJoin(studios, eq(studios.id, studioGuests.studioId))
+    .innerJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
+    .innerJoin(artists, eq(artists.userId, studioMembers.userId))
+    .where(and(isOpenStudio, isActiveMember));
+  return announced.unionAll(invited).as('journeys');
+}
+
+/** Of several journeys at once: a convention, then what they announce themselves, then what began last. */
+export const mostCertain = ({ kind, studioId, startsAt }: ReturnType<typeof journeys>) =>
+  sql`${kind}, ${studioId} IS NOT NULL, ${startsAt} DESC`;
+
+/**
+ * For queries that join artists: where they work away from home on the day of this moment. `journeyId` is the journey to
+ * which it belongs, if that is known.
+ */
+export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper = sql`NULL`) {
+  const all = journeys(db);
+  const dayOf = (time: SQLWrapper) => sql`(${time} AT TIME ZONE ${artists.timezone})::date`;
+  return db
+    .select({
+      id: all.id,
+      kind: all.kind,
+      studioId: all.studioId,
+      venue: all.venue,
+      address: all.address,
+      city: all.city,
+      citySlug: all.citySlug,
+      isPublic: all.isPublic,
+    })
+    .from(all)
+    .where(
+      and(
+        eq(all.artistId, artists.id),
+        sql`${dayOf(moment)} BETWEEN ${dayOf(all.startsAt)} AND ${dayOf(sql`coalesce(${all.endsAt}, ${all.startsAt})`)}`,
+      ),
+    )
+    .orderBy(sql`${all.id} IS DISTINCT FROM ${journeyId}`, mostCertain(all))
+    .limit(1)
+    .as('away');
+}
+
+/**
+ * For queries that join artists, members and studios: whether a journey is the time in this studio. People who live
+ * elsewhere, or belong to several studios, announce a guest spot in its city when they come.
+ */
+export const isWorkHere = ({
+  kind,
+  studioId,
+  citySlug,
+}: Record<'kind' | 'studioId' | 'citySlug', SQLWrapper>) =>
+  sql`coalesce(${studioId} = ${studios.id}, ${kind} = 'GUEST_SPOT' AND ${citySlug} IS NOT DISTINCT FROM ${studios.citySlug}
+    AND (${studioMembers.role} = 'GUEST' OR ${artists.citySlug} IS DISTINCT FROM ${studios.citySlug}))`;
+
+/** For the same queries: the city in which they work then. */
+export const cityOn = (away: ReturnType<typeof awayOn>) =>
+  sql<string | null>`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;
+
+/** What somebody does or would do on a day. */
+interface Session {
+  readonly personId: string;
+  readonly startsAt: Instant;
+  /** Where an appointment was agreed on: it stays there. Undefined for what isn't agreed on yet. */
+  readonly studioId?: string | null;
+  /** The request that it is for. */
+  readonly submissionId?: string | null;
+  /** The studio of an appointment that is being moved. */
+  readonly movedFrom?: string | null;
+}
+
+interface Workplace {
+  /** Null when they work for themselves, or for one of several studios. */
+  readonly studioId: string | null;
+  readonly place: Place;
+}
+
+/**
+ * Where each of these sessions takes place: where the artist works away that day, else in the studio that gave the
+ * request, or in the only one to which they belong, else where the artist's page says.
+ */
+export async function workplacesOf(db: Database, sessions: readonly Session[]): Promise<Workplace[]> {
+  if (!sessions.length) return [];
+  const rows = sessions.map(({ personId, startsAt, studioId, submissionId, movedFrom }, index) => {
+    return { index, personId, startsAt, studioId, submissionId, movedFrom, agreed: studioId !== undefined };
+  });
+  const session = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS session("index" int, "personId" uuid,
+    "startsAt" timestamptz, "studioId" uuid, "submissionId" uuid, "movedFrom" uuid, agreed boolean)`;
+  const away = awayOn(db, sql`session."startsAt"`);
+  const gave = sql`EXISTS (SELECT FROM ${studioRequests}
+    WHERE ${studioRequests.studioId} = ${studios.id} AND ${studioRequests.submissionId} = session."submissionId")`;
+  const isStaying = sql`EXISTS (SELECT FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id}
+    AND session."startsAt" BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt})`;
+  const house = db
+    .select({
+      id: studios.id,
+      isKnown: sql<boolean>`coalesce(${studios.id} = session."movedFrom", false) OR ${gave}`.as('is_known'),
+      count: sql<number>`count(*) OVER ()`.as('count'),
+    })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(and(belongsTo(userId), tattoosHere, or(ne(studioMembers.role, 'GUEST'), isStaying)));
-  return found.length === 1 ? found[0].id : null;
+    .where(
+      and(
+        belongsTo(sql`session."personId"`),
+        tattoosHere,
+        or(isNull(away.id), isWorkHere(away)),
+        or(ne(studioMembers.role, 'GUEST'), isStaying),
+      ),
+    )
+    .orderBy(sql`${studios.id} IS DISTINCT FROM session."movedFrom"`, desc(sql`is_known`))
+    .limit(1)
+    .as('house');
+  const studioId = sql`CASE WHEN session.agreed THEN session."studioId" ELSE ${house.id} END`;
+  const found = await db
+    .select({
+      // Each begins with a column that is never null: without it the place would count as missing.
+      studio: { id: studios.id, venue: studios.name, address: studios.address, city: studios.city },
+      away: { id: away.id, venue: away.venue, address: away.address, city: away.city },
+      home: { id: artists.id, venue: artists.studioName, city: artists.city },
+    })
+    .from(session)
+    .leftJoin(artists, sql`${artists.userId} = session."personId"`)
+    .leftJoinLateral(away, sql`true`)
+    .leftJoinLateral(house, or(house.isKnown, eq(house.count, 1)))
+    .leftJoin(studios, eq(studios.id, studioId))
+    .orderBy(sql`session."index"`);
+  return found.map(({ studio, away, home }) => {
+    const { venue = null, city = null } = studio ?? away ?? home ?? {};
+    const known = findCity(city);
+    const place = {
+      venue,
+      address: (studio ?? away)?.address ?? null,
+      city: city || null,
+      lat: known?.lat ?? null,
+      lng: known?.lng ?? null,
+    };
+    return { studioId: studio?.id ?? null, place };
+  });
+}
+
+/** A place in one line: "Bottega Nera, Via Roma 1, Milano". */
+export function placeLine(place: Place | null | undefined): string | null {
+  return (place && joinWithCommas(place.venue, studioAddressLine(place))) || null;
 }

@@ -56,8 +56,12 @@ export function slotChipLabel({ startsAt }: OfferedSlot, zone = DEFAULT_TIME_ZON
   return formatDayMonth(startsAt, zone);
 }
 
-export function slotOption({ startsAt, endsAt }: OfferedSlot, zone = DEFAULT_TIME_ZONE): SlotOption {
-  return { day: formatWeekdayDate(startsAt, zone), time: formatTimeRange(startsAt, endsAt, zone) };
+/** With the city: artists travel. */
+export function slotOption({ startsAt, endsAt, place }: OfferedSlot, zone = DEFAULT_TIME_ZONE): SlotOption {
+  return {
+    day: formatWeekdayDate(startsAt, zone),
+    time: joinParts(formatTimeRange(startsAt, endsAt, zone), place?.city),
+  };
 }
 
 export function cancellationText(hours: number | null): string {

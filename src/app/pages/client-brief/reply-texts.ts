@@ -4,7 +4,7 @@ import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
-import { firstWord, joinParts, joinWithCommas } from '../../domain/short-texts.ts';
+import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
@@ -62,11 +62,6 @@ export function goneLines({ artist, lost }: Reply): string[] {
 
 export function askingLine(displayName: string): string {
   return translate('{name} vuole sapere una cosa', { name: firstWord(displayName) || displayName });
-}
-
-/** "Anna Neri · Ago Nero, Milano" */
-export function artistWhoLine({ displayName, studioName, city }: Reply['artist']): string {
-  return joinParts(displayName, joinWithCommas(studioName, city));
 }
 
 /** The artist's own words win over the reason picked from the list. */

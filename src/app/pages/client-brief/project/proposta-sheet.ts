@@ -2,6 +2,8 @@ import { Component, computed, input, model, output } from '@angular/core';
 import type { Reply } from '../../../../../contract/projects.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { placeLine } from '../../../domain/place-line.ts';
+import { joinParts } from '../../../domain/short-texts.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { DateOption } from '../../../ui/date-option.ts';
@@ -18,7 +20,6 @@ import {
   offeredSlots,
   slotOption,
 } from '../../../domain/proposal-texts.ts';
-import { artistWhoLine } from '../reply-texts.ts';
 
 export type ProposalStep = 'date' | 'confirm';
 
@@ -57,7 +58,10 @@ export class PropostaSheet {
   /** The one date that the Tab key reaches. */
   protected readonly tabStop = computed(() => (this.chosen() ?? this.slots().at(0))?.id);
 
-  protected readonly who = computed(() => artistWhoLine(this.reply().artist));
+  /** "Anna Neri · Ago Nero · Via Torino 5, Milano" */
+  protected readonly who = computed(() =>
+    joinParts(this.reply().artist.displayName, placeLine(this.chosen()?.place ?? null)),
+  );
   protected readonly quote = computed(() => {
     const cents = this.proposal()?.quoteCents ?? null;
     return cents === null ? '' : formatMoney(cents);

@@ -76,6 +76,6 @@ export function relativeDayLabel(instant: Instant, now: Instant, zone: string): 
 
 export function walkInSubLine(walkIn: WalkIn): string {
   const { venue, studioName, city, artist, distanceKm } = walkIn;
-  const place = joinWithCommas(venue ?? studioName ?? artist.studioName, city ?? artist.city);
+  const place = joinWithCommas(venue ?? studioName, city) || joinWithCommas(artist.studioName, artist.city);
   return joinParts(place, distanceText(distanceKm));
 }
