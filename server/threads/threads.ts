@@ -15,6 +15,7 @@ import {
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import {
+  clientOf,
   forArtist,
   forClient,
   lockExchange,
@@ -186,7 +187,8 @@ export function postMessage(
         ),
       );
     if (known) return toItem(known, side);
-    if (READINGS[exchange.stage].closed) throw new Refusal('CONVERSATION_CLOSED');
+    const hasReader = side === 'CLIENT' || clientOf(exchange.project) !== null;
+    if (READINGS[exchange.stage].closed || !hasReader) throw new Refusal('CONVERSATION_CLOSED');
     const [item] = await tx
       .insert(threadItems)
       .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })
