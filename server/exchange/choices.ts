@@ -8,12 +8,14 @@ import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import { bookExchange, depositFor, fromExchange } from './appointments.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { releaseDesigns } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
 import { addToThread } from './thread-items.ts';
+import { offerCause } from './undo.ts';
 
 /**
  * Makes an offered date the appointment. Offered dates hold no time: of several clients who want the same hour
@@ -47,6 +49,7 @@ async function takeDate(tx: Database, exchange: Exchange, dateId: string): Promi
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
   if (!isOffered || inTheWay.length) throw new Refusal('SLOT_TAKEN');
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
+  await dropWaiting(tx, offerCause(dateId));
 
   const proposal = await newestProposal(tx, submission.id);
   const deposit = await depositFor(tx, exchange, proposal);

@@ -14,8 +14,7 @@ import { lastAnswerAt, lastOfferedDate, newestProposal, type ProposalRow } from 
 import { canMove, READINGS } from './stages.ts';
 import { termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
-
-const offerCause = (dateId: string) => `offer:${dateId}`;
+import { offerCause, undoableOffer } from './undo.ts';
 
 /** Offers one date more. Answers its id, also when it is offered already. */
 export function offerDate(db: Database, artist: Owner, id: string, slot: ProposalSlot): Promise<string> {
@@ -50,7 +49,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
     await tellClient(tx, exchange, {
       template: 'proposal',
       data: { ...forClient(exchange), priceCents: proposal.priceCents, dates: [date.startsAt], note: null },
-      cause: offerCause(date.id),
+      ...undoableOffer(date.id),
     });
     return date.id;
   });

@@ -8,7 +8,8 @@ export interface Undoable {
 }
 
 export const closingCause = (submissionId: string) => `close:${submissionId}`;
+export const offerCause = (dateId: string) => `offer:${dateId}`;
 
-export function undoable(submissionId: string): Undoable {
-  return { cause: closingCause(submissionId), sendAfter: fromNow(UNDO_TIME) };
-}
+const waiting = (cause: string): Undoable => ({ cause, sendAfter: fromNow(UNDO_TIME) });
+export const undoable = (submissionId: string) => waiting(closingCause(submissionId));
+export const undoableOffer = (dateId: string) => waiting(offerCause(dateId));
