@@ -10,7 +10,7 @@ afterEach(() => showCatalogue('it'));
 it.each([
   { shown: 'de', url: '/api/projects', asked: 'de' },
   { shown: 'de', url: '/i18n/de/mail.json', asked: null },
-  { shown: 'it', url: '/api/projects', asked: null },
+  { shown: 'it', url: '/api/projects', asked: 'it' },
 ] as const)('in $shown, $url asks for $asked', ({ shown, url, asked }) => {
   const providers = [provideHttpClient(withInterceptors([languageInterceptor])), provideHttpClientTesting()];
   TestBed.configureTestingModule({ providers });
