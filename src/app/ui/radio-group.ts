@@ -1,4 +1,4 @@
-import { Directive, ElementRef, computed, inject, signal } from '@angular/core';
+import { Directive, ElementRef, booleanAttribute, computed, inject, input, signal } from '@angular/core';
 
 /** Where an arrow key, Home or End leads from place `from` of `count`; nowhere for any other key. */
 export function keyTarget(event: KeyboardEvent, from: number, count: number): number | null {
@@ -30,6 +30,9 @@ export interface GroupRadio {
  */
 @Directive({ host: { '(keydown)': 'onKeydown($event)' } })
 export abstract class RadioGroup {
+  /** A choice takes effect at once: the arrow keys only lead to it, Enter or Space makes it. */
+  readonly atOnce = input(false, { transform: booleanAttribute });
+
   protected readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   private readonly items = signal<readonly GroupRadio[]>([]);
@@ -60,6 +63,6 @@ export abstract class RadioGroup {
     event.preventDefault();
     const radio = radios[target];
     radio.focus();
-    if (radio.getAttribute('aria-checked') !== 'true') radio.click();
+    if (!this.atOnce() && radio.getAttribute('aria-checked') !== 'true') radio.click();
   }
 }

@@ -13,7 +13,7 @@ import { Tr } from '../../../ui/tr.ts';
       <p class="vl-p-help">
         {{ 'Cambia subito la lingua dell’app e quella delle email che ti scrivo.' | tr }}
       </p>
-      <vl-option-list class="fields" [label]="'Lingua' | tr">
+      <vl-option-list atOnce class="fields" [label]="'Lingua' | tr">
         @for (locale of locales; track locale) {
           <button vl-option-row [lang]="locale" [selected]="locale === value()" (click)="picked.emit(locale)">
             {{ names[locale] }}
