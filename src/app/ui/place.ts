@@ -15,7 +15,9 @@ export class Place {
     this.element = element;
     for (let node: Node = element; node.parentNode; node = node.parentNode) {
       const before: Node[] = [];
-      for (let one = node.previousSibling; one; one = one.previousSibling) before.push(one);
+      for (let one = node.previousSibling; one; one = one.previousSibling) {
+        if (one instanceof Element) before.push(one);
+      }
       this.levels.push({ parent: node.parentNode, before });
     }
   }
