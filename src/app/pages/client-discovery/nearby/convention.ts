@@ -4,6 +4,7 @@ import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
@@ -51,6 +52,7 @@ export class ConventionPage {
   protected readonly cards = computed(() => (this.board.value() ?? []).map(conventionCard));
 
   constructor() {
+    new UndoHistory();
     keepListPlace(this.cards);
     fetchArtistPageAhead();
     void this.origin.locate();

@@ -5,6 +5,7 @@ import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { currentStyleSlug } from '../../../domain/styles.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
@@ -88,6 +89,7 @@ export class GuestPage {
   });
 
   constructor() {
+    new UndoHistory();
     keepListPlace(this.cards);
     fetchArtistPageAhead();
     void this.origin.locate();
