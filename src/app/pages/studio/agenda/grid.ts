@@ -66,7 +66,7 @@ export function agendaColumns(
   { memberId, stationId }: AgendaFilters,
 ): AgendaGridColumn[] {
   if (!calendar) return [];
-  if (!calendar.stationsEnabled)
+  if (!calendar.stationColumns.length)
     return artistColumns(calendar).filter(({ key }) => (memberId ?? key) === key);
   const own = memberId && bookingIdsOf(calendar, memberId);
   return calendar.stationColumns
