@@ -41,6 +41,8 @@ export function callName({ method, routeOptions }: FastifyRequest): string {
 
 /** What an error that isn't a refusal means: the framework marks the caller's faults with a 4xx status. */
 function codeOf(error: unknown): ErrorCode {
+  // What the call names has gone meanwhile, perhaps with the caller's own account.
+  if (databaseCode(error) === '23503') return 'STATE_CHANGED';
   const status = error instanceof Error && 'statusCode' in error ? Number(error.statusCode) : 500;
   if (status === 404) return 'NOT_FOUND';
   return status >= 400 && status < 500 ? 'INVALID' : 'INTERNAL';

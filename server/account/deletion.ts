@@ -40,6 +40,9 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
       await keepReplies(tx, eq(submissions.artistId, person.artist.id), { artistGoes: true });
       await hideClaimedPage(tx, person.artist.id);
     }
+    // From now on the person begins nothing more. What was sent meanwhile would stay behind with name and address.
+    await tx.select({ id: users.id }).from(users).where(eq(users.id, person.id)).for('update');
+    await leaveProjects(tx, person);
     await tx.delete(users).where(eq(users.id, person.id));
     if (person.artist) await freeSlug(tx, person.artist.slug);
   });
@@ -71,7 +74,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
     .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
     .where(belongsTo(userId))
     .orderBy(studios.id)
-    .for('update', { of: studios });
+    .for('no key update', { of: studios });
   for (const { studioId, name, role } of mine) {
     if (role !== 'OWNER') continue;
     const others = await tx

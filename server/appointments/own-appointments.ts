@@ -1,4 +1,4 @@
-import { and, eq, isNull, or, type SQL } from 'drizzle-orm';
+import { and, eq, or, type SQL } from 'drizzle-orm';
 import type { Appointment, AppointmentList } from '../../contract/projects.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { inCatalogue, translate } from '../../src/app/domain/translate.ts';
@@ -34,11 +34,10 @@ function ownAppointments(db: Database, caller: Caller | null, tokens: readonly s
       .innerJoin(projects, eq(projects.id, submissions.projectId))
       .where(ownProjects(caller, tokens)),
   );
-  const { clientUserId, clientEmail, status, removedAt } = calendarEntries;
+  const { clientUserId, clientEmail } = calendarEntries;
   return and(
     eq(calendarEntries.kind, 'BOOKING'),
     isKept,
-    or(isNull(removedAt), eq(status, 'COMPLETED')),
     caller ? or(fromProjects, eq(clientUserId, caller.id), ownAddress(caller, clientEmail)) : fromProjects,
   );
 }

@@ -15,7 +15,7 @@ import { enqueueMail } from '../outbox/enqueue.ts';
 import { workplacesOf } from '../studios/workplace.ts';
 import { announceAppointment, announceMove, appointmentMail, tellOfFreedTime } from './appointment-mails.ts';
 import { shortClient } from './client-name.ts';
-import { archiveDeskRequest } from './desk-requests.ts';
+import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
@@ -227,6 +227,7 @@ export async function cancelAppointment(
         // It needs the artist again, also when it was put away meanwhile.
         .set({ state: proposal ? 'QUOTED' : 'NEW', bookedAt: null, removedAt: null })
         .where(eq(submissions.id, submission.id));
+      await reopenDeskRequest(tx, submission.id);
       await releaseDesigns(tx, submission.id);
       await offerAgain(tx, submission.id);
       if (proposal && isPaid) {

@@ -15,7 +15,7 @@ import { releaseDesigns } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
 import { addToThread } from './thread-items.ts';
-import { offerCause } from './undo.ts';
+import { closingCause, offerCause } from './undo.ts';
 
 /**
  * Makes an offered date the appointment. Offered dates hold no time: of several clients who want the same hour
@@ -96,12 +96,15 @@ export function withdraw(db: Database, which: SQL | undefined): Promise<string> 
 export async function giveUp(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('withdraw', exchange.stage);
   const { id, client } = forArtist(exchange);
+  const { passedFrom } = exchange.submission;
   await tx
     .update(submissions)
     .set({ state: 'WITHDRAWN', closedAt: fromNow(), changeRequestedAt: null })
     .where(eq(submissions.id, id));
   await withdrawDates(tx, [id]);
   await releaseDesigns(tx, id);
+  // Passed on a moment ago, it would be announced as new after this.
+  if (passedFrom) await dropWaiting(tx, closingCause(passedFrom));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
   await tellArtist(tx, exchange, { template: 'withdrawn', data: { client } });
 }

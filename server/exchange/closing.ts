@@ -4,7 +4,8 @@ import { UNDO_TIME } from '../../contract/limits.ts';
 import type { DeclineBody, PassBody } from '../../contract/requests.ts';
 import { fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { projects, submissions, threadItems } from '../database/schema/projects.ts';
+import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
+import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
@@ -12,7 +13,7 @@ import {
   closeOfFormer,
   moveDeskRequest,
   refuseOfColleague,
-  refuseOfFormerStudio,
+  refuseOfOtherStudio,
   reopenDeskRequest,
 } from './desk-requests.ts';
 import {
@@ -85,6 +86,7 @@ export function passToColleague(db: Database, artist: Owner, id: string, body: P
     const colleagues = await colleaguesOf(tx, artist.userId);
     const colleague = colleagues.find(({ artistId }) => artistId === body.toArtistId);
     if (!colleague) throw new Refusal('FORBIDDEN');
+    await refuseOfOtherStudio(tx, exchange.project, colleague);
     if (exchange.stage === 'passed') {
       const continued = and(eq(submissions.passedFrom, id), eq(submissions.artistId, colleague.artistId));
       if (await tx.$count(submissions, continued)) return;
@@ -138,7 +140,7 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
     await lockProjectOf(tx, id);
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
     if (!READINGS[exchange.stage].closed) return;
-    await refuseOfFormerStudio(tx, exchange);
+    await refuseOfOtherStudio(tx, exchange.project, artist);
     await reopen(tx, exchange);
   });
 }
@@ -208,12 +210,21 @@ async function dropClosingItem(tx: Database, id: string): Promise<void> {
   await tx.delete(threadItems).where(eq(threadItems.id, sql`${last}`));
 }
 
-/** Where another request of the same project comes or goes, the project is locked before them. */
+/**
+ * Where another request of the same project comes or goes, the project is locked before them, and before it the studio
+ * that it came through, so that nobody leaves it meanwhile.
+ */
 async function lockProjectOf(tx: Database, submissionId: string): Promise<void> {
   const project = tx
     .select({ id: submissions.projectId })
     .from(submissions)
     .where(eq(submissions.id, submissionId));
+  await tx
+    .select({ id: studios.id })
+    .from(studios)
+    .innerJoin(studioRequests, eq(studioRequests.studioId, studios.id))
+    .where(eq(studioRequests.projectId, sql`${project}`))
+    .for('share', { of: studios });
   await tx
     .select({ id: projects.id })
     .from(projects)

@@ -7,7 +7,8 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import type { Exchange } from './exchange.ts';
+import type { ProjectRow } from '../projects/access.ts';
+import type { Exchange, Owner } from './exchange.ts';
 import { openSubmission } from './open.ts';
 
 /** Closes the record that a studio's desk keeps of a request, when there is one. */
@@ -126,12 +127,16 @@ export async function moveDeskRequest(
     );
 }
 
-/** What came through a studio stays there when its artist has left. */
-export async function refuseOfFormerStudio(tx: Database, { project, artist }: Exchange): Promise<void> {
+/** What came through a studio stays there: nobody else takes it up, or gets it from a colleague. */
+export async function refuseOfOtherStudio(
+  tx: Database,
+  project: ProjectRow,
+  { userId }: Pick<Owner, 'userId'>,
+): Promise<void> {
   const membership = tx
     .select()
     .from(studioMembers)
-    .where(and(eq(studioMembers.studioId, studioRequests.studioId), eq(studioMembers.userId, artist.userId)));
+    .where(and(eq(studioMembers.studioId, studioRequests.studioId), eq(studioMembers.userId, userId)));
   const elsewhere = and(eq(studioRequests.projectId, project.id), notExists(membership));
   if (await tx.$count(studioRequests, elsewhere)) throw new Refusal('FORBIDDEN');
 }

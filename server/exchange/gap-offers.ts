@@ -81,6 +81,8 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
     if (!date) return;
     if (date.status === 'CHOSEN') throw new Refusal('DATE_CHOSEN');
     if (READINGS[stage].closed) throw new Refusal('STATE_CHANGED');
+    // No longer on offer, and its proposal may be all that the client has.
+    if (date.status === 'WITHDRAWN') return;
 
     await tx.delete(offeredDates).where(eq(offeredDates.id, dateId));
     await dropWaiting(tx, offerCause(dateId));

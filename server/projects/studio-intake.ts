@@ -70,7 +70,7 @@ async function studioThatTakes(tx: Database, slug: string, memberId: string | nu
     .from(studios)
     .where(and(eq(studios.slug, slug), isPublicStudio))
     // It may be closing just now, and then nobody would be there to answer.
-    .for('key share');
+    .for('share');
   const takes = memberId ? studio?.allowDirectArtistRequests : studio?.acceptsStudioRequests;
   if (!takes) throw new Refusal('TARGET_CLOSED');
   return studio;
