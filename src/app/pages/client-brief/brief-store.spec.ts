@@ -539,6 +539,18 @@ describe('another draft', () => {
     expect(server.calls).toEqual(['POST /projects', 'PATCH /projects/t1', 'GET /projects/t1']);
   });
 
+  it('doesn’t go to the artists that were chosen for the one before', async () => {
+    server.on('GET /projects/t1/matches', [fakeMatch('a')]);
+    const store = await restored();
+    store.pickQuickZone('sterno');
+    await store.loadMatches();
+    store.toggleArtist('a');
+    await store.openDraft('t1');
+    expect(store.selectedArtistIds()).toEqual(['a']);
+    await store.openDraft('t2');
+    expect(store.selectedArtistIds()).toEqual([]);
+  });
+
   it('gets neither the pictures nor the project of the one before', async () => {
     const upload = later<unknown>();
     const creation = later<Project>();

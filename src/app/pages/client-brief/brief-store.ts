@@ -6,8 +6,9 @@ import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contr
 import { MediaApi } from '../../core/api/media-api.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { httpStatus, isMissingError } from '../../core/http.ts';
+import { errorCode, httpStatus, isMissingError } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
+import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { ANYWHERE_KM } from '../../domain/brief-options.ts';
@@ -176,6 +177,7 @@ export class BriefStore {
     });
     // Whoever signed in on a page without briefs, or at Google, has been announced already.
     if (this.auth.user()) void this.claimForAccount();
+    inject(RefreshCoordinator).begun.subscribe(() => this.matchList.set(null));
   }
 
   // Drafts
@@ -260,6 +262,8 @@ export class BriefStore {
     if (project.status === 'DRAFT') {
       this.device.own(token);
       this.dropEntryLoad();
+      // The artists were chosen for the other one.
+      if (!this.isInProgress(token)) this.clearSelection();
       this.replaceDraft(BriefDraft.of(project, this.services));
     }
     return project;
@@ -605,6 +609,10 @@ export class BriefStore {
       const result = await send(await draft.settledToken());
       if (draft === this.draft()) this.reset();
       return result;
+    } catch (error) {
+      // One of the artists may take no projects any more.
+      if (errorCode(error) === 'TARGET_CLOSED') this.matchList.set(null);
+      throw error;
     } finally {
       this.sendingNow.set(false);
     }

@@ -90,6 +90,22 @@ describe('choosing and sending', () => {
     expect(TestBed.inject(Router).url).toBe('/app/progetti/inviato?progetto=t1');
   });
 
+  it('goes on without an artist who takes no projects any more', async () => {
+    const refusal = { statusCode: 409, code: 'TARGET_CLOSED', message: 'Chiuso.' };
+    server.on('GET /projects/t1/matches', matches, matches.slice(1)).on('POST /projects/t1/send', refusal, {
+      sent: 1,
+      artists: [],
+      project: fakeProject({ status: 'SENT' }),
+    });
+    const page = await open({ id: 'u1', name: 'Giulia', email: 'g@example.org' });
+    for (const name of ['Noa', 'Sara']) await page.tap(name, 'checkbox');
+    await page.tap('Invia questo progetto a 2 artisti');
+    await page.tap('Invia a 2 artisti');
+    expect(page.text()).toContain('Un artista che avevi scelto non riceve più progetti');
+    await page.tap('Invia a 1 artista');
+    expect(server.bodies.at(-1)).toEqual({ artistIds: ['Sara'] });
+  });
+
   it('needs nothing from a client whose account says who they are', async () => {
     server.on('POST /projects/t1/send', 500);
     const page = await open({ id: 'u1', name: 'Giulia', email: 'g@example.org' });

@@ -4,6 +4,7 @@ import { defer, firstValueFrom } from 'rxjs';
 import type { Match } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { errorCode } from '../../../core/http.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -170,7 +171,7 @@ export class RisultatiPage {
   }
 
   protected send(contact: BriefContact | null): void {
-    if (this.isSending()) return;
+    if (this.isSending() || !this.count()) return;
     this.refusal.set(null);
     const selection = this.selected();
     this.sending.send(this.store.send(cleanContact(contact)), {
@@ -183,6 +184,8 @@ export class RisultatiPage {
       failed: (error) => {
         this.refusal.set(error);
         if (this.sendError()?.needsContact) this.contactOpen.set(true);
+        // Without the artist who is gone the others can still get it.
+        if (errorCode(error) === 'TARGET_CLOSED') this.found.load();
       },
     });
   }

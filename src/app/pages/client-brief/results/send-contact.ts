@@ -60,7 +60,10 @@ export function sendErrorOf(error: unknown): SendError {
     const message = missingText(incomplete.missing ?? []) || translate('Il brief non è ancora completo.');
     return { message, fix: true, needsContact: false };
   }
-  const message = errorText(error, translate(SEND_FAILED_TEXT));
+  const message =
+    errorCode(error) === 'TARGET_CLOSED'
+      ? translate('Un artista che avevi scelto non riceve più progetti: non è più tra i risultati.')
+      : errorText(error, translate(SEND_FAILED_TEXT));
   const asksForContact = httpStatus(error) === 400 && message.toLowerCase().includes('nome ed email');
   return { message, fix: false, needsContact: CONTACT_CODES.includes(errorCode(error)) || asksForContact };
 }
