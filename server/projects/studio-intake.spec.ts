@@ -89,6 +89,11 @@ it('a project for a studio waits at its desk, or goes to the member whom the cli
   const sent = (await guest.get(`/me/projects/${toMember}`)).json();
   expect(sent.replies).toMatchObject([{ state: 'WAITING', artist: { slug: artist.slug } }]);
 
+  const toNobody = await draft();
+  const gone = '00000000-0000-4000-8000-000000000000';
+  expect(await send(toNobody, gone)).toEqual({ assigned: false });
+  expect(await requestOf(toNobody)).toMatchObject({ state: 'UNASSIGNED', assigneeId: null });
+
   const refused = await draft();
   const codes = [
     await send(refused, elsewhere.id),

@@ -28,13 +28,17 @@ export function sendToStudio(
     const draft = await lockProject(tx, projectToken, sender.caller);
     if (draft.status === 'SENT') return isAssigned(tx, draft);
     refuseIncomplete(draft);
-    const studio = await studioThatTakes(tx, slug, memberId);
+    const member = memberId ? await findMember(tx, memberId) : undefined;
+    const studio = await studioThatTakes(
+      tx,
+      slug,
+      member ? 'allowDirectArtistRequests' : 'acceptsStudioRequests',
+    );
     if (draft.targetStudioId !== studio.id) throw new Refusal('INVALID');
-    const member = memberId && (await memberOf(tx, studio, memberId));
+    if (member && member.studioId !== studio.id) throw new Refusal('INVALID');
     const project = await markSent(tx, draft, contact, sender);
 
-    const submissionId =
-      member && member.artistId ? await openSubmission(tx, project, member.artistId) : null;
+    const submissionId = member?.artistId ? await openSubmission(tx, project, member.artistId) : null;
     const request = { studioId: studio.id, projectId: project.id };
     await tx.insert(studioRequests).values(
       member
@@ -64,25 +68,28 @@ async function isAssigned(tx: Database, { id }: ProjectRow): Promise<boolean> {
 }
 
 /** The studio, as long as it takes projects in this way. */
-async function studioThatTakes(tx: Database, slug: string, memberId: string | null): Promise<StudioRow> {
+async function studioThatTakes(
+  tx: Database,
+  slug: string,
+  way: 'allowDirectArtistRequests' | 'acceptsStudioRequests',
+): Promise<StudioRow> {
   const [studio] = await tx
     .select()
     .from(studios)
     .where(and(eq(studios.slug, slug), isPublicStudio))
     // It may be closing just now, and then nobody would be there to answer.
     .for('share');
-  const takes = memberId ? studio?.allowDirectArtistRequests : studio?.acceptsStudioRequests;
-  if (!takes) throw new Refusal('TARGET_CLOSED');
+  if (!studio?.[way]) throw new Refusal('TARGET_CLOSED');
   return studio;
 }
 
-async function memberOf(tx: Database, studio: StudioRow, memberId: string) {
+/** Undefined when nobody has this id any more, as in the draft: the studio's desk chooses then. */
+async function findMember(tx: Database, memberId: string) {
   const [member] = await tx
-    .select({ id: studioMembers.id, artistId: artists.id })
+    .select({ id: studioMembers.id, studioId: studioMembers.studioId, artistId: artists.id })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(and(eq(studioMembers.id, memberId), eq(studioMembers.studioId, studio.id), isActiveMember));
-  if (!member) throw new Refusal('INVALID');
+    .where(and(eq(studioMembers.id, memberId), isActiveMember));
   return member;
 }
 
