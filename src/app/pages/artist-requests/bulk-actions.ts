@@ -75,6 +75,20 @@ export function allDeclined(requests: readonly ArtistRequest[], ids: readonly st
   return ids.length > 0 && ids.every((id) => declined.has(id));
 }
 
+/** Those with which the action can succeed. */
+export function possibleFor(
+  action: BulkAction,
+  requests: readonly ArtistRequest[],
+  ids: readonly string[],
+): string[] {
+  const isOut = ({ state, decline }: ArtistRequest) =>
+    (action === 'reopen' && (decline?.byClient || decline?.returned)) ||
+    // The appointment has to go first.
+    (action === 'decline' && state === 'ACCEPTED');
+  const out = new Set(requests.filter(isOut).map(({ id }) => id));
+  return ids.filter((id) => !out.has(id));
+}
+
 export function toggleId(ids: readonly string[], id: string): string[] {
   return ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 }

@@ -13,6 +13,7 @@ import {
   bulkActionsForTab,
   deleteConfirmLabel,
   deleteWarningText,
+  possibleFor,
   primaryBulkAction,
   selectionCountLabel,
 } from '../bulk-actions.ts';
@@ -44,6 +45,9 @@ export class BulkBar {
     return count ? selectionCountLabel(count) : translate('Scegli le richieste');
   });
 
+  protected readonly canRunMain = computed(
+    () => possibleFor(this.main(), this.requests(), this.selected()).length > 0,
+  );
   protected readonly deletable = computed(() => allDeclined(this.requests(), this.selected()));
   /** Deleting for good takes two taps: when the first was made, for the requests that were chosen then. */
   private readonly armedAt = linkedSignal<readonly string[], number | null>({

@@ -5,7 +5,7 @@ import type { ArtistRequest, RequestList } from '../../../../../contract/request
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
-import { fakeRequest } from '../fake-request.ts';
+import { DECLINE, fakeRequest } from '../fake-request.ts';
 import { ArtistRequestsPage } from './requests.ts';
 
 const counts = { nuove: 2, inCorso: 0, prenotate: 0, declinate: 1 };
@@ -177,6 +177,25 @@ it('leaves a selection alone that began while an earlier one was still being wri
   expect(page.text()).toContain('1 selezionata');
   expect(page.text()).toContain('Non siamo riusciti a riaprirle tutte. Riprova.');
   expect(page.titles()).toEqual(['a', 'b']);
+});
+
+it('reopens what the artist has closed, not what the client has withdrawn', async () => {
+  const server = new FakeServer()
+    .on(
+      'GET /studio/requests',
+      listOf(
+        { id: 'x', state: 'DECLINED', decline: DECLINE },
+        { id: 'y', state: 'DECLINED', decline: { ...DECLINE, byClient: true } },
+      ),
+    )
+    .on('POST /studio/requests/x/reopen', null);
+  const page = await open(server, 'declinate');
+  await page.tap('Seleziona');
+  await page.tap('y');
+  expect(page.find('Riapri')?.ariaDisabled).toBe('true');
+  await page.tap('x');
+  await page.tap('Riapri');
+  expect(callsOf(server, 'POST')).toEqual(['POST /studio/requests/x/reopen']);
 });
 
 it('deletes for good only what was declined, with a second tap that is no double one', async () => {

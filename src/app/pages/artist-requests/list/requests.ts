@@ -32,7 +32,7 @@ import { ShortOffer } from '../../../ui/short-offer.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
-import { type BulkAction, bulkActionTargetTab, bulkResultLabel } from '../bulk-actions.ts';
+import { type BulkAction, bulkActionTargetTab, bulkResultLabel, possibleFor } from '../bulk-actions.ts';
 import { type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
 import { requestRowView, sortByFit } from '../request-rows.ts';
 import {
@@ -111,6 +111,7 @@ export class ArtistRequestsPage {
   protected readonly selection = new Selection(() => this.rows().map(({ id }) => id));
   private readonly selectButton = viewChild('select', { read: ElementRef<HTMLElement> });
   protected readonly declineOpen = signal(false);
+  protected readonly toDecline = computed(() => this.possible('decline'));
   protected readonly bulk = new Sending<BulkAction>();
   /** The selection with which the last bulk action began. */
   private readonly bulkTurn = signal(0);
@@ -217,7 +218,7 @@ export class ArtistRequestsPage {
   /** The answer may find another tab or another selection: it touches only what it was started for. */
   private write(action: Exclude<BulkAction, 'decline'>): void {
     if (this.bulk.busy()) return;
-    const ids = this.selection.ids();
+    const ids = this.possible(action);
     this.bulkTurn.set(this.selection.turn());
     this.announce.set('');
     const call = (id: string): Observable<unknown> =>
@@ -234,6 +235,10 @@ export class ArtistRequestsPage {
       },
       failed: () => this.reload(),
     });
+  }
+
+  private possible(action: BulkAction): string[] {
+    return possibleFor(action, this.page()?.items ?? [], this.selection.ids());
   }
 
   protected onDeclined({ ids }: DeclineOutcome): void {
