@@ -2,6 +2,7 @@
 import { and, eq, gt, isNotNull, type SQL } from 'drizzle-orm';
 import { ResponseBodyError } from 'openid-client';
 import type { CalendarLink, CalendarLinkPatch } from '../../contract/calendar.ts';
+import { MANUAL_HORIZON_DAYS } from '../../contract/limits.ts';
 import { dateKeyToInstant } from '../../src/app/domain/day-keys.ts';
 import { msg } from '../../src/app/domain/translate.ts';
 import type { ArtistRef } from '../auth/person.ts';
@@ -17,8 +18,8 @@ import { endCalendarLink, newCalendarKey } from './outside-calendars.ts';
 import { ownEvents } from './own-events.ts';
 import { lockCalendar, settleCalendar } from './taking-time.ts';
 
-/** No free time further ahead is offered to anybody. */
-const HORIZON = 183 * DAY;
+/** No date further ahead is offered to anybody. */
+const HORIZON = (MANUAL_HORIZON_DAYS + 1) * DAY;
 /** How long somebody may take on Google's pages. */
 const CONSENT = 15 * MINUTE;
 const FEED_PAST = 30 * DAY;
@@ -239,7 +240,10 @@ function takesTime(event: GoogleEvent): boolean {
   const isDeclined = event.attendees?.some(
     ({ self, responseStatus }) => self && responseStatus === 'declined',
   );
-  return !isCopy(event) && !isDeclined && event.transparency !== 'transparent';
+  const { start, end } = event;
+  // A reminder without length takes none.
+  const lasts = start.date !== undefined || start.dateTime !== end.dateTime;
+  return !isCopy(event) && !isDeclined && lasts && event.transparency !== 'transparent';
 }
 
 function toBusy(personId: string, zone: string, { id, summary = '', start, end }: GoogleEvent) {
