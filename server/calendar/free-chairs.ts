@@ -21,7 +21,8 @@ export async function freeChairs(
 ): Promise<FreeChair[]> {
   const studio = await readStudio(db, studioId);
   if (!studio) return [];
-  const opening = openHours(studio.zone, daysOf(studio.zone, span), studio.hours);
+  const days = daysOf(studio.zone, span);
+  const opening = studio.hours.length ? openHours(studio.zone, days, studio.hours) : days;
   const sitters = await readSitters(db, studioId, span);
   const chairs = await db
     .select({ id: stations.id, name: stations.name })
@@ -32,7 +33,10 @@ export async function freeChairs(
     .flatMap(({ id, name }) => {
       const taken = sitters.filter(({ stationId }) => stationId === id);
       const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
-      return without(opening, [past, ...taken]).map((free) => ({ ...free, station: name }));
+      // Day by day, also in a studio that never said when it closes.
+      return opening
+        .flatMap((open) => without([open], [past, ...taken]))
+        .map((free) => ({ ...free, station: name }));
     })
     .filter(({ start, end }) => start < span.end && end - start >= minutes * MINUTE)
     .sort((one, other) => one.start - other.start);

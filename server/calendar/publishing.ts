@@ -1,12 +1,11 @@
 /** Free places that the artist publishes on the walk-in board. */
 import { and, asc, eq, ne } from 'drizzle-orm';
 import type { OpenSlot, OpenSlotBody, OpenSlotClaim } from '../../contract/calendar.ts';
-import { endOf, instantOf, minutesBetween } from '../clock.ts';
+import { endOf, instantOf, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
 import type { Owner } from '../exchange/exchange.ts';
-import { hasBegun } from './availability.ts';
 import { tellWhoWantedThem } from './open-slots.ts';
 import { lockCalendar, refuseClash } from './taking-time.ts';
 
@@ -28,7 +27,8 @@ export function publishSlot(
   artist: Owner,
   { startsAt, durationMin, note }: OpenSlotBody,
 ): Promise<OpenSlot> {
-  if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+  // Once it has begun nobody sees it on the board.
+  if (isPast(startsAt)) throw new Refusal('IN_THE_PAST');
   const time = { startsAt: instantOf(startsAt), endsAt: endOf(startsAt, durationMin) };
   return db.transaction(async (tx) => {
     await lockCalendar(tx, artist.userId);

@@ -43,8 +43,12 @@ export async function comingOverlaps(
         ne(other.status, 'CANCELLED'),
         sql`${other.removedAt} IS NULL`,
         or(hasStations ? sameChair : undefined, eq(other.personId, forced.personId)),
-        // Of two forced ones, each meets the other.
-        or(not(other.forced), lt(forced.id, other.id)),
+        // Of two forced ones in this studio, each meets the other.
+        or(
+          not(other.forced),
+          lt(forced.id, other.id),
+          sql`${other.studioId} IS DISTINCT FROM ${forced.studioId}`,
+        ),
       ),
     )
     .leftJoin(stations, and(eq(stations.id, forced.stationId), sameChair))
