@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { AlertEventPage, AlertRule, Flash } from '../../contract/discovery.ts';
+import { changeBooks } from '../artists/own-books.ts';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../database/schema/alerts.ts';
@@ -424,6 +425,20 @@ describe('books that somebody waits for', () => {
     await set({ smartRulesOff: ['BOOKS_OPENING'], booksClosedAt: fromNow() });
     await fireAlerts(db);
     expect(await written()).toHaveLength(3);
+  });
+
+  it('stay silent when they were closed by a slip of the finger', async () => {
+    const artist = await newArtist(db, { booksClosedAt: fromNow(-DAY) });
+    const toggle = async () => {
+      for (const status of ['CLOSED', 'OPEN'] as const) await changeBooks(db, artist, { status });
+      await fireAlerts(db);
+    };
+    await ask((await signUp(app)).browser, { kind: 'ARTIST_BOOKS', artistId: artist.id });
+    // Of the opening before it nobody had been told yet.
+    await toggle();
+    expect(await written()).toHaveLength(1);
+    await toggle();
+    expect(await written()).toHaveLength(1);
   });
 
   it('stay silent for who only asks once they are open', async () => {

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm';
 import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { isCalendarFull } from '../calendar/availability.ts';
-import { fromNow, isPast } from '../clock.ts';
+import { fromNow, isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
@@ -48,6 +48,9 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
   });
 }
 
+/** Books that are open again so soon were closed by a slip of the finger: followers needn't hear of it. */
+const SLIP = 2 * MINUTE;
+
 function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPatch): Partial<SettingsRow> {
   const changes: Partial<SettingsRow> = { ...settings };
   if (until !== undefined) changes.booksUntil = until;
@@ -58,11 +61,19 @@ function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPat
   if (status === 'OPEN') {
     changes.nextOpeningAt ??= null;
     changes.booksClosedBy = null;
+    const { booksClosedAt, booksClosedBy, booksOpenedAt } = before;
+    const isSlip = !wasOpen && booksClosedBy === 'ARTIST' && booksClosedAt && !isPast(booksClosedAt, SLIP);
+    if (isSlip) changes.booksClosedAt = booksOpenedAt;
     // An end that has passed would keep them closed.
     if (before.booksUntil && isPast(before.booksUntil)) changes.booksUntil ??= null;
   }
   const isOpen = booksStatus({ ...before, ...changes }) === 'OPEN';
-  if (wasOpen && !isOpen) Object.assign(changes, { booksClosedAt: fromNow(), booksClosedBy: 'ARTIST' });
+  if (wasOpen && !isOpen) {
+    changes.booksClosedBy = 'ARTIST';
+    // Of an opening that nobody was told of yet they still have to hear.
+    const isUntold = before.booksClosedAt && (before.booksOpenedAt ?? '') < before.booksClosedAt;
+    if (!isUntold) changes.booksClosedAt = fromNow();
+  }
   // Followers are told of an opening only after the books were closed.
   if (!wasOpen && before.booksOpen) changes.booksClosedAt = before.booksUntil;
   return changes;
