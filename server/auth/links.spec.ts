@@ -2,7 +2,9 @@ import { desc, eq, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { fromNow, HOUR } from '../clock.ts';
 import { mailLinks, outbox, users } from '../database/schema/accounts.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
+import { inDays, newArtist } from '../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
@@ -107,6 +109,16 @@ describe('a link for a new address', () => {
     await browser.post('/me/email', { newEmail: 'newer@example.org', password: PASSWORD });
     await confirm(browser, (await mailed('newer@example.org')) ?? '');
     expect((await confirm(browser, token)).json()).toMatchObject({ code: 'LINK_INVALID', statusCode: 400 });
+  });
+
+  it('takes along what an artist has written down with a proven address', async () => {
+    const { browser, user, token } = await move('moved@example.org');
+    const { userId: personId } = await newArtist(db);
+    const time = { startsAt: inDays(3, 12), endsAt: inDays(3, 14) };
+    await db.insert(calendarEntries).values({ personId, kind: 'BOOKING', ...time, clientEmail: user.email });
+    await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
+    await confirm(browser, token);
+    expect((await browser.get('/me/appointments')).json().next).toMatchObject(time);
   });
 
   it('does not take an address that somebody else has by now', async () => {

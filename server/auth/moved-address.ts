@@ -1,6 +1,7 @@
-import { and, eq, inArray, not, notInArray } from 'drizzle-orm';
+import { and, eq, inArray, isNull, not, notInArray, or } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
+import { alertRules } from '../database/schema/alerts.ts';
 import { profileClaims, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
@@ -31,14 +32,25 @@ export async function takeAlong(tx: Database, userId: string, newEmail: string):
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .where(isOwn);
+  const { submissionId, clientEmail } = calendarEntries;
+  // Appointments that artists have written down with a proven address are the account's, too.
+  const isTyped = emailProven ? isNull(submissionId) : undefined;
   await tx
     .update(calendarEntries)
     .set({ clientEmail: newEmail })
-    .where(and(inArray(calendarEntries.submissionId, replies), eq(calendarEntries.clientEmail, email)));
+    .where(and(or(inArray(submissionId, replies), isTyped), eq(clientEmail, email)));
   await tx
     .update(projects)
     .set({ contactEmail: newEmail })
     .where(and(isOwn, eq(projects.contactEmail, email)));
+  if (emailProven) {
+    const { target } = alertRules;
+    const taken = tx.select({ target }).from(alertRules).where(eq(alertRules.email, newEmail));
+    await tx
+      .update(alertRules)
+      .set({ email: newEmail })
+      .where(and(eq(alertRules.email, email), notInArray(target, taken)));
+  }
   for (const { table, place } of ONCE_EACH) {
     // What already waits there with the new address keeps its place.
     const taken = tx.select({ place }).from(table).where(eq(table.email, newEmail));
