@@ -286,7 +286,8 @@ export function moveAppointment(
       studioId,
       stationId,
       forced: false,
-      rescheduleRequestedAt: null,
+      // Another length is no answer to a client who wants to come at another time.
+      ...(hasNewStart && { rescheduleRequestedAt: null }),
       // It ended while the client was to sit there: the new date isn't lost by it.
       ...(entry.depositDueAt && isPast(entry.depositDueAt) && { depositRelease: false }),
     });

@@ -29,7 +29,7 @@ import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
 import { keepReplies } from './kept-replies.ts';
 import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { openSubmission } from './open.ts';
-import { checkMove, READINGS } from './stages.ts';
+import { checkMove, isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
@@ -174,6 +174,8 @@ export async function openAgain(tx: Database, exchange: Exchange): Promise<void>
       declineNote: null,
       suggestAlternatives: false,
       respondedAt: lastAnswerAt,
+      // Among the new ones it begins anew.
+      ...(!isUndo && { changeRequestedAt: null }),
     })
     .where(eq(submissions.id, id));
 
@@ -244,6 +246,8 @@ export async function removeRequest(
     // Gone already, which is what was asked for.
     if (!exchange) return;
     if (exchange.artist.id !== artist.id) throw new Refusal('NOT_FOUND');
+    // Reopened meanwhile, perhaps on another device: off the list nobody would answer the client.
+    if (isOpenStage(exchange.stage)) throw new Refusal('STATE_CHANGED');
     if (!forGood) {
       await tx
         .update(submissions)

@@ -10,7 +10,13 @@ import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Owner } from './exchange.ts';
 import { keepDesign, shortenHold } from './flash-holds.ts';
-import { lastAnswerAt, lastOfferedDate, newestProposal, type ProposalRow } from './offered-dates.ts';
+import {
+  lastAnswerAt,
+  lastOfferedDate,
+  newestProposal,
+  openWish,
+  type ProposalRow,
+} from './offered-dates.ts';
 import { canMove, READINGS } from './stages.ts';
 import { termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
@@ -41,7 +47,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
       .returning();
     await tx
       .update(submissions)
-      .set({ state: 'QUOTED', respondedAt: fromNow() })
+      .set({ state: 'QUOTED', respondedAt: fromNow(), changeRequestedAt: null })
       .where(eq(submissions.id, id));
     await keepDesign(tx, exchange, startsAt);
     const data = { slot: { startsAt: date.startsAt } };
@@ -115,7 +121,10 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
       }
     }
     await dropEmptyProposal(tx, date.proposalId);
-    await tx.update(submissions).set({ respondedAt: lastAnswerAt }).where(eq(submissions.id, id));
+    await tx
+      .update(submissions)
+      .set({ respondedAt: lastAnswerAt, changeRequestedAt: openWish })
+      .where(eq(submissions.id, id));
     await shortenHold(tx, id, await lastOfferedDate(tx, id));
   });
 }

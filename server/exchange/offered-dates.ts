@@ -8,7 +8,7 @@ import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
+import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 
 export type ProposalRow = typeof proposals.$inferSelect;
 type OfferedDateRow = typeof offeredDates.$inferSelect;
@@ -63,6 +63,13 @@ export async function newestProposals(
 /** When the artist last asked or proposed something, for a request whose later answer was taken back. */
 export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
   SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}))`;
+
+/** When the client last asked for another proposal, for a request whose answer to that was taken back. */
+export const openWish = sql`(
+  SELECT CASE ${threadItems.kind} WHEN 'CHANGE_REQUESTED' THEN ${threadItems.createdAt} END FROM ${threadItems}
+  WHERE ${threadItems.submissionId} = ${submissions.id}
+    AND ${threadItems.kind} IN ('CHANGE_REQUESTED', 'PROPOSAL_SENT', 'SLOT_OFFERED', 'DATE_CHOSEN', 'DECLINED', 'PASSED')
+  ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
 
 export async function withdrawDates(tx: Database, submissionIds: readonly string[]): Promise<void> {
   await tx

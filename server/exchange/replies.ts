@@ -27,9 +27,14 @@ export async function repliesOf(db: Database, projectIds: readonly string[]): Pr
     .select({ projectId, reply })
     .from(keptReplies)
     .where(inArray(projectId, [...projectIds]));
+  // Who has it again answers anew, also after deleting the first answer.
+  const isLive = ({ projectId, reply }: (typeof kept)[number]) =>
+    readings.some(
+      ({ submission, artist }) => submission.projectId === projectId && artist.slug === reply.artist.slug,
+    );
   const all = [
     ...replies.map((reply, index) => ({ reply, projectId: readings[index].submission.projectId })),
-    ...kept,
+    ...kept.filter((each) => !isLive(each)),
   ].sort((one, other) => Date.parse(one.reply.sentAt) - Date.parse(other.reply.sentAt));
   const ofProjects = Map.groupBy(all, (each) => each.projectId);
   return new Map([...ofProjects].map(([id, each]) => [id, each.map((one) => one.reply)]));

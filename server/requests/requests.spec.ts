@@ -234,13 +234,13 @@ describe('a project and its artist', () => {
     const { id } = await newRequest(db, artist);
     const call = async (method: 'DELETE' | 'POST', path = '', body?: object) =>
       (await browser.call(method, `/studio/requests/${id}${path}`, body)).statusCode;
-    expect(await call('DELETE', '?definitivo=true')).toBe(409);
+    expect([await call('DELETE'), await call('DELETE', '?definitivo=true')]).toEqual([409, 409]);
+    expect(await call('POST', '/decline', { reason: 'STYLE', suggestAlternatives: true })).toBe(204);
     expect([await call('DELETE'), await call('DELETE')]).toEqual([204, 204]);
     expect((await browser.get(`/studio/requests/${id}`)).statusCode).toBe(404);
     expect((await browser.get(`/studio/requests/${id}/thread`)).statusCode).toBe(200);
     expect([await call('POST', '/restore', {}), await call('POST', '/restore', {})]).toEqual([204, 204]);
     expect((await browser.get(`/studio/requests/${id}`)).statusCode).toBe(200);
-    expect(await call('POST', '/decline', { reason: 'STYLE', suggestAlternatives: true })).toBe(204);
     expect([await call('DELETE', '?definitivo=true'), await call('DELETE', '?definitivo=true')]).toEqual([
       204, 204,
     ]);
