@@ -389,6 +389,18 @@ describe('signing in and out', () => {
     expect(await auth.refreshSession()).toEqual(bea);
   });
 
+  it.each([
+    { lost: 'the question', answers: [0, 0, 0, 0] },
+    { lost: 'the renewal', answers: [{ refreshable: true }] },
+  ])('stays signed in when nobody answers $lost', async ({ answers }) => {
+    const { auth, events } = await startAs(ada);
+    server.on('GET /auth/session', ...answers).on('POST /auth/refresh', 0);
+    vi.useFakeTimers();
+    const asked = auth.refreshSession();
+    await vi.advanceTimersByTimeAsync(3900);
+    expect([await asked, auth.state(), events]).toEqual([ada, 'authenticated', []]);
+  });
+
   it('asking again announces only a change of person', async () => {
     const { auth, events } = await startAs(ada);
     const renamed = { ...ada, name: 'Ada B.' };

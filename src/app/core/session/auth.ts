@@ -307,8 +307,14 @@ export class AuthService {
     if (this.isGuess) return null;
     const probe = await this.probeSession();
     if (probe?.user) return probe.user;
-    if (probe && !probe.refreshable) forgetOwnedProjects(this.storage, { keepsDraft: true });
-    return probe?.refreshable && (await this.refresh()) ? this.user() : null;
+    if (probe && !probe.refreshable) {
+      forgetOwnedProjects(this.storage, { keepsDraft: true });
+      return null;
+    }
+    // Only a refusal ends a session. Without an answer whoever is known stays, and a page that needs an account asks again.
+    if (probe) await this.refresh();
+    else this.isGuess = true;
+    return this.user();
   }
 
   /** Sessions that are older than the mark are known by the greeting. */
