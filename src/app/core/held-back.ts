@@ -1,5 +1,6 @@
 import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
 import { UndoTime } from '../ui/undo-time.ts';
+import { PlatformService } from './platform.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction {
@@ -25,8 +26,13 @@ export class HeldBack {
     const window = this.document.defaultView;
     const sendOnUnload = () => this.take()?.sendOnUnload();
     window?.addEventListener('pagehide', sendOnUnload);
+    // A phone stops a page that isn't in front, and may throw it out without another word.
+    const isPhone = inject(PlatformService).isTouchPrimary();
+    const sendInTime = () => isPhone && this.document.visibilityState === 'hidden' && this.flush();
+    this.document.addEventListener('visibilitychange', sendInTime);
     inject(DestroyRef).onDestroy(() => {
       window?.removeEventListener('pagehide', sendOnUnload);
+      this.document.removeEventListener('visibilitychange', sendInTime);
       this.flush();
     });
   }

@@ -33,6 +33,7 @@ describe('a pull', () => {
     ['in a region that opts out', '<div data-vl-no-pull><p id="touched"></p></div>'],
     ['in a dialog', '<dialog open><p id="touched"></p></dialog>'],
     ['behind a dialog', '<p id="touched"></p><div aria-modal="true"></div>'],
+    ['while something can be taken back', '<p id="touched"></p><vl-undo-bar></vl-undo-bar>'],
   ])('never begins %s', (_, page) => {
     expect(mayPull(page)).toBe(false);
   });

@@ -35,7 +35,8 @@ const NON_TEXT_INPUT_TYPES = [
 const TEXT_FIELD = `textarea, input${NON_TEXT_INPUT_TYPES.map((type) => `:not([type="${type}" i])`).join('')}`;
 const EDITABLE = '[contenteditable]:not([contenteditable="false" i])';
 const CLOSED_REGION = 'dialog, [data-vl-no-pull]';
-const OPEN_DIALOG = '[aria-modal="true"], dialog[open]';
+/** While something can be taken back, it may not have been sent: read anew, the page would show it as it was. */
+const UNFINISHED = '[aria-modal="true"], dialog[open], vl-undo-bar';
 
 export function screenAllowsPull(screen: string): boolean {
   return !NO_PULL_SCREENS.has(screen);
@@ -45,7 +46,7 @@ export function screenAllowsPull(screen: string): boolean {
 export function touchAllowsPull(target: EventTarget | null, container: HTMLElement): boolean {
   const touched = target instanceof Element ? target : target instanceof Node ? target.parentElement : null;
   if (!touched || !container.contains(touched) || container.scrollTop !== 0) return false;
-  if (touched.closest(CLOSED_REGION) || container.querySelector(OPEN_DIALOG)) return false;
+  if (touched.closest(CLOSED_REGION) || container.querySelector(UNFINISHED)) return false;
   for (let scroller: Element | null = touched; scroller; scroller = scroller.parentElement) {
     if (scroller.scrollTop > 0) return false;
   }

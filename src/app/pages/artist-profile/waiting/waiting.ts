@@ -83,6 +83,8 @@ export class ArtistWaitlistPage {
       undo: () => this.gone.show(id),
     });
     this.gone.hide(id);
+    // Reading renews the session: when the page is closed, there is no time left for that.
+    this.list.refresh();
   }
 
   private send(id: string, name: string): void {

@@ -74,6 +74,8 @@ export class AlertRules {
     this.heldBack = id;
     this.error.set(null);
     this.hidden.hide(id);
+    // Reading renews the session: when the page is closed, there is no time left for that.
+    this.list.refresh();
   }
 
   /** A new rule, or one that was there and is on again. */

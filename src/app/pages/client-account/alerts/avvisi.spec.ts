@@ -53,6 +53,7 @@ describe('a deleted rule', () => {
   const deletions = () => server.calls.filter((call) => call.startsWith('DELETE'));
 
   it('can be taken back until another one goes or the page is left', async () => {
+    server.on('GET /alerts', [radar, books], [radar, books], [books]);
     server.on('DELETE /alerts/r1', null).on('DELETE /alerts/r2', null);
     const page = await open();
     await remove(page, 'Blackwork');

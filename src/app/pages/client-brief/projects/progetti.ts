@@ -113,6 +113,8 @@ export class ProgettiPage {
     });
     this.cardError.set(null);
     this.hidden.hide(token);
+    // Reading renews the session: when the page is closed, there is no time left for that.
+    this.projects.refresh();
   }
 
   protected startNew(): void {
