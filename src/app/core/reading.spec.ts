@@ -122,3 +122,14 @@ it('reads what is shown again when something was refused because it had changed'
   );
   expect([sending.busy(), sending.error(), asked.length]).toEqual([false, 'STATE_CHANGED', 2]);
 });
+
+it('keeps a change that an answer under way does not know of', () => {
+  const { record, text } = open();
+  asked[0].answer.next('Anna');
+  record.refresh();
+  record.update((name) => `${name} B.`);
+  asked[1].answer.next('Anna');
+  expect(text()).toBe('ready Anna B.');
+  asked[2].answer.next('Anna B.');
+  expect([text(), asked.length]).toEqual(['ready Anna B.', 3]);
+});

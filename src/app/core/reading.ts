@@ -67,7 +67,10 @@ export class Reading<T> {
 
   update(change: (value: T) => T): void {
     const value = this.held();
-    if (value !== null) this.held.set(change(value));
+    if (value === null) return;
+    this.held.set(change(value));
+    // An answer that is on its way may not know of the change.
+    if (untracked(this.asking)) this.refresh();
   }
 
   private ask(source: ObservableInput<T> | null, quiet = false): void {

@@ -1,6 +1,9 @@
 import { Location } from '@angular/common';
 import { DestroyRef, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { NavigationStart, Router } from '@angular/router';
 import { PlatformService } from './platform.ts';
+import { pathOf } from './route-meta.ts';
 import { STEP_COUNT_KEY, stepCount } from './step-count.ts';
 
 const STEP_KEY = 'vlStep';
@@ -25,6 +28,13 @@ export class StepHistory {
       moved(stepOf(entry), entry);
     });
     inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
+    // The way back leads past all entries of the page: one that notes a filter in its address must go on counting them.
+    const router = inject(Router);
+    router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
+      if (!(event instanceof NavigationStart) || pathOf(event.url) !== pathOf(router.url)) return;
+      const extras = router.currentNavigation()?.extras;
+      if (extras?.replaceUrl) extras.state ??= this.state();
+    });
   }
 
   /** The step to take up again after a reload or a return to the page. */

@@ -4,6 +4,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { expect, it, vi } from 'vitest';
 import { SheetRegistry } from './sheet-registry.ts';
+import { stepCount } from './step-count.ts';
 import { UndoHistory } from './undo-history.ts';
 
 it('closes a sheet and ends a selection before the page is left, and leaves it only backwards', async () => {
@@ -50,4 +51,23 @@ it('closes a sheet and ends a selection before the page is left, and leaves it o
   close();
   await go('back');
   await vi.waitFor(() => expect(location.path()).toBe('/list'));
+});
+
+it('counts the entries of a page that notes filters in its address', async () => {
+  TestBed.configureTestingModule({
+    providers: [provideRouter(['list', 'page'].map((path) => ({ path, children: [] })))],
+  });
+  const router = TestBed.inject(Router);
+  const sheets = TestBed.inject(SheetRegistry);
+  router.initialNavigation();
+  await router.navigateByUrl('/page');
+  TestBed.runInInjectionContext(() => new UndoHistory());
+  for (const style of ['a', 'b']) {
+    const close = sheets.register(() => close());
+    TestBed.tick();
+    close();
+    TestBed.tick();
+    await router.navigateByUrl(`/page?style=${style}`, { replaceUrl: true });
+  }
+  expect(stepCount(TestBed.inject(Location))).toBe(2);
 });
