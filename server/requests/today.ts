@@ -67,10 +67,10 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
     },
     keepsNoHours: !(await readWeek(db, userId)).length,
     attention: [
+      ...(await movesAsked(db, artist)),
       ...stale,
       ...stuck,
       ...asked,
-      ...(await movesAsked(db, artist)),
       ...(await claimCards(db, artist)),
       ...fresh,
       ...(await booksCards(db, artist, settings)),

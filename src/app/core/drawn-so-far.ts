@@ -15,14 +15,15 @@ const NEAR_END = 1600;
 export function drawnSoFar<T>(list: () => readonly T[]): Signal<readonly T[]> {
   const scroll = inject(ScrollService);
   const count = signal(STEP);
-  const grow = () => {
+  const grow = (more: (drawn: number) => number) => {
     const container = scroll.container();
     if (!container || count() >= list().length) return;
     const below = container.scrollHeight - container.scrollTop - container.clientHeight;
-    if (below < NEAR_END) count.update((drawn) => drawn + STEP);
+    if (below < NEAR_END) count.update((drawn) => drawn + more(drawn));
   };
-  scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(grow);
-  // Last, so that `keepListPlace` has gone as far as it gets with what is drawn.
-  afterRenderEffect({ read: grow });
+  scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(() => grow(() => STEP));
+  // Last, so that `keepListPlace` has gone as far as it gets with what is drawn. Twice as much each time: Angular
+  // renders only ten times in a row.
+  afterRenderEffect({ read: () => grow((drawn) => drawn) });
   return computed(() => list().slice(0, count()));
 }

@@ -5,6 +5,7 @@ import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
+import { keepListPlace } from '../../../core/list-place.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -90,6 +91,7 @@ export class ArtistTodayPage {
 
   constructor() {
     new UndoHistory();
+    keepListPlace(this.drawn);
     keepFresh(() => this.day.refresh());
   }
 

@@ -70,7 +70,7 @@ export class ProgettiPage {
   protected readonly cardError = signal<CardError | null>(null);
 
   constructor() {
-    keepListPlace(this.cards);
+    keepListPlace(this.drawnCards);
     keepFresh(() => this.projects.refresh());
   }
 
