@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import sharp from 'sharp';
+import sharp, { type FlattenOptions, type Raw } from 'sharp';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { Refusal } from '../errors.ts';
 
-const MAX_PIXELS = 50_000_000;
+/** What cameras call 50 megapixels is up to 50.4 million. */
+const MAX_PIXELS = 51_000_000;
 /** An AVIF takes ten times as long, and a file of one kilobyte can hold as many pixels as it likes. */
 const MAX_AVIF_PIXELS = 20_000_000;
 /** Each scan of a JPEG goes over the whole picture. Cameras and programs write up to twenty. */
@@ -52,10 +53,12 @@ export async function convertPicture(file: string, dataDir: string): Promise<Con
       .catch(refuseType);
 
     const { width, height, channels } = info;
+    const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
     const path = `/media/${randomBytes(16).toString('hex')}-${width}.webp`;
     // Apart from the reading: a full disk is no fault of the picture's.
     const writing = pictureSizes(path).map((size) =>
       sharp(data, { raw: { width, height, channels } })
+        .flatten(ground)
         .resize({ width: size.width })
         // Half the time of the usual effort, for files a twentieth larger.
         .webp({ quality: 82, effort: 2 })
@@ -79,6 +82,14 @@ export async function removePicture(path: string, dataDir: string): Promise<void
   // Those from before there were sizes have one file.
   const files = new Set([path, ...pictureSizes(path).map(({ url }) => url)]);
   await Promise.all([...files].map((file) => rm(join(dataDir, file), { force: true })));
+}
+
+/** Drawings without a ground are made for paper: on our dark pages they would be invisible. Light ones stay as they are. */
+async function groundFor(data: Buffer, raw: Raw): Promise<FlattenOptions | false> {
+  const alpha = (await sharp(data, { raw }).stats()).channels[3].mean;
+  const onBlack = await sharp(data, { raw }).flatten({ background: '#000' }).greyscale().raw().toBuffer();
+  const light = onBlack.reduce((sum, value) => sum + value, 0) / onBlack.length;
+  return light < 0.8 * alpha && { background: '#fff' };
 }
 
 function countScans(jpeg: Buffer): number {

@@ -85,7 +85,7 @@ describe('an uploaded picture', () => {
     ['a renamed text', () => 'not a picture at all', 'IMAGE_TYPE'],
     ['half a picture', async () => (await picture(900, 900).png().toBuffer()).subarray(0, 900), 'IMAGE_TYPE'],
     ['a file too heavy', () => Buffer.alloc(1024 * 1024 + 1), 'IMAGE_TOO_LARGE'],
-    ['too many pixels', () => picture(10_000, 5_001).png().toBuffer(), 'IMAGE_TOO_LARGE'],
+    ['too many pixels', () => picture(10_000, 5_101).png().toBuffer(), 'IMAGE_TOO_LARGE'],
     ['an AVIF that unfolds for seconds', hugeAvif, 'IMAGE_TOO_LARGE'],
     ['a JPEG that goes over itself for minutes', manyScans, 'IMAGE_TOO_LARGE'],
   ])('is never %s', async (_case, make, code) => {
