@@ -1,4 +1,4 @@
-import { and, eq, type SQL } from 'drizzle-orm';
+import { and, eq, sql, type SQL } from 'drizzle-orm';
 import type { ArtistBadge } from '../../contract/discovery.ts';
 import type { ArtistCard } from '../../contract/projects.ts';
 import type { BooksStatus } from '../../contract/shared.ts';
@@ -9,6 +9,9 @@ import { BOOKS, booksStatus, type Books } from './books.ts';
 
 /** The artist whose public page has this address. A hidden page is nobody's. */
 export const pageAt = (slug: string): SQL | undefined => and(eq(artists.slug, slug), artists.published);
+
+/** An artist's main and second styles, as an index has them: written otherwise, a search reads every artist. */
+export const ALL_STYLES = sql`(${artists.styleSlugs} || ${artists.secondaryStyleSlugs})`;
 
 /** What an artist's card shows, for queries that join `artists` with their settings. */
 export const CARD = {

@@ -1,5 +1,6 @@
-import { and, desc, eq, gt, isNotNull, or, sql } from 'drizzle-orm';
+import { and, desc, eq, gt, isNotNull, sql } from 'drizzle-orm';
 import type { GuestSpot, GuestSpotCity } from '../../contract/discovery.ts';
+import { ALL_STYLES } from '../artists/cards.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { takesTime } from '../calendar/entries.ts';
 import { knownStyle } from '../catalog/values.ts';
@@ -65,9 +66,7 @@ export async function guestSpots(db: Database, { from, city, style }: StayFilter
       and(
         artists.published,
         city ? eq(stays.citySlug, cityColumns(city).citySlug ?? '') : undefined,
-        wished
-          ? or(sql`${artists.styleSlugs} @> ${wished}`, sql`${artists.secondaryStyleSlugs} @> ${wished}`)
-          : undefined,
+        wished ? sql`${ALL_STYLES} @> ${wished}` : undefined,
       ),
     )
     .orderBy(stays.startsAt, stays.id)

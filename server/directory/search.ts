@@ -2,7 +2,7 @@ import { and, asc, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'dr
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../artists/books.ts';
-import { artistBadge, BADGE } from '../artists/cards.ts';
+import { ALL_STYLES, artistBadge, BADGE } from '../artists/cards.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { nextAvailability } from '../artists/next-availability.ts';
 import { knownStyle, stylesOf } from '../catalog/values.ts';
@@ -22,14 +22,16 @@ type Table = typeof artists | typeof unclaimedProfiles;
  * the pages that still wait for their artist.
  */
 export async function searchDirectory(db: Database, query: DirectoryQuery): Promise<DirectoryResult> {
-  const { page = 1, pageSize = 18, availability = 'all' } = query;
+  const { page = 1, pageSize = 18, availability = 'all', style } = query;
   const members = membersLike(query, await findColleagues(db, query));
   const others =
     availability === 'all' ? and(isVisibleUnclaimed, ...asWished(unclaimedProfiles, query)) : NOBODY;
+  // Counts find a style by its index. The list is full long before: it reads artists in its own order.
+  const counted = and(members, style ? sql`${ALL_STYLES} @> ARRAY[${knownStyle(style)}]` : undefined);
   // Each count for itself reads indexes alone.
-  const bookable = availability === 'books_open' ? null : db.$count(artists, and(members, hasOpenBooks));
+  const bookable = availability === 'books_open' ? null : db.$count(artists, and(counted, hasOpenBooks));
   const [claimedCount, openCount, unclaimedCount, items] = await Promise.all([
-    db.$count(artists, members),
+    db.$count(artists, counted),
     bookable,
     db.$count(unclaimedProfiles, others),
     readMembers(db, members, { ...query, page, pageSize }),
