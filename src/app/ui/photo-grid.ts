@@ -59,8 +59,9 @@ export class PhotoGrid {
   /** The index of the pressed tile. */
   readonly open = output<number>();
 
+  /** On phones a little narrower than they are: the next larger file weighs three times as much. */
   protected readonly sizes = computed(() => {
-    const [pixels, percent] = [560, 100].map((whole) => Math.round(whole / this.cols()));
+    const [pixels, percent] = [560, 81].map((whole) => Math.round(whole / this.cols()));
     return `(min-width: 600px) ${pixels}px, ${percent}vw`;
   });
 }
