@@ -12,8 +12,11 @@ import { claimedPages, freeDesigns, openedBooks } from './awaited.ts';
 import type { Fulfilled } from './fulfilled.ts';
 import { guestSpots, newDesigns, openTimes } from './radars.ts';
 
-/** Each finds the rules that one kind of news is for. */
-const CAUSES = [newDesigns, guestSpots, openTimes, freeDesigns, openedBooks, claimedPages];
+/**
+ * Each finds the rules that one kind of news is for. New designs have the most to compare and come last: should the
+ * database ever give up on them, the others have gone out.
+ */
+const CAUSES = [guestSpots, openTimes, freeDesigns, openedBooks, claimedPages, newDesigns];
 
 /** What somebody with an account goes on watching. All else happens once. */
 const LASTING: readonly string[] = ['STYLE_RADAR', 'GUEST_SPOT_CITY', 'ARTIST_BOOKS'];
