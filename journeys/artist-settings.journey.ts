@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
 import { fireAlerts } from '../server/alerts/firing.ts';
+import { fromNow, HOUR } from '../server/clock.ts';
 import { artistSettings } from '../server/database/schema/artists.ts';
 import { calendarEntries, workingHours } from '../server/database/schema/calendar.ts';
 import { addDaysToKey, toDateKey } from '../src/app/domain/day-keys.ts';
@@ -89,6 +90,11 @@ test('an artist closes the books, names the day they open, and opens them for wh
   const address = 'lia.attende@example.org';
   const rule = { email: address, kind: 'ARTIST_BOOKS', artistId: artist.slug };
   expect((await visitor.post('/api/alerts', { data: rule })).ok()).toBe(true);
+  // Closed for a moment only, their opening would be no news.
+  await db
+    .update(artistSettings)
+    .set({ booksClosedAt: fromNow(-HOUR) })
+    .where(eq(artistSettings.artistId, artist.id));
   await choose(group, 'Aperti');
   await expect.poll(books).toMatchObject({ status: 'OPEN', nextOpeningAt: null });
   expect((await settings()).nextOpeningAt).toBeNull();
