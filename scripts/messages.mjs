@@ -1,7 +1,7 @@
 // Gathers every Italian source text of the app and every message of the server, and says which
 // catalogue lacks one, holds one that nobody uses, or lost a placeholder. With --check it fails then.
 //
-// A text counts where it is written as a literal: in translate('…'), msg('…') or lookup(…, '…') of the
+// A text counts where it is written as a literal: in translate('…') or msg('…') of the
 // code, as the message of a refusal in the contract, and before the filter `tr` in a template.
 import { parseTemplate } from '@angular/compiler';
 import { readFileSync, readdirSync } from 'node:fs';
@@ -13,7 +13,6 @@ const locales = ['en', 'es', 'fr', 'de'];
 const markers = new Map([
   ['translate', 0],
   ['msg', 0],
-  ['lookup', 1],
   ['publicRouteData', 1],
   ['clientRouteData', 1],
   ['artistRouteData', 1],

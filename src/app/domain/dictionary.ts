@@ -21,7 +21,7 @@ export const DICTIONARY: Readonly<Record<LocaleCode, Readonly<Record<DictionaryK
 /** The text of the key, in Italian where the language lacks it; a key that nobody knows is its own text. */
 export function translateKey(locale: string, key: string, params?: MessageParams): string {
   const text = textOf(locale, key) ?? textOf('it', key) ?? key;
-  return params ? interpolate(text, params) : text;
+  return params ? interpolate(text, params, locale as LocaleCode) : text;
 }
 
 function textOf(locale: string, key: string): string | undefined {

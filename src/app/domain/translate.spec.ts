@@ -1,12 +1,6 @@
 import { afterEach, describe, expect, it } from 'vitest';
-import {
-  currentLocaleTag,
-  inCatalogue,
-  interpolate,
-  ITALIAN,
-  setMessageSource,
-  translate,
-} from './translate.ts';
+import type { LocaleCode } from './locales.ts';
+import { currentLocaleTag, inCatalogue, ITALIAN, setMessageSource, translate } from './translate.ts';
 
 const english = {
   locale: 'en',
@@ -35,8 +29,24 @@ describe('translate', () => {
   });
 
   it('fills only the placeholders that have a parameter of their own', () => {
-    expect(interpolate('{a} e {b}, {toString}', { a: 0 })).toBe('0 e {b}, {toString}');
-    expect(interpolate('{a}', { a: '$&' })).toBe('$&');
+    expect(translate('{a} e {b}, {toString}', { a: 0 })).toBe('0 e {b}, {toString}');
+    expect(translate('{a}', { a: '$&' })).toBe('$&');
+  });
+
+  it.each<[LocaleCode, string, string | number, string]>([
+    ['it', 'Il {x}', '8 gennaio', 'L’8 gennaio'],
+    ['it', 'dal 3 al {x}', 11, 'dal 3 all’11'],
+    ['it', 'circa il {x}%', 83, 'circa l’83%'],
+    ['it', 'del {x}', 18, 'del 18'],
+    ['it', 'Guest spot a {x}', 'Ancona', 'Guest spot ad Ancona'],
+    ['it', 'Passala a {x}', 'Bea', 'Passala a Bea'],
+    ['it', 'Studio da {x}', 'Anna', 'Studio da Anna'],
+    ['fr', 'Liste d’attente de {x}', 'Irene', 'Liste d’attente d’Irene'],
+    ['fr', 'Liste d’attente de {x}', 'Bea', 'Liste d’attente de Bea'],
+    ['fr', 'Guide {x}', 'Ali', 'Guide Ali'],
+    ['es', 'Lista de {x}', 'Irene', 'Lista de Irene'],
+  ])('says in %s “%s” before %s: %s', (locale, text, x, said) => {
+    expect(inCatalogue({ locale, messages: new Map() }, () => translate(text, { x }))).toBe(said);
   });
 
   it('writes for somebody else without changing the shown language, even when that fails', () => {

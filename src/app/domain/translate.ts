@@ -1,3 +1,4 @@
+import { leadingTo } from './elision.ts';
 import { LOCALE_TAGS, type LocaleCode } from './locales.ts';
 
 /** Italian source text → translation. */
@@ -54,20 +55,20 @@ export function isItalianLocale(): boolean {
  * underscore and which is filled with the empty text: `translate('Collega{_verbo}', { _verbo: '' })`.
  */
 export function translate(text: string, params?: MessageParams): string {
-  return lookup(shownCatalogue().messages, text, params);
-}
-
-export function lookup(messages: Messages, text: string, params?: MessageParams): string {
+  const { locale, messages } = shownCatalogue();
   // Some of the source texts were typed with the other apostrophe.
   const found = messages.get(text) ?? text.replaceAll("'", '’');
-  return params ? interpolate(found, params) : found;
+  return params ? interpolate(found, params, locale) : found;
 }
 
 /** A placeholder without a parameter of its name stays as written. */
-export function interpolate(text: string, params: MessageParams): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(params, name) ? String(params[name]) : placeholder,
-  );
+export function interpolate(text: string, params: MessageParams, locale: LocaleCode): string {
+  return text.split(/(?=\{\w+\})/).reduce((written, part) => {
+    const [placeholder = '', name = ''] = /^\{(\w+)\}/.exec(part) ?? [];
+    if (!Object.hasOwn(params, name)) return written + part;
+    const value = String(params[name]);
+    return leadingTo(value, written, locale) + value + part.slice(placeholder.length);
+  }, '');
 }
 
 /** Marks a text of a table that is translated where it is shown, so that it reaches the catalogues. */

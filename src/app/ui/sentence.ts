@@ -1,5 +1,7 @@
 import { Component, computed, input } from '@angular/core';
+import { leadingTo } from '../domain/elision.ts';
 import { splitAtPlaceholder } from '../domain/short-texts.ts';
+import { currentLocale } from '../domain/translate.ts';
 
 /** A sentence in which one value stands out, such as an address. `text` has a placeholder where it goes. */
 @Component({
@@ -23,7 +25,11 @@ export class Sentence {
     const text = this.text();
     const [, placeholder = ''] = /\{(\w+)\}/.exec(text) ?? [];
     const [before, after] = splitAtPlaceholder(text, placeholder);
+    const value = this.value();
     // "Anna R." already ends with the full stop.
-    return [before, this.value().endsWith('.') ? after.replace(/^\./, '') : after];
+    return [
+      leadingTo(value, before, currentLocale()),
+      value.endsWith('.') ? after.replace(/^\./, '') : after,
+    ];
   });
 }

@@ -348,7 +348,7 @@ describe('people for free time', () => {
     expect(cards[0].candidates.map(({ source }) => source.submissionId)).toEqual(['a', 'c', 'd']);
     expect(cards[0].candidates[0]).toMatchObject({
       what: 'progetto in attesa · 1,5 ore',
-      cta: 'Proponi questo slot a Anna',
+      cta: 'Proponi questo slot ad Anna',
     });
   });
 

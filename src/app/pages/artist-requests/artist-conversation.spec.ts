@@ -38,7 +38,7 @@ it.each<[ThreadItem, string | undefined]>([
     item('PASSED', { data: { fromName: 'Ada' } }),
     'ARRIVA DA UN COLLEGA: Te l’ha passata Ada, dello stesso studio',
   ],
-  [item('PASSED', { data: { toName: 'Ada' } }), 'PASSATA A UN COLLEGA: L’hai passata a Ada'],
+  [item('PASSED', { data: { toName: 'Ada' } }), 'PASSATA A UN COLLEGA: L’hai passata ad Ada'],
   [item('PASSED', { data: { toName: 'Ago Nero', returned: true } }), 'TORNATA ALLO STUDIO: Ago Nero'],
   [item('PASSED'), 'PASSATA A UN COLLEGA: L’hai passata a un collega dello studio'],
 ])('%o', (record, line) => {

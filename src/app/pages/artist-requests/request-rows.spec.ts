@@ -105,7 +105,7 @@ describe('a row', () => {
     [
       'taken back by the studio',
       { tab: 'declinate', decline: { ...DECLINE, passedTo: 'Ago Nero', returned: true } },
-      'budget da valutare · tornata a Ago Nero',
+      'budget da valutare · tornata ad Ago Nero',
       'Marta R. · Monza · ieri',
     ],
   ])('%s', (_, changes, spec, meta) => {

@@ -71,7 +71,7 @@ it.each<[Partial<ArtistRequest>, string, string]>([
   [
     { tab: 'declinate', decline: { ...DECLINE, passedTo: 'Ago Nero', returned: true } },
     'PASSATA',
-    'È tornata a Ago Nero ieri.',
+    'È tornata ad Ago Nero ieri.',
   ],
   [
     { tab: 'declinate', decline: { ...DECLINE, byClient: true } },

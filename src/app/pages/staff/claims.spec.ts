@@ -51,7 +51,7 @@ it('approves in two taps and closes the other claims on the page with it', async
   expect(server.calls).not.toContain('POST /admin/claims/a/approve');
   await page.tap('Sì, approva');
   expect(page.textsOf('vl-admin-claim-card vl-badge')).toEqual(['APPROVATA', 'RIFIUTATA', 'RIFIUTATA']);
-  expect(page.text()).toContain('Approvata. Abbiamo scritto a a@example.org per scegliere la password.');
+  expect(page.text()).toContain('Approvata. Abbiamo scritto ad a@example.org per scegliere la password.');
   expect(page.text()).toContain('Motivo: Profilo assegnato a un altro richiedente');
   expect(page.textsOf('[role=radio]')).toEqual(['Da verificare', 'Approvate · 1', 'Rifiutate · 2']);
   expect(page.text()).toContain('Nessuna pagina non rivendicata.');
@@ -77,7 +77,7 @@ it('rejects with a reason', async () => {
   await page.fill('Il motivo, se vuoi (es. l’Instagram non risponde)', '  Non risponde ');
   await page.tap('Rifiuta la richiesta');
   expect(server.bodies.at(-1)).toEqual({ note: 'Non risponde' });
-  expect(page.text()).toContain('Rifiutata. Abbiamo scritto a a@example.org.');
+  expect(page.text()).toContain('Rifiutata. Abbiamo scritto ad a@example.org.');
   expect(page.text()).toContain('2 RICHIESTE');
 });
 

@@ -88,7 +88,7 @@ it('a guest leaves an address', async () => {
     flashId: 'Rosa',
     email: 'anna@example.org',
   });
-  expect(page.text()).toContain('Fatto. Se torna disponibile ti scrivo a anna@example.org.');
+  expect(page.text()).toContain('Fatto. Se torna disponibile ti scrivo ad anna@example.org.');
 });
 
 it('shows what the address asks for', async () => {
