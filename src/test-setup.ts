@@ -1,3 +1,5 @@
+import './test-clock.ts';
+
 // jsdom knows the element, but not how it opens.
 HTMLDialogElement.prototype.showModal ??= function (this: HTMLDialogElement) {
   this.open = true;
@@ -5,4 +7,3 @@ HTMLDialogElement.prototype.showModal ??= function (this: HTMLDialogElement) {
 HTMLDialogElement.prototype.close ??= function (this: HTMLDialogElement) {
   this.open = false;
 };
-export {};

@@ -1,5 +1,5 @@
 import { MONTHS_LONG_IT } from './calendar-names.ts';
-import { DAY_MONTH, dayMonthOf, formatFullDate } from './dates.ts';
+import { DAY_MONTH, dayMonthOf, formatFullDate, isFarAway } from './dates.ts';
 import { DEFAULT_TIME_ZONE, zonedParts, type Instant, type ZonedParts } from './day-keys.ts';
 import { platformDateRange, upperCase } from './platform-formats.ts';
 import { isItalianLocale } from './translate.ts';
@@ -9,7 +9,7 @@ export interface DateRangeOptions {
   readonly upper?: boolean;
   /** Blanks round the dash also within one month. */
   readonly spaced?: boolean;
-  /** Adds the year of the last day when it isn't the year of `now`. */
+  /** Adds the year of the last day also when it is near, but not the year of `now`. */
   readonly yearIfNotCurrent?: boolean;
   readonly now?: Instant;
 }
@@ -24,7 +24,8 @@ export function formatDateRange(
   const first = zonedParts(zone, start);
   const last = end == null ? first : zonedParts(zone, end);
   let text = shortRange(first, last, spaced);
-  if (yearIfNotCurrent && last.year !== zonedParts(zone, now).year) text += ` ${last.year}`;
+  const isAnotherYear = yearIfNotCurrent && last.year !== zonedParts(zone, now).year;
+  if (isAnotherYear || isFarAway(end ?? start)) text += ` ${last.year}`;
   return upper ? upperCase(text) : text;
 }
 

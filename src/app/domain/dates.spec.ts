@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { formatWeekdaySet, monthLongName, weekdayShortName } from './calendar-names.ts';
 import { formatDateRange, formatDateRangeLong, type DateRangeOptions } from './date-ranges.ts';
 import {
@@ -24,6 +24,9 @@ import { inCatalogue } from './translate.ts';
 const LATE = '2024-05-02T22:30:00Z';
 
 describe('one day', () => {
+  beforeAll(() => vi.useFakeTimers({ now: Date.parse(LATE), toFake: ['Date'] }));
+  afterAll(() => vi.useRealTimers());
+
   it.each([
     [formatDayMonth, '3 mag', '3. Mai'],
     [formatFullDate, '3 maggio 2024', '3. Mai 2024'],
@@ -41,6 +44,15 @@ describe('one day', () => {
   it('is the day of the zone asked for', () => {
     expect(formatDayMonth(LATE, 'UTC', true)).toBe('2 MAG');
     expect(inLanguage('en', () => formatWeekdayDate(LATE, 'UTC'))).toBe('Thursday 2 May');
+  });
+
+  it('has its year once it is more than eleven months away', () => {
+    const [before, after] = ['2023-05-20T12:00Z', '2025-04-20T12:00Z'];
+    expect([before, after].map((day) => formatDayMonth(day))).toEqual(['20 mag 2023', '20 apr 2025']);
+    expect(formatWeekdayDate(before)).toBe('Sabato 20 maggio 2023');
+    expect(formatPrepositionDate('il', '2021-12-08T12:00Z', 'UTC', true)).toBe('l’8 dicembre 2021');
+    expect(inLanguage('de', () => formatShortWeekdayDate(before))).toBe('Sa., 20. Mai 2023');
+    expect(formatDateRange('2023-04-28T12:00Z', '2023-05-02T12:00Z')).toBe('28 apr – 2 mag 2023');
   });
 
   it('begins with a small letter inside a French sentence', () => {

@@ -15,21 +15,51 @@ import { currentLocale, isItalianLocale, msg, translate } from './translate.ts';
 export const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
 const DAY_LONG_MONTH = { day: 'numeric', month: 'long' } as const;
 
-/** "3 mag", with `upper` "3 MAG". */
+/** Further away than eleven months, a day without its year would be taken for another one. */
+const FAR_MS = 335 * 24 * 3_600_000;
+
+type DayFields = Pick<Intl.DateTimeFormatOptions, 'weekday' | 'month'>;
+
+function writeDay(instant: Instant, zone: string, { weekday, month }: DayFields): string {
+  const parts = zonedParts(zone, instant);
+  const year = isFarAway(instant) ? 'numeric' : undefined;
+  if (!isItalianLocale()) return platformDate(parts, { weekday, day: 'numeric', month, year });
+  const [weekdays, months] =
+    month === 'long' ? [WEEKDAYS_LONG_IT, MONTHS_LONG_IT] : [WEEKDAYS_SHORT_IT, MONTHS_SHORT_IT];
+  const words = [
+    weekday && weekdays[parts.weekday - 1],
+    parts.day,
+    months[parts.month - 1],
+    year && parts.year,
+  ];
+  return words.filter(Boolean).join(' ');
+}
+
+export function isFarAway(instant: Instant): boolean {
+  return Math.abs(Date.now() - new Date(instant).getTime()) > FAR_MS;
+}
+
+/** "3 mag", with `upper` "3 MAG". Like all of these, "3 mag 2024" when it is far away. */
 export function formatDayMonth(instant: Instant, zone = DEFAULT_TIME_ZONE, upper = false): string {
-  const text = dayMonthOf(zonedParts(zone, instant));
+  const text = writeDay(instant, zone, DAY_MONTH);
   return upper ? upperCase(text) : text;
 }
 
+/** "3 mag", whatever the year. */
 export function dayMonthOf(date: CalendarDay): string {
   return isItalianLocale() ? `${date.day} ${MONTHS_SHORT_IT[date.month - 1]}` : platformDate(date, DAY_MONTH);
 }
 
+/** "3 DIC", "3 DIC 2025" in another year. */
+export function formatDayUpper(instant: Instant, now: Instant, zone = DEFAULT_TIME_ZONE): string {
+  const day = zonedParts(zone, instant);
+  const text = upperCase(dayMonthOf(day));
+  return day.year === zonedParts(zone, now).year ? text : `${text} ${day.year}`;
+}
+
 /** "3 maggio" */
 export function formatDayMonthLong(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
-  const parts = zonedParts(zone, instant);
-  if (!isItalianLocale()) return platformDate(parts, DAY_LONG_MONTH);
-  return `${parts.day} ${MONTHS_LONG_IT[parts.month - 1]}`;
+  return writeDay(instant, zone, DAY_LONG_MONTH);
 }
 
 /** "3 maggio 2024" */
@@ -41,9 +71,7 @@ export function formatFullDate(instant: Instant, zone = DEFAULT_TIME_ZONE): stri
 
 /** "Lunedì 3 maggio" */
 export function formatWeekdayDate(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
-  const parts = zonedParts(zone, instant);
-  if (!isItalianLocale()) return upperFirst(platformDate(parts, { weekday: 'long', ...DAY_LONG_MONTH }));
-  return `${WEEKDAYS_LONG_IT[parts.weekday - 1]} ${parts.day} ${MONTHS_LONG_IT[parts.month - 1]}`;
+  return upperFirst(writeDay(instant, zone, { weekday: 'long', month: 'long' }));
 }
 
 /** "Lun 3 mag". Only Italian keeps the capital inside a sentence: "Le client a choisi mer. 30 déc." */
@@ -52,12 +80,8 @@ export function formatShortWeekdayDate(
   zone = DEFAULT_TIME_ZONE,
   insideSentence = false,
 ): string {
-  const parts = zonedParts(zone, instant);
-  if (!isItalianLocale()) {
-    const text = platformDate(parts, { weekday: 'short', ...DAY_MONTH });
-    return insideSentence ? text : upperFirst(text);
-  }
-  return `${WEEKDAYS_SHORT_IT[parts.weekday - 1]} ${parts.day} ${MONTHS_SHORT_IT[parts.month - 1]}`;
+  const text = writeDay(instant, zone, { weekday: 'short', month: 'short' });
+  return insideSentence ? text : upperFirst(text);
 }
 
 /** "LUN 3 mag" */
@@ -104,15 +128,11 @@ export function formatDateTimeLong(instant: Instant, zone = DEFAULT_TIME_ZONE): 
 
 export type DayPreposition = 'il' | 'al' | 'dal';
 
-const ELIDED: Readonly<Record<DayPreposition, string>> = { il: 'l’', al: 'all’', dal: 'dall’' };
 const DAY_PHRASES = { il: msg('il {day}'), al: msg('al {day}'), dal: msg('dal {day}') };
 const DATE_PHRASES = { il: msg('il {date}'), al: msg('al {date}'), dal: msg('dal {date}') };
 
 /** "dal 3", "dall’8" */
 export function formatPrepositionDay(preposition: DayPreposition, day: number): string {
-  if (isItalianLocale()) {
-    return day === 8 || day === 11 ? `${ELIDED[preposition]}${day}` : `${preposition} ${day}`;
-  }
   const number = currentLocale() === 'de' ? `${day}.` : currentLocale() === 'fr' && day === 1 ? '1er' : day;
   return translate(DAY_PHRASES[preposition], { day: number });
 }
@@ -124,18 +144,11 @@ export function formatPrepositionDate(
   zone = DEFAULT_TIME_ZONE,
   long = false,
 ): string {
-  const parts = zonedParts(zone, instant);
-  if (isItalianLocale()) {
-    const months = long ? MONTHS_LONG_IT : MONTHS_SHORT_IT;
-    return `${formatPrepositionDay(preposition, parts.day)} ${months[parts.month - 1]}`;
-  }
-  return translate(DATE_PHRASES[preposition], {
-    date: platformDate(parts, long ? DAY_LONG_MONTH : DAY_MONTH),
-  });
+  const date = long ? formatDayMonthLong(instant, zone) : formatDayMonth(instant, zone);
+  return translate(DATE_PHRASES[preposition], { date });
 }
 
 /** "fino al 3 mag" */
 export function formatUntilDate(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
-  if (isItalianLocale()) return `fino ${formatPrepositionDate('al', instant, zone)}`;
   return translate('fino al {date}', { date: formatDayMonth(instant, zone) });
 }

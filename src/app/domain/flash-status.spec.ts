@@ -1,17 +1,17 @@
 import { describe, expect, it } from 'vitest';
 import { flashAction, flashHoldText, type FlashHold } from './flash-status.ts';
 
-const NOW = Date.parse('2025-05-03T10:00Z');
+const NOW = Date.parse('2026-05-03T10:00Z');
 
 describe('flashHoldText', () => {
   it.each<[string, FlashHold]>([
-    ['fino al 12 mag', { status: 'AVAILABLE', availableUntil: '2025-05-12T10:00Z' }],
-    ['books chiusi', { status: 'AVAILABLE', availableUntil: '2025-05-12T10:00Z', requestable: false }],
-    ['tenuta fino alle 23:00', { status: 'RESERVED', reservedUntil: '2025-05-03T21:00Z' }],
-    ['tenuta fino a domani', { status: 'RESERVED', reservedUntil: '2025-05-03T22:30Z' }],
-    ['tenuta fino all’8 mag', { status: 'RESERVED', reservedUntil: '2025-05-08T10:00Z' }],
-    ['', { status: 'RESERVED', reservedUntil: '2025-05-03T10:00Z' }],
-    ['', { status: 'SOLD', reservedUntil: '2025-05-08T10:00Z' }],
+    ['fino al 12 mag', { status: 'AVAILABLE', availableUntil: '2026-05-12T10:00Z' }],
+    ['books chiusi', { status: 'AVAILABLE', availableUntil: '2026-05-12T10:00Z', requestable: false }],
+    ['tenuta fino alle 23:00', { status: 'RESERVED', reservedUntil: '2026-05-03T21:00Z' }],
+    ['tenuta fino a domani', { status: 'RESERVED', reservedUntil: '2026-05-03T22:30Z' }],
+    ['tenuta fino all’8 mag', { status: 'RESERVED', reservedUntil: '2026-05-08T10:00Z' }],
+    ['', { status: 'RESERVED', reservedUntil: '2026-05-03T10:00Z' }],
+    ['', { status: 'SOLD', reservedUntil: '2026-05-08T10:00Z' }],
   ])('%j', (text, flash) => {
     expect(flashHoldText(flash, NOW)).toBe(text);
   });

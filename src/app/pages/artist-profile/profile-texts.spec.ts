@@ -16,7 +16,7 @@ it.each([
   [{}, `I books sono aperti. ${CHANGES}`],
   [
     { books: { status: 'SOON', nextOpeningAt: '2990-03-08T23:00:00.000Z' } },
-    `I books sono chiusi e riaprono il 9 mar. ${CHANGES}`,
+    `I books sono chiusi e riaprono il 9 mar 2990. ${CHANGES}`,
   ],
   [
     { books: { status: 'CLOSED', nextOpeningAt: '2020-03-08T23:00:00.000Z' } },
@@ -24,7 +24,7 @@ it.each([
   ],
   [
     { next: { kind: 'FIRST_SLOT', startsAt: '2990-03-08T10:00:00.000Z', endsAt: null, city: null } },
-    `I books sono aperti. Prossima data: primo slot · 8 mar. ${CHANGES}`,
+    `I books sono aperti. Prossima data: primo slot · 8 mar 2990. ${CHANGES}`,
   ],
 ] as const)('sums up %j', (profile, text) => {
   expect(availabilitySummary(fakeProfile(profile))).toBe(text);

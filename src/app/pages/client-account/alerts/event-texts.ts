@@ -2,6 +2,7 @@
 import type { AlertEvent } from '../../../../../contract/discovery.ts';
 import {
   formatDayMonth,
+  formatDayUpper,
   formatPrepositionDate,
   formatPrepositionDay,
   formatUntilDate,
@@ -37,9 +38,7 @@ export function eventTimeLabel(at: Instant, now: Instant, zone = DEFAULT_TIME_ZO
   if (days < 7) return translate('{n} GIORNI FA', { n: days });
   if (days < 14) return translate('LA SCORSA SETTIMANA');
   if (days < 60) return translate('{n} SETTIMANE FA', { n: Math.floor(days / 7) });
-  const { year } = zonedParts(zone, at);
-  const date = formatDayMonth(at, zone, true);
-  return year === zonedParts(zone, now).year ? date : `${date} ${year}`;
+  return formatDayUpper(at, now, zone);
 }
 
 export function eventText(event: AlertEvent, zone = DEFAULT_TIME_ZONE): string {

@@ -14,7 +14,7 @@ const artist = (displayName: string, claimed: boolean) => ({
     where: null,
   },
   ...{ styles: [{ slug: 'blackwork', name: 'Blackwork' }], booksStatus: 'OPEN' },
-  next: { kind: 'FIRST_SLOT', startsAt: '2030-05-03T10:00:00.000Z', endsAt: null, city: null },
+  next: { kind: 'FIRST_SLOT', startsAt: '2026-05-30T10:00:00.000Z', endsAt: null, city: null },
 });
 
 beforeEach(() => localStorage.clear());
@@ -30,7 +30,7 @@ it('greets the client and shows what there is near them', async () => {
   expect(page.textsOf('.nearby li a > :not(vl-photo)')).toEqual([
     'Nina',
     'Blackwork · Bologna',
-    'Primo slot · 3 mag',
+    'Primo slot · 30 mag',
   ]);
 });
 

@@ -1,7 +1,7 @@
 /** What the page of one request shows besides its card, and what the person can do there. */
 import type { StudioRequest, StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
-import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, zonedParts } from '../../../domain/day-keys.ts';
+import { formatDayUpper } from '../../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
 import { phoneHref } from '../../../domain/contact-links.ts';
 import { mailtoLink } from '../../../domain/mail-link.ts';
@@ -135,10 +135,7 @@ const NEAR_DAYS: Readonly<Record<number, string>> = { [-1]: msg('IERI'), 0: msg(
 /** "OGGI · 18:42", "3 MAG · 18:42", "3 MAG 2025 · 18:42" */
 export function eventWhenLabel(at: number, now: number, zone: string): string {
   const near = NEAR_DAYS[daysBetweenInstants(now, at, zone)];
-  const year = zonedParts(zone, at).year;
-  const isThisYear = year === zonedParts(zone, now).year;
-  const day = near ? translate(near) : formatDayMonth(at, zone, true) + (isThisYear ? '' : ` ${year}`);
-  return joinParts(day, formatTime(at, zone));
+  return joinParts(near ? translate(near) : formatDayUpper(at, now, zone), formatTime(at, zone));
 }
 
 export interface StudioRequestActions {
