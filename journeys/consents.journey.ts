@@ -83,7 +83,7 @@ test('a client reads the consent form at home and signs it on paper in the studi
     const opened = page.waitForEvent('popup');
     await tap(sheet, 'Stampa il modulo');
     const tab = await opened;
-    await expect(tab.getByText('Firma di chi esercita la potestà')).toBeVisible();
+    await expect(tab.getByText('Firma di chi esercita la responsabilità genitoriale')).toBeVisible();
 
     // That tab is busy with its print dialog.
     const form = await page.context().newPage();

@@ -129,7 +129,9 @@ const guardian = () =>
     <div class="lines">
       <p class="line"><span>${translate('Nome e cognome')}</span></p>
       <p class="line"><span>${translate('Documento e numero')}</span></p>
-      <p class="line long sign"><span>${translate('Firma di chi esercita la potestà')}</span></p>
+      <p class="line long sign">
+        <span>${translate('Firma di chi esercita la responsabilità genitoriale')}</span>
+      </p>
       <p class="attached">${translate('Documento allegato')}</p>
     </div>
   </section>`;

@@ -1,4 +1,5 @@
 import type { LocaleCode } from '../domain/locales.ts';
+import { unbroken } from '../domain/short-texts.ts';
 import type { Messages } from '../domain/translate.ts';
 
 /** The files of one language. The division is for whoever edits them: they are loaded and used together. */
@@ -55,11 +56,6 @@ export async function loadCatalogue(
     }
   });
   return { messages, failed };
-}
-
-/** French has a blank before some signs. However it was typed, no line begins with one of them. */
-function unbroken(text: string): string {
-  return text.replace(/ (?=[:;!?»])/g, '\u202F').replaceAll('« ', '«\u202F');
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

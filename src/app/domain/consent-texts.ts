@@ -22,7 +22,7 @@ export const CONSENT_CLIENT_TEXTS: Readonly<Record<ConsentQuestionKey, string>> 
 };
 
 export const MINOR_CONSENT_NOTE = msg(
-  'Serve l’autorizzazione di chi esercita la potestà, firmata in studio con documento allegato.',
+  'Serve l’autorizzazione di chi esercita la responsabilità genitoriale, firmata in studio con documento allegato.',
 );
 export const CONSENT_DOUBT_NOTE = msg('Se un punto non vale per te, dillo in studio prima di iniziare.');
 

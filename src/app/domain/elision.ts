@@ -12,10 +12,21 @@ const ELISIONS: readonly [locale: LocaleCode, value: RegExp, word: RegExp, said:
   ['fr', /^[aeiouàâæéèêëîïôœùû]/i, /(?<!\p{L})(d)e $/iu, '$1’'],
 ];
 
-/** The text that leads to a value, as it is said: "dal " before 8 is "dall’", "a " before Ancona "ad ". */
-export function leadingTo(value: string, text: string, locale: LocaleCode): string {
+/**
+ * The text around a value, as it is said: "dal " before 8 is "dall’", "a " before Ancona "ad ". What ends like "Anna R."
+ * brings the sentence's full stop along.
+ */
+export function around(
+  value: string,
+  before: string,
+  after: string,
+  locale: LocaleCode,
+): [before: string, after: string] {
   const elision = ELISIONS.find(
-    ([spoken, start, word]) => spoken === locale && start.test(value) && word.test(text),
+    ([spoken, start, word]) => spoken === locale && start.test(value) && word.test(before),
   );
-  return elision ? text.replace(elision[2], elision[3]) : text;
+  return [
+    elision ? before.replace(elision[2], elision[3]) : before,
+    value.endsWith('.') ? after.replace(/^\./, '') : after,
+  ];
 }

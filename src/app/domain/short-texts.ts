@@ -75,3 +75,8 @@ export function stillMissing(labels: readonly string[]): string {
 export function joinWithCommas(...parts: (string | null)[]): string {
   return parts.filter((part) => part?.trim()).join(', ');
 }
+
+/** French has a blank before some signs. However it was typed, no line begins with one of them. */
+export function unbroken(text: string): string {
+  return text.replace(/ (?=[:;!?»])/g, '\u202F').replaceAll('« ', '«\u202F');
+}

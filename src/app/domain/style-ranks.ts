@@ -41,7 +41,7 @@ export function cycleStyleRank(ranks: StyleRanks, slug: string): StyleRanks {
 
 export function styleRanksHint({ primary, secondary }: StyleRanks): string {
   return translate(
-    '{p} principali e {s} secondari · massimo tre e tre. Tocca una volta per principale, due per secondario.',
+    'Principali: {p}, secondari: {s} · massimo tre e tre. Tocca una volta per principale, due per secondario.',
     { p: primary.length, s: secondary.length },
   );
 }

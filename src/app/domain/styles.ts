@@ -66,7 +66,7 @@ export const STYLE_CATALOGUE: readonly StyleFamilySource[] = [
         localized('Micro-realismo', 'Micro-realism', 'Microrrealismo', 'Micro-réalisme', 'Mikrorealismus'),
         'fineline',
       ),
-      style(everywhere('Single line'), 'fineline'),
+      style(localized('Single line', 'Single line', 'Single line', 'Single line', 'Single Line'), 'fineline'),
       style(everywhere('Handpoke'), 'fineline'),
     ],
   },
@@ -109,7 +109,7 @@ export const STYLE_CATALOGUE: readonly StyleFamilySource[] = [
         { hasInfo: true, legacySlugs: ['horror', 'surrealism'] },
       ),
       style(localized('Ritratto', 'Portrait', 'Retrato', 'Portrait', 'Porträt'), 'realistic'),
-      style(everywhere('New school'), 'traditional'),
+      style(localized('New school', 'New school', 'New school', 'New school', 'New School'), 'traditional'),
     ],
   },
   {
@@ -153,7 +153,7 @@ export const STYLE_CATALOGUE: readonly StyleFamilySource[] = [
   {
     name: msg('Colori e pittorico'),
     styles: [
-      style(localized('Acquerello', 'Watercolor', 'Acuarela', 'Aquarelle', 'Aquarell'), 'fineline', {
+      style(localized('Acquerello', 'Watercolour', 'Acuarela', 'Aquarelle', 'Aquarell'), 'fineline', {
         hasInfo: true,
         legacySlugs: ['watercolor'],
       }),
@@ -167,7 +167,9 @@ export const STYLE_CATALOGUE: readonly StyleFamilySource[] = [
         ),
         'realistic',
       ),
-      style(everywhere('Trash polka'), 'horror', { hasInfo: true }),
+      style(localized('Trash polka', 'Trash polka', 'Trash polka', 'Trash polka', 'Trash Polka'), 'horror', {
+        hasInfo: true,
+      }),
       style(localized('Pastello', 'Pastel', 'Pastel', 'Pastel', 'Pastell'), 'fineline'),
     ],
   },

@@ -45,6 +45,7 @@ describe('translate', () => {
     ['fr', 'Liste d’attente de {x}', 'Bea', 'Liste d’attente de Bea'],
     ['fr', 'Guide {x}', 'Ali', 'Guide Ali'],
     ['es', 'Lista de {x}', 'Irene', 'Lista de Irene'],
+    ['de', 'Neu: {x}.', 'Tommaso B.', 'Neu: Tommaso B.'],
   ])('says in %s “%s” before %s: %s', (locale, text, x, said) => {
     expect(inCatalogue({ locale, messages: new Map() }, () => translate(text, { x }))).toBe(said);
   });

@@ -1,4 +1,4 @@
-import { leadingTo } from './elision.ts';
+import { around } from './elision.ts';
 import { LOCALE_TAGS, type LocaleCode } from './locales.ts';
 
 /** Italian source text → translation. */
@@ -67,7 +67,7 @@ export function interpolate(text: string, params: MessageParams, locale: LocaleC
     const [placeholder = '', name = ''] = /^\{(\w+)\}/.exec(part) ?? [];
     if (!Object.hasOwn(params, name)) return written + part;
     const value = String(params[name]);
-    return leadingTo(value, written, locale) + value + part.slice(placeholder.length);
+    return around(value, written, part.slice(placeholder.length), locale).join(value);
   }, '');
 }
 

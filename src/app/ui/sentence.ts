@@ -1,5 +1,5 @@
 import { Component, computed, input } from '@angular/core';
-import { leadingTo } from '../domain/elision.ts';
+import { around } from '../domain/elision.ts';
 import { splitAtPlaceholder } from '../domain/short-texts.ts';
 import { currentLocale } from '../domain/translate.ts';
 
@@ -25,11 +25,6 @@ export class Sentence {
     const text = this.text();
     const [, placeholder = ''] = /\{(\w+)\}/.exec(text) ?? [];
     const [before, after] = splitAtPlaceholder(text, placeholder);
-    const value = this.value();
-    // "Anna R." already ends with the full stop.
-    return [
-      leadingTo(value, before, currentLocale()),
-      value.endsWith('.') ? after.replace(/^\./, '') : after,
-    ];
+    return around(this.value(), before, after, currentLocale());
   });
 }

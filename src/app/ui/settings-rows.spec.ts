@@ -112,7 +112,7 @@ describe('the rows of a settings page', () => {
       { kind: 'connect', id: 'gcal', label: 'Google Calendar', linked: true },
     ]);
     await press('Rimuovi Pezzi grandi');
-    await press('Aggiungi a Gusti');
+    await press('Aggiungi: Gusti');
     await press('Aggiungi: Guest');
     await press('Modifica: Bologna');
     await press('Gestisci Google Calendar');

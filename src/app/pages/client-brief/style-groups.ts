@@ -69,15 +69,14 @@ export function briefStyleGroups(
         const on = chosen.includes(slug);
         return { slug, name: shown, on, blocked: !on && isFull, hasInfo };
       }),
-      moreLabel: hidden
-        ? translate('Mostra altri {n}', { n: hidden })
-        : expanded
-          ? translate('Mostra meno')
-          : null,
+      moreLabel: hidden ? moreText(hidden) : expanded ? translate('Mostra meno') : null,
       expanded,
     };
   }).filter(({ items }) => items.length > 0);
 }
+
+const moreText = (count: number) =>
+  count === 1 ? translate('Mostra un altro') : translate('Mostra altri {n}', { n: count });
 
 export function stylesCountText(count: number): string {
   return count === 1

@@ -67,8 +67,8 @@ function claimedMeta(profile: ClaimedArtist, path: string, zone: string): SeoMet
 function claimedTitle(profile: ClaimedArtist, inCity: string): string {
   const { displayName: name } = profile;
   const styles = styleNames(profile).join(', ');
-  if (styles && inCity) return translate('{name} · tatuatore {styles} {inCity}', { name, styles, inCity });
-  if (styles) return translate('{name} · tatuatore {styles}', { name, styles });
+  if (styles && inCity) return translate('{name} · tatuaggi {inCity}: {styles}', { name, styles, inCity });
+  if (styles) return translate('{name} · tatuaggi: {styles}', { name, styles });
   if (inCity) return translate('{name} · tatuatore {inCity}', { name, inCity });
   return translate('{name} · tatuatore', { name });
 }

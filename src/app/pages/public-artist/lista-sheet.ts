@@ -52,8 +52,8 @@ import { VisitorSheet } from './visitor-sheet.ts';
           #days
           vl-input
           inputmode="numeric"
-          [placeholder]="'Mi serve N giorni di preavviso' | tr"
-          [attr.aria-label]="'Mi serve N giorni di preavviso' | tr"
+          [placeholder]="'Mi servono N giorni di preavviso' | tr"
+          [attr.aria-label]="'Mi servono N giorni di preavviso' | tr"
           [invalid]="!!form().errors().days"
           [value]="form().values().days"
           (input)="form().write('days', days.value)"

@@ -21,5 +21,5 @@ export function dateIssue(text: string, earliest: DateKey): string {
   if (!text) return '';
   if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return translate('Scegli un giorno dal calendario.');
   if (text >= earliest) return '';
-  return translate('Scegli un giorno da {date} in poi.', { date: formatDayMonthLong(noonOf(earliest)) });
+  return translate('Scegli un giorno dal {date} in poi.', { date: formatDayMonthLong(noonOf(earliest)) });
 }

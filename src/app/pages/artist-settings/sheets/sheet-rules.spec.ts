@@ -70,7 +70,7 @@ it('lets books close today, and open again tomorrow', () => {
   const evening = '2026-05-04T22:30:00.000Z';
   expect(dateMinKey('until', evening, 'Europe/Rome')).toBe('2026-05-05');
   expect(dateMinKey('nextOpening', evening, 'Europe/Rome')).toBe('2026-05-06');
-  expect(dateIssue('2026-05-05', '2026-05-06')).toBe('Scegli un giorno da 6 maggio in poi.');
+  expect(dateIssue('2026-05-05', '2026-05-06')).toBe('Scegli un giorno dal 6 maggio in poi.');
   expect(dateIssue('2026-5-6', '2026-05-06')).toBe('Scegli un giorno dal calendario.');
   expect(dateIssue('2026-05-06', '2026-05-06')).toBe('');
 });

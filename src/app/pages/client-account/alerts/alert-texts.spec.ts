@@ -74,7 +74,7 @@ describe('what has happened', () => {
     ['BOOKS_OPENED', { until: startsAt }, 'Nina Ferri ha aperto i books fino all’8 maggio.'],
     ['BOOKS_OPENED', null, 'Nina Ferri ha aperto i books.'],
     ['NEW_FLASH', { style, km: 3.46 }, 'Nuovo flash blackwork a 3,5 km da te.'],
-    ['NEW_FLASH', { km: 0 }, 'Nuovo flash a 0 km da te.'],
+    ['NEW_FLASH', { km: 0 }, 'Nuovo flash di Nina Ferri.'],
     ['NEW_FLASH', { style }, 'Nuovo flash blackwork di Nina Ferri.'],
     ['GUEST_SPOT', { city: 'Bari', startsAt, endsAt }, 'Nina Ferri è in guest a Bari dall’8 all’11 maggio.'],
     ['GUEST_SPOT', { city: 'Bari', startsAt }, 'Nina Ferri è in guest a Bari.'],

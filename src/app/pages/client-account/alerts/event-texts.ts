@@ -80,7 +80,8 @@ export function eventText(event: AlertEvent, zone = DEFAULT_TIME_ZONE): string {
 
 function newFlashText({ artist, data }: AlertEvent): string {
   const style = data?.style ? styleInlineName(data.style) : '';
-  if (typeof data?.km === 'number') {
+  // Within one city there is no distance to tell.
+  if (data?.km) {
     const km = formatDistance(data.km);
     return style
       ? translate('Nuovo flash {style} a {km} da te.', { style, km })

@@ -62,13 +62,13 @@ export function closedBooksNote(books: BooksStatus | null, hint: AvailabilityHin
   if (books !== 'CLOSED' || !hint) return '';
   const slots = hint.slotsFree ?? 0;
   if (hint.kind === 'GUEST_SPOT') {
-    if (slots === 1) return translate('I books sono chiusi, ma durante il guest spot ci sono 1 slot.');
+    if (slots === 1) return translate('I books sono chiusi, ma durante il guest spot c’è 1 slot.');
     return slots > 1
       ? translate('I books sono chiusi, ma durante il guest spot ci sono {n} slot.', { n: slots })
       : translate('I books sono chiusi, ma durante il guest spot si può prenotare.');
   }
   if (hint.kind !== 'CONVENTION') return '';
-  if (slots === 1) return translate('I books sono chiusi, ma alla convention ci sono 1 slot.');
+  if (slots === 1) return translate('I books sono chiusi, ma alla convention c’è 1 slot.');
   return slots > 1
     ? translate('I books sono chiusi, ma alla convention ci sono {n} slot.', { n: slots })
     : translate('I books sono chiusi, ma alla convention si può prenotare.');

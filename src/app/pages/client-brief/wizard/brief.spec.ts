@@ -87,7 +87,7 @@ describe('sending', () => {
     page.store.pickQuickZone('sterno');
     await page.tap('Passo 6 di 6');
     await page.tap('Invia a Noa');
-    await page.see('Lascia nome e email: Noa ti risponde lì');
+    await page.see('Lascia nome ed email: Noa ti risponde lì');
 
     page.submit();
     await page.see('Scrivi il tuo nome: è quello che legge il tatuatore.');

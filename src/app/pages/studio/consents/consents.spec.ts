@@ -76,7 +76,7 @@ it('prints the sheet for a minor only once that is saved, without a tab through 
   expect([isOn(), open.mock.calls]).toEqual(['true', []]);
   saved.resolve({ ...form, isMinor: true });
   await page.settle();
-  expect(page.text()).toContain('Serve l’autorizzazione di chi esercita la potestà');
+  expect(page.text()).toContain('Serve l’autorizzazione di chi esercita la responsabilità genitoriale');
   print().click();
   await page.settle();
   const frame = document.querySelector('iframe');
