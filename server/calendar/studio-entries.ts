@@ -1,15 +1,17 @@
 /** What a studio's agenda holds. */
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, sql, type SQL } from 'drizzle-orm';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { meets, takesTime, type EntryRow } from './entries.ts';
+import type { Taken } from './person-calendar.ts';
+import type { Sitter } from './sitters.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
 import { isAbsent, readStudioCalendar, studioConflicts, type StudioCalendar } from './studio-times.ts';
 
-type Session = Pick<
+export type Session = Pick<
   EntryRow,
   'id' | 'personId' | 'startsAt' | 'endsAt' | 'clientName' | 'title' | 'stationId' | 'forced'
 > & {
@@ -53,7 +55,13 @@ export async function readStudioEntries(
   return [...appointments, ...blocks].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-function readSessions(db: Database, studioId: string, during: Span): Promise<Session[]> {
+/** The studio's appointments that touch the span, the earliest first. */
+export function readSessions(
+  db: Database,
+  studioId: string,
+  during: Parameters<typeof meets>[0],
+  which?: SQL,
+): Promise<Session[]> {
   const { id, personId, startsAt, endsAt, clientName, title, stationId, forced } = calendarEntries;
   return db
     .select({
@@ -76,23 +84,39 @@ function readSessions(db: Database, studioId: string, during: Span): Promise<Ses
         eq(calendarEntries.kind, 'BOOKING'),
         meets(during),
         takesTime,
+        which,
       ),
-    );
+    )
+    .orderBy(startsAt, id);
 }
 
 type Planned = Pick<Session, 'id' | 'personId' | 'stationId' | 'startsAt' | 'endsAt'>;
 
-/** One of two in a chair, of a person in two places, or of somebody who isn't there. */
-function isDouble({ studio, people, sitters }: StudioCalendar, session: Planned): boolean {
+/**
+ * Beside what an appointment can't take place: others in its chair or, when it has none because all are taken, the first
+ * of them, and what its artist has to do at that time.
+ */
+export function inTheWayOf(
+  { people, sitters, chairs }: Pick<StudioCalendar, 'people' | 'sitters' | 'chairs'>,
+  session: Planned,
+): { readonly seated: readonly Sitter[]; readonly taken: readonly Taken[] } {
   const { id, personId, stationId } = session;
   const span = spanOf(session);
-  const inTheWay = (other: Span & { entryId: string | null }) =>
-    other.entryId !== null && other.entryId !== id && overlap(other, span);
-  return (
-    sitters.some((other) => stationId !== null && other.stationId === stationId && inTheWay(other)) ||
-    (people.get(personId)?.taken.some(inTheWay) ?? false) ||
-    isAbsent(studio, personId, span)
-  );
+  const meetsIt = (other: Span & { entryId: string | null }) => other.entryId !== id && overlap(other, span);
+  const others = sitters.filter((other) => other.personId !== personId && meetsIt(other));
+  const isFull =
+    chairs.length > 0 && chairs.every((chair) => others.some((each) => each.stationId === chair));
+  const inChair = others.filter((other) => other.stationId === stationId);
+  return {
+    seated: stationId ? inChair : isFull ? others.slice(0, 1) : [],
+    taken: people.get(personId)?.taken.filter((other) => other.entryId !== null && meetsIt(other)) ?? [],
+  };
+}
+
+/** One of two in a chair, of a person in two places, or of somebody who isn't there. */
+function isDouble(calendar: StudioCalendar, session: Planned): boolean {
+  const { seated, taken } = inTheWayOf(calendar, session);
+  return seated.length + taken.length > 0 || isAbsent(calendar.studio, session.personId, spanOf(session));
 }
 
 const breaksRules = (calendar: StudioCalendar, session: Planned) =>

@@ -1,89 +1,120 @@
 /** What a studio has agreed to although it can't all take place. */
-import { and, eq, gt, inArray, lt, ne, not, or, sql } from 'drizzle-orm';
+import { and, eq, exists, gt, inArray, isNull, or, sql, type SQL } from 'drizzle-orm';
 import { alias } from 'drizzle-orm/pg-core';
 import type { Instant } from '../../contract/shared.ts';
+import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { stations } from '../database/schema/studios.ts';
-import { isLiveBooking } from './entries.ts';
-import { spanOf } from './spans.ts';
-import { isAbsent, type StudioTimes } from './studio-times.ts';
-
-interface Party {
-  readonly personId: string;
-  /** Null in another studio, whose clients are nobody's business here. */
-  readonly clientName: string | null;
-}
+import { studioGuests } from '../database/schema/studios.ts';
+import { spanOf, type Span } from './spans.ts';
+import { inTheWayOf, readSessions, type Session } from './studio-entries.ts';
+import { isAbsent, readStudioCalendar, type StudioTimes } from './studio-times.ts';
 
 interface Overlap {
   readonly id: string;
-  /** Null when one person is in two places. */
+  /** What two need at once. */
+  readonly what: 'STATION' | 'ARTIST';
+  /** Null for an artist, and when the last of several chairs is missing. */
   readonly station: string | null;
-  readonly parties: readonly [Party, Party];
+  readonly artist: string | null;
+  /** Of the artists who need a chair, else of the clients: null in another studio, where they are nobody's business. */
+  readonly names: readonly (string | null)[];
   readonly startsAt: Instant;
   readonly endsAt: Instant;
 }
 
-/** Two appointments to come in one chair, or of one person. Only what was stored over a clash can be among them. */
-export async function comingOverlaps(
-  db: Database,
-  { id: studioId, hasStations }: StudioTimes,
-): Promise<Overlap[]> {
-  const forced = calendarEntries;
-  const other = alias(calendarEntries, 'other');
-  const sameChair = eq(other.stationId, forced.stationId);
-  const rows = await db
-    .select({ forced, other, station: stations.name })
-    .from(forced)
-    .innerJoin(
-      other,
-      and(
-        ne(other.id, forced.id),
-        sql`${other.span} && ${forced.span}`,
-        ne(other.status, 'CANCELLED'),
-        sql`${other.removedAt} IS NULL`,
-        or(hasStations ? sameChair : undefined, eq(other.personId, forced.personId)),
-        // Of two forced ones in this studio, each meets the other.
-        or(
-          not(other.forced),
-          lt(forced.id, other.id),
-          sql`${other.studioId} IS DISTINCT FROM ${forced.studioId}`,
-        ),
-      ),
-    )
-    .leftJoin(stations, and(eq(stations.id, forced.stationId), sameChair))
-    .where(and(eq(forced.studioId, studioId), forced.forced, isLiveBooking, gt(forced.endsAt, sql`now()`)))
-    .orderBy(forced.startsAt, other.startsAt);
-  const party = (entry: typeof forced.$inferSelect): Party => ({
-    personId: entry.personId,
-    clientName: entry.studioId === studioId ? entry.clientName : null,
-  });
-  return rows.map(({ forced, other, station }) => ({
-    // One appointment can be in the way of several.
-    id: `${forced.id}:${other.id}`,
-    station: forced.personId === other.personId ? null : station,
-    parties: [party(forced), party(other)],
-    startsAt: forced.startsAt > other.startsAt ? forced.startsAt : other.startsAt,
-    endsAt: forced.endsAt < other.endsAt ? forced.endsAt : other.endsAt,
-  }));
+interface Conflicts {
+  readonly overlaps: readonly Overlap[];
+  /** Appointments of people who won't be there. */
+  readonly absent: readonly Session[];
 }
 
-/** Appointments to come of guests who won't be there. */
-export async function guestsOutsideStay(db: Database, studio: StudioTimes) {
-  const guests = Object.keys(studio.stays);
-  if (!guests.length) return [];
-  const { id, personId, clientName, startsAt, endsAt } = calendarEntries;
-  const coming = await db
-    .select({ id, personId, clientName, startsAt, endsAt })
-    .from(calendarEntries)
+/** Of the appointments to come: those that can't take place beside something else, and those without their artist. */
+export async function comingConflicts(db: Database, studio: StudioTimes): Promise<Conflicts> {
+  const start = Date.now();
+  const { id: studioId, stays, away } = studio;
+  const travellers = [...Object.keys(stays), ...Object.keys(away).filter((person) => away[person].length)];
+  const ofTravellers = travellers.length
+    ? await readSessions(db, studioId, { start }, inArray(calendarEntries.personId, travellers))
+    : [];
+  return {
+    overlaps: await overlapsAmong(
+      db,
+      studio,
+      await readSessions(db, studioId, { start }, mayOverlap(db, studio)),
+    ),
+    absent: ofTravellers
+      .filter((session) => spanOf(session).start > start)
+      .filter((session) => isAbsent(studio, session.personId, spanOf(session))),
+  };
+}
+
+/**
+ * The only appointments that can be in each other's way: what was stored over a clash, also by another studio, what has
+ * no chair, and what has one that is promised to a guest.
+ */
+function mayOverlap(db: Database, { id: studioId, hasStations }: StudioTimes): SQL | undefined {
+  const { personId, stationId, span, forced } = calendarEntries;
+  const other = alias(calendarEntries, 'other');
+  const elsewhere = db
+    .select()
+    .from(other)
     .where(
       and(
-        eq(calendarEntries.studioId, studio.id),
-        inArray(personId, guests),
-        isLiveBooking,
-        gt(startsAt, sql`now()`),
+        other.forced,
+        gt(other.endsAt, sql`now()`),
+        eq(other.personId, personId),
+        sql`${other.span} && ${span}`,
       ),
-    )
-    .orderBy(startsAt);
-  return coming.filter((entry) => isAbsent(studio, entry.personId, spanOf(entry)));
+    );
+  const promised = db
+    .select({ id: studioGuests.stationId })
+    .from(studioGuests)
+    .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)));
+  return or(
+    forced,
+    exists(elsewhere),
+    hasStations ? or(isNull(stationId), inArray(stationId, promised)) : undefined,
+  );
 }
+
+async function overlapsAmong(
+  db: Database,
+  { id: studioId }: StudioTimes,
+  sessions: readonly Session[],
+): Promise<Overlap[]> {
+  const spans = sessions.map(spanOf);
+  const during = {
+    start: Math.min(...spans.map(({ start }) => start)),
+    end: Math.max(...spans.map(({ end }) => end)),
+  };
+  const people = [...new Set(sessions.map(({ personId }) => personId))];
+  const calendar = people.length ? await readStudioCalendar(db, studioId, people, during) : null;
+  if (!calendar) return [];
+
+  const { chairs, stationNames } = calendar;
+  const overlaps = new Map<string, Overlap>();
+  const add = (session: Session, other: Span & { entryId: string | null }, what: OverlapTexts) => {
+    // Each of the two meets the other.
+    const id = [session.id, other.entryId ?? other.start].sort().join(':');
+    if (overlaps.has(id)) return;
+    const { start, end } = spanOf(session);
+    const [startsAt, endsAt] = [Math.max(start, other.start), Math.min(end, other.end)].map(instantOf);
+    overlaps.set(id, { id, artist: session.artistName, startsAt, endsAt, ...what });
+  };
+  // What was stored over a clash is named first.
+  for (const session of sessions.toSorted((one, other) => Number(other.forced) - Number(one.forced))) {
+    const { seated, taken } = inTheWayOf(calendar, session);
+    const station = stationNames.get(session.stationId ?? (chairs.length === 1 ? chairs[0] : null)) ?? null;
+    for (const other of seated) {
+      add(session, other, { what: 'STATION', station, names: [session.artistName, other.who] });
+    }
+    for (const other of taken) {
+      const client = other.studioId === studioId ? other.who : null;
+      add(session, other, { what: 'ARTIST', station: null, names: [session.clientName, client] });
+    }
+  }
+  return [...overlaps.values()];
+}
+
+type OverlapTexts = Pick<Overlap, 'what' | 'station' | 'names'>;

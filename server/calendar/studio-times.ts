@@ -92,6 +92,8 @@ export interface StudioCalendar {
   readonly studio: StudioTimes;
   readonly people: ReadonlyMap<string, PersonCalendar>;
   readonly sitters: readonly Sitter[];
+  /** Those in which somebody can be seated. */
+  readonly chairs: readonly string[];
   readonly stationNames: ReadonlyMap<string | null, string>;
 }
 
@@ -105,13 +107,14 @@ export async function readStudioCalendar(
   const studio = await readStudio(db, studioId);
   if (!studio) return null;
   const places = await db
-    .select({ id: stations.id, name: stations.name })
+    .select({ id: stations.id, name: stations.name, active: stations.active })
     .from(stations)
     .where(eq(stations.studioId, studioId));
   return {
     studio,
     people: await readCalendars(db, personIds, span),
     sitters: studio.hasStations ? await readSitters(db, studioId, span) : [],
+    chairs: studio.hasStations ? places.filter(({ active }) => active).map(({ id }) => id) : [],
     stationNames: new Map(places.map(({ id, name }) => [id, name])),
   };
 }

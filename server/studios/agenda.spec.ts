@@ -8,12 +8,14 @@ import type {
   StudioBookingBody,
   StudioCalendar,
 } from '../../contract/studio-agenda.ts';
+import type { StudioOverview } from '../../contract/studios.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
+import { addAppointment } from '../calendar/taking-time.ts';
 import { endOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { stations, studioGuests, studioHours, studios } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
@@ -220,10 +222,11 @@ it('seats those who write down their own appointments, in another chair when the
   expect(await chairs()).toEqual(['Bruno Vetrina', 'Carla null', 'Nina Specchio']);
 });
 
-it('goes on showing the appointments of somebody who has left, whom nobody can book', async () => {
+it('goes on showing what somebody has done who has left, whom nobody can book', async () => {
   const place = await openStudio({ stationsEnabled: false });
   const { nina, desk, bruno, studio } = place;
-  await book(place, session(nina, place.window));
+  const { id } = await book(place, session(nina, place.window));
+  await db.update(calendarEntries).set({ status: 'COMPLETED' }).where(eq(calendarEntries.id, id));
   await nina.browser.call('DELETE', `/studios/${studio.id}/team/${nina.id}`);
   const { columns } = await read(place);
   expect(columns.map(({ name, bookable, entries }) => [name, bookable, entries.length])).toEqual([
@@ -301,6 +304,62 @@ it('stores a clash where the studio allows it, marks both sides, and tells the d
   expect(await marked()).toEqual([late.id]);
   await db.delete(studioGuests);
   expect(await marked()).toHaveLength(2);
+});
+
+it('marks clients for whom there is no chair: all are taken, or it is promised to a guest', async () => {
+  const place = await openStudio();
+  const { nina, bruno, join, studio, window, mirror, desk } = place;
+  const carla = await join('Carla Neri', 'ARTIST');
+  const [seated] = [await book(place, session(nina, window)), await book(place, session(bruno, mirror))];
+  const appointment = { personId: carla.user.id, studioId: studio.id, clientName: 'Leo Bianchi' };
+  const enter = (hour: number) =>
+    db.transaction((tx) =>
+      addAppointment(tx, { ...appointment, startsAt: inDays(2, hour), endsAt: inDays(2, hour + 2) }),
+    );
+  const [late, standing] = [await enter(18), await enter(15)];
+  expect([late.stationId === null, standing.stationId]).toEqual([false, null]);
+  const marked = async () =>
+    (await read(place)).columns
+      .flatMap(({ entries }) => entries.filter(({ conflict }) => conflict))
+      .map(({ id }) => id);
+  const cards = async () => {
+    const { attention } = (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+    return attention.map(({ kind, data }) => [kind, data.stationName, data.names]);
+  };
+  expect(await marked()).toEqual([standing.id]);
+  expect(await cards()).toEqual([['STATION_CONFLICT', undefined, ['Carla', 'Nina']]]);
+
+  await db.delete(calendarEntries).where(eq(calendarEntries.id, standing.id));
+  expect([await marked(), await cards()]).toEqual([[], []]);
+  const stay = { studioId: studio.id, name: 'Yuki Mori', stationId: window.id };
+  await db.insert(studioGuests).values({ ...stay, startsAt: inDays(1, 0), endsAt: inDays(2, 17) });
+  expect(await marked()).toEqual([seated.id]);
+  expect(await cards()).toContainEqual(['STATION_CONFLICT', 'Vetrina', ['Nina', 'Yuki']]);
+});
+
+it('shows an artist with two clients to both studios, and free chairs also without opening hours', async () => {
+  const place = await openStudio({ preventConflicts: false });
+  const other = await openStudio({ preventConflicts: false });
+  const { nina, window, desk } = place;
+  await db.delete(studioHours).where(eq(studioHours.studioId, place.studio.id));
+  const day = async ({ studio }: Place, { browser }: typeof desk) =>
+    (await browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+  expect((await day(place, desk)).space).not.toBeNull();
+
+  await book(place, session(nina, window));
+  const { id: userId, email, name } = nina.user;
+  const [there] = await db
+    .insert(studioMembers)
+    .values({ studioId: other.studio.id, userId, email, name, role: 'ARTIST', status: 'ACTIVE' })
+    .returning();
+  await book(other, session(there, other.window, { clientName: 'Leo Bianchi' }));
+  for (const [studio, by] of [
+    [place, desk],
+    [other, other.desk],
+  ] as const) {
+    const { attention } = await day(studio, by);
+    expect(attention).toMatchObject([{ kind: 'ARTIST_CONFLICT', data: { artistName: 'Nina Ferri' } }]);
+  }
 });
 
 it('books only what is the studio’s, and writes to no client who is there already', async () => {

@@ -11,7 +11,7 @@ import { freeChairs } from '../calendar/free-chairs.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import { readCalendars } from '../calendar/person-calendar.ts';
 import { common, without, type Span } from '../calendar/spans.ts';
-import { comingOverlaps, guestsOutsideStay } from '../calendar/studio-overlaps.ts';
+import { comingConflicts } from '../calendar/studio-overlaps.ts';
 import { openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
@@ -50,7 +50,7 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
     ...answer,
     attention: [
       ...staleCard(queue),
-      ...(await conflictCards(db, times, people)),
+      ...(await conflictCards(db, times)),
       ...queueCard(queue, studio.autoSuggestArtist),
       ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
     ],
@@ -171,29 +171,29 @@ function queueCard(queue: readonly Waiting[], suggested: boolean): Card[] {
   ];
 }
 
-async function conflictCards(db: Database, studio: StudioTimes, people: readonly Person[]): Promise<Card[]> {
-  const nameOf = (userId: string) => people.find((person) => person.userId === userId)?.name;
+async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]> {
   const clientOf = (name: string | null) => formatShortName(shortClient(name));
   const look = { tone: 'red', target: 'AGENDA' } as const;
-
-  const overlaps = (await comingOverlaps(db, studio)).map(({ id, station, parties, startsAt, endsAt }) => {
-    if (station) {
-      const names = parties.map(({ personId }) => firstWord(nameOf(personId)));
-      const data = { stationName: station, names: pairOf(names), startsAt, endsAt };
+  const { overlaps, absent } = await comingConflicts(db, studio);
+  const cards = overlaps.map(({ id, what, station, artist, names, startsAt, endsAt }) => {
+    if (what === 'STATION') {
+      const data = {
+        stationName: station ?? undefined,
+        names: pairOf(names.map(firstWord)),
+        startsAt,
+        endsAt,
+      };
       return card('STATION_CONFLICT', id, { ...look, data });
     }
-    const names = parties.map(({ clientName }) => clientOf(clientName));
-    const data = { artistName: nameOf(parties[0].personId), names: pairOf(names), startsAt, endsAt };
+    const data = { artistName: artist ?? undefined, names: pairOf(names.map(clientOf)), startsAt, endsAt };
     return card('ARTIST_CONFLICT', id, { ...look, data });
   });
-  const outside = (await guestsOutsideStay(db, studio)).map(
-    ({ id, personId, clientName, startsAt, endsAt }) => {
-      const guestName = nameOf(personId) ?? '';
-      const data = { guestName, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
-      return card('ARTIST_CONFLICT', id, { ...look, data });
-    },
-  );
-  return [...overlaps, ...outside].sort((one, other) =>
+  const outside = absent.map(({ id, artistName, clientName, startsAt, endsAt }) => {
+    const guestName = artistName ?? '';
+    const data = { guestName, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
+    return card('ARTIST_CONFLICT', id, { ...look, data });
+  });
+  return [...cards, ...outside].sort((one, other) =>
     (one.data.startsAt ?? '').localeCompare(other.data.startsAt ?? ''),
   );
 }
@@ -209,6 +209,7 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
     .where(
       and(
         eq(studioGuests.studioId, studioId),
+        studioGuests.expected,
         gt(startsAt, sql`now()`),
         lte(startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
       ),
