@@ -89,6 +89,7 @@ it('books a client once nothing is in the way', async () => {
     status: 'CONFIRMED',
   });
   expect(page.text()).not.toContain('Nuova prenotazione');
+  expect(page.text()).toContain('Marta Rossi è in agenda con Nina Ferri.');
   expect(page.textsOf('[data-state="booked"]')).toEqual(['Nina', 'Nina']);
 });
 

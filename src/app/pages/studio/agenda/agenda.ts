@@ -12,6 +12,7 @@ import { dateKeyUpperLabel } from '../../../domain/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
@@ -22,6 +23,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { OptionButton, Options } from '../../../ui/option.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { WeekStrip } from '../../../ui/week-strip.ts';
+import { bookedNote } from '../booked-note.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import { StudioBookingSheet } from './booking-sheet.ts';
@@ -62,6 +64,7 @@ const AGENDA_LEGEND: readonly LegendItem[] = [
     AgendaDaySheet,
     BadgeLabel,
     Button,
+    Callout,
     Chip,
     ChipStrip,
     EmptyState,
@@ -208,6 +211,9 @@ export class StudioAgendaPage {
   protected readonly bookableStations = computed(() => bookableStations(this.calendar()));
   protected readonly sheet = signal<'prenota' | 'giorno' | null>(null);
 
+  /** The new appointment may not change what is shown. */
+  protected readonly booked = bookedNote();
+
   constructor() {
     new UndoHistory();
     keepFresh(this.refresh);
@@ -266,6 +272,11 @@ export class StudioAgendaPage {
     this.sheet.set(null);
     this.refresh();
   }
+
+  protected readonly onStored = ({ clientName, artistName }: AgendaEntry): void => {
+    this.booked.show(clientName ?? '', artistName);
+    this.refresh();
+  };
 
   /** Shows the new appointment, whatever the agenda showed before. */
   protected onBooked({ startsAt, artistName, stationId }: AgendaEntry): void {

@@ -61,7 +61,7 @@ export class StudioBookingSheet {
   readonly preferMember = input.required<string | null>();
   readonly preferStation = input.required<string | null>();
   /** Runs also when the sheet has been closed meanwhile. */
-  readonly stored = input.required<() => void>();
+  readonly stored = input.required<(entry: AgendaEntry) => void>();
   readonly booked = output<AgendaEntry>();
   readonly closed = output();
 
@@ -190,7 +190,7 @@ export class StudioBookingSheet {
     };
     this.saving.send(this.api.createBooking(this.studioId(), body), {
       fallback: msg('Controlla la connessione e riprova: quello che hai scritto resta qui.'),
-      stored: () => this.stored()(),
+      stored: (entry) => this.stored()(entry),
       done: (entry) => this.booked.emit(entry),
       failed: (error) => {
         const refused = studioConflictsError(error);

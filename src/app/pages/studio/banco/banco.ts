@@ -1,10 +1,10 @@
-import { Component, DestroyRef, computed, effect, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 import { map, tap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
-import { msg, translate } from '../../../domain/translate.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
@@ -13,12 +13,12 @@ import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { bookedNote } from '../booked-note.ts';
 import { studioPageContext } from '../page-context.ts';
 import { type CounterFreeView, counterView } from './counter-texts.ts';
 import { type Taking, WalkInSheet } from './walk-in-sheet.ts';
 
 const COUNTER_POLL_MS = 60_000;
-const CONFIRMATION_MS = 10_000;
 
 /** The reception's answer to somebody who walks in: who is free now, for how long, and a button that books them. */
 @Component({
@@ -52,11 +52,7 @@ export class StudioCounterPage {
 
   /** Whom somebody is being given to. */
   protected readonly taking = signal<Taking | null>(null);
-  private readonly booked = signal<{ client: string; name: string } | null>(null);
-  protected readonly confirmation = computed(() => {
-    const booked = this.booked();
-    return booked && translate('{client} è in agenda con {name}.', booked);
-  });
+  protected readonly booked = bookedNote();
 
   constructor() {
     new UndoHistory();
@@ -65,11 +61,6 @@ export class StudioCounterPage {
       if (this.counter.state() !== 'loading') this.counter.refresh();
     }, COUNTER_POLL_MS);
     inject(DestroyRef).onDestroy(() => clearInterval(clock));
-    effect((onCleanup) => {
-      if (!this.booked()) return;
-      const end = setTimeout(() => this.booked.set(null), CONFIRMATION_MS);
-      onCleanup(() => clearTimeout(end));
-    });
   }
 
   protected take({ person }: CounterFreeView): void {
@@ -86,7 +77,7 @@ export class StudioCounterPage {
   }
 
   protected readonly confirm = (taking: Taking, client: string): void => {
-    this.booked.set({ client, name: taking.person.name });
+    this.booked.show(client, taking.person.name);
     if (this.taking() === taking) this.taking.set(null);
     this.counter.refresh();
   };

@@ -1,0 +1,27 @@
+import { type Signal, computed, effect, signal } from '@angular/core';
+import { translate } from '../../domain/translate.ts';
+
+const SHOWN_MS = 10_000;
+
+export interface BookedNote {
+  /** Null when nobody was booked lately. */
+  readonly text: Signal<string | null>;
+  readonly show: (client: string, artist: string) => void;
+}
+
+/** Says for a while who has just been booked with whom. For a page being created. */
+export function bookedNote(): BookedNote {
+  const booked = signal<{ client: string; name: string } | null>(null);
+  effect((onCleanup) => {
+    if (!booked()) return;
+    const end = setTimeout(() => booked.set(null), SHOWN_MS);
+    onCleanup(() => clearTimeout(end));
+  });
+  return {
+    text: computed(() => {
+      const names = booked();
+      return names && translate('{client} è in agenda con {name}.', names);
+    }),
+    show: (client, name) => booked.set({ client, name }),
+  };
+}
