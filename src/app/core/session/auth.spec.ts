@@ -474,10 +474,10 @@ describe('studios', () => {
     expect(server.calls).toHaveLength(2);
   });
 
-  it('fall back to those of the user record, with no more rights than the role gives', async () => {
+  it('fall back to those of the user record, with the rights that came along', async () => {
     server.on('GET /studios/mine', 503);
     const { auth } = await startAs({ ...ada, studios: [studio] });
-    expect(await auth.loadStudios()).toEqual([{ ...studio, permissions: permissionsForRole('MANAGER') }]);
+    expect(await auth.loadStudios()).toEqual([studio]);
   });
 
   it('of an older load or of another user never win', async () => {

@@ -415,9 +415,9 @@ export class AuthService {
       const answer = await firstValueFrom(
         this.http.get<{ studios: RawMembership[] }>(`${this.apiBase}/studios/mine`),
       );
-      return answer.studios.map((studio) => withPermissions(studio, studio.permissions));
+      return answer.studios.map(withPermissions);
     } catch {
-      return (user.studios ?? []).map((studio) => withPermissions(studio));
+      return (user.studios ?? []).map(withPermissions);
     }
   }
 
@@ -440,9 +440,7 @@ export class AuthService {
   }
 }
 
-function withPermissions(
-  studio: RawMembership,
-  permissions = permissionsForRole(studio.role) ?? NO_PERMISSIONS,
-): StudioMembership {
+function withPermissions(studio: RawMembership): StudioMembership {
+  const permissions = studio.permissions ?? permissionsForRole(studio.role) ?? NO_PERMISSIONS;
   return { ...studio, permissions };
 }
