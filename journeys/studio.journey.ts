@@ -67,6 +67,32 @@ test('a studio opens, and somebody comes to work there', async ({
   });
 });
 
+test('the desk reads in its own language who suits a request', async ({ page, server: { db } }) => {
+  const desk = { name: 'Grete Blum', email: 'grete.studio@example.org' };
+  await register(page.request, desk);
+  const [studio] = await db.insert(studios).values({ slug: 'nadel', name: 'Nadel' }).returning();
+  const { user } = await (await page.request.get('/api/auth/session')).json();
+  const artist = await newArtist(db, { minSizeCm: 20, lookingFor: ['Lupo'] });
+  const member = { studioId: studio.id, status: 'ACTIVE' as const };
+  await db.insert(studioMembers).values([
+    { ...member, userId: user.id, ...desk, role: 'RECEPTION' },
+    { ...member, userId: artist.userId, name: 'Nina', email: 'nina.nadel@example.org', role: 'ARTIST' },
+  ]);
+  const project = await newProject(db, { timeWindow: 'WITHIN_3_MONTHS' });
+  await db.insert(studioRequests).values({ studioId: studio.id, projectId: project.id, source: 'STUDIO' });
+
+  await page.goto(`/studio/${studio.id}/richieste?lang=de`);
+  await page.getByRole('button', { name: 'Zuweisen: Unterarm links, Fineline' }).click();
+  const sheet = page.getByRole('dialog');
+  await expect(sheet.getByRole('radio')).toContainText(/freier? Termine? im \p{L}+ · Books offen/u);
+  await expect(sheet.locator('vl-fit-reasons li')).toContainText([
+    'Gehört zu den gesuchten Arbeiten: Lupo',
+    'Termine verfügbar',
+    'Stil weit weg vom Portfolio',
+    '12 cm: unter der eigenen Mindestgröße',
+  ]);
+});
+
 test('the desk gives a request to the artist who suits it', async ({ page, server: { db } }) => {
   const desk = { name: 'Paola Remondini', email: 'paola.studio@example.org' };
   await register(page.request, desk);

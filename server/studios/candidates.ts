@@ -4,9 +4,15 @@ import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { AssignCandidate } from '../../contract/studio-requests.ts';
 import { timingOf } from '../../src/app/domain/brief-options.ts';
 import { monthLongName } from '../../src/app/domain/calendar-names.ts';
+import {
+  CANDIDATE_REASONS as REASONS,
+  CANDIDATE_TIMES as TIMES,
+  writeSentence,
+} from '../../src/app/domain/candidate-sentences.ts';
 import { formatDateRange } from '../../src/app/domain/date-ranges.ts';
 import { formatDayMonth } from '../../src/app/domain/dates.ts';
 import { dateKeyToInstant, zonedParts } from '../../src/app/domain/day-keys.ts';
+import type { MessageParams } from '../../src/app/domain/translate.ts';
 import { BOOKS, booksStatus, type Books } from '../artists/books.ts';
 import { workTime } from '../calendar/availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
@@ -144,7 +150,7 @@ function rate(
   const known = { memberId, name, ...(stay && { guestDatesLabel: stayLabel(stay, zone) }) };
   const graded = gradeOf(project, wish, person);
   if (!graded || !work) {
-    const unknown = { booksStatus: null, availabilityLabel: 'Nessun profilo Vellora' };
+    const unknown = { booksStatus: null, availabilityLabel: writeSentence(TIMES.NO_PAGE) };
     return { ...known, ...unknown, score: 0, fit: 'LOW', checks: [] };
   }
   const { fit, grade, status, slots } = graded;
@@ -195,16 +201,17 @@ function availabilityLabel(
   zone: string,
 ): string {
   if (status === 'SOON' && books?.nextOpeningAt && !stay) {
-    return `riapre ${formatDayMonth(books.nextOpeningAt, zone)}`;
+    return writeSentence(TIMES.REOPENS, { date: formatDayMonth(books.nextOpeningAt, zone) });
   }
   if (status !== 'OPEN') return '';
-  if (!keepsHours && !stay) return 'date su richiesta';
-  if (!slots.length) return 'nessuna data pubblicata';
+  if (!keepsHours && !stay) return writeSentence(TIMES.ON_REQUEST);
+  if (!slots.length) return writeSentence(TIMES.NONE);
   const { year, month } = zonedParts(zone, slots[0].start);
   // To ask for the month of each of them would take longer than all the rest.
   const nextMonth = new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10);
   const end = dateKeyToInstant(zone, nextMonth).getTime();
-  return `${slots.filter(({ start }) => start < end).length} slot in ${monthLongName(month)}`;
+  const n = slots.filter(({ start }) => start < end).length;
+  return writeSentence(n === 1 ? TIMES.ONE_SLOT : TIMES.SLOTS, { n, month: monthLongName(month) });
 }
 
 /** Written to the artist, as everywhere; the desk reads them about the artist. */
@@ -218,39 +225,38 @@ function reasonsFor(
   }: Pick<ArtistRequestDetail, 'checks' | 'strongSignal' | 'notAcceptingMatch'>,
 ): AssignCandidate['checks'] {
   const { styleSlugs, zoneSlugs, timeWindow } = project;
+  type Reason = (typeof REASONS)[keyof typeof REASONS];
   const isMet = (code: string) => checks.find((check) => check.code === code)?.ok;
-  const reason = (code: string, good: string, bad: string) => {
+  const say = (ok: boolean, reason: Reason, values?: MessageParams) => [
+    { ok, text: writeSentence(reason, values) },
+  ];
+  const reason = (code: string, good: Reason, bad: Reason, values?: MessageParams) => {
     const ok = isMet(code);
-    return ok === undefined ? [] : [{ ok, text: ok ? good : bad }];
+    return ok === undefined ? [] : say(ok, ok ? good : bad, values);
   };
   const isFlexible = !timeWindow || timeWindow === 'FLEXIBLE';
   const refusedCm = refusedSize(sizesOf(project), work) ?? 0;
+  const zones = zonesOf(zoneSlugs).map(({ name }) => name.toLowerCase());
   return [
-    ...(strongSignal ? [{ ok: true, text: `è tra i lavori che stai cercando: ${strongSignal}` }] : []),
-    ...(notAcceptingMatch
-      ? [{ ok: false, text: `hai escluso questo tipo di lavoro: ${notAcceptingMatch}` }]
-      : []),
+    ...(strongSignal ? say(true, REASONS.WISHED, { what: strongSignal }) : []),
+    ...(notAcceptingMatch ? say(false, REASONS.EXCLUDED, { what: notAcceptingMatch }) : []),
     ...(styleSlugs.length
-      ? reason('STYLE', 'stile coerente col tuo portfolio', 'stile lontano dal tuo portfolio')
-      : [{ ok: true, text: 'nessuno stile richiesto: aperto a proposte' }]),
-    ...reason('BUDGET', 'budget compatibile', 'budget sotto le tue tariffe'),
-    ...reason(
-      'SIZE',
-      'dimensione che accetti',
-      `${refusedCm} cm: ${refusedCm > work.maxSizeCm ? 'sopra la tua misura massima' : 'sotto la tua misura minima'}`,
-    ),
-    ...(zoneSlugs.length
-      ? reason(
-          'ZONE',
-          'zona che lavori',
-          `zona nuova per te: ${zonesOf(zoneSlugs)
-            .map(({ name }) => name.toLowerCase())
-            .join(', ')}`,
-        )
-      : [{ ok: true, text: 'nessuna zona indicata: da decidere insieme' }]),
+      ? reason('STYLE', REASONS.STYLE, REASONS.OTHER_STYLE)
+      : say(true, REASONS.ANY_STYLE)),
+    ...reason('BUDGET', REASONS.BUDGET, REASONS.LOW_BUDGET),
+    ...reason('SIZE', REASONS.SIZE, refusedCm > work.maxSizeCm ? REASONS.TOO_LARGE : REASONS.TOO_SMALL, {
+      n: refusedCm,
+    }),
+    ...(zones.length
+      ? reason('ZONE', REASONS.ZONE, REASONS.NEW_ZONE, { zones: zones.join(', ') })
+      : say(true, REASONS.ANY_ZONE)),
     ...(isFlexible
-      ? reason('TIMING', 'cliente flessibile sulle date', '').filter(({ ok }) => ok)
-      : reason('TIMING', 'date disponibili', `cliente cerca ${timingOf(timeWindow).label.toLowerCase()}`)),
-    ...(isMet('COVERUP') === false ? [{ ok: false, text: 'è un cover-up e non li fai' }] : []),
+      ? isMet('TIMING')
+        ? say(true, REASONS.ANY_DATE)
+        : []
+      : reason('TIMING', REASONS.DATES, REASONS.OTHER_DATES, {
+          timing: timingOf(timeWindow).label.toLowerCase(),
+        })),
+    ...(isMet('COVERUP') === false ? say(false, REASONS.COVER_UP) : []),
   ];
 }

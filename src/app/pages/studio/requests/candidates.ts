@@ -1,12 +1,13 @@
-/** How the desk reads who could take a request. The server writes its reasons in Italian, and to the artist. */
+/** How the desk reads who could take a request. */
 import type { AssignCandidate, StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { type Badge, type FitGrade, fitBadge } from '../../../domain/badges.ts';
 import { MONTHS_LONG_IT, MONTHS_SHORT_IT, monthLongName } from '../../../domain/calendar-names.ts';
+import { CANDIDATE_REASONS, CANDIDATE_TIMES, readSentence } from '../../../domain/candidate-sentences.ts';
 import { formatDateRange } from '../../../domain/date-ranges.ts';
 import { type FitReason, normalizeFitReasons } from '../../../domain/fit.ts';
 import { capitalizeFirst, joinParts } from '../../../domain/short-texts.ts';
-import { zoneLabel } from '../../../domain/stored-names.ts';
-import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
+import { timingLabel, zoneLabel } from '../../../domain/stored-names.ts';
+import { isItalianLocale, translate } from '../../../domain/translate.ts';
 
 export interface AssignCandidateView {
   readonly memberId: string;
@@ -27,16 +28,14 @@ export function sortAssignCandidates(candidates: readonly AssignCandidate[]): As
 
 export function assignCandidateView(candidate: AssignCandidate): AssignCandidateView {
   const { memberId, name, fit, checks } = candidate;
-  const reasons = normalizeFitReasons(checks.map(({ ok, text }) => ({ ok, text: toThirdPerson(text) })));
+  const reasons = checks.map(({ ok, text }) => ({ ok, text: readSentence(CANDIDATE_REASONS, text, wordOf) }));
   return {
     memberId,
     name,
     fit,
     sub: candidateSubLine(candidate),
     badge: fitBadge(fit),
-    reasons: reasons
-      .map(({ ok, text }) => ({ ok, text: localizeReason(text) }))
-      .sort((one, other) => Number(other.ok) - Number(one.ok)),
+    reasons: normalizeFitReasons(reasons).sort((one, other) => Number(other.ok) - Number(one.ok)),
   };
 }
 
@@ -56,103 +55,27 @@ function candidateSubLine({ booksStatus, availabilityLabel, guestDatesLabel }: A
   const books = { OPEN: translate('books aperti'), SOON: translate('books in apertura') };
   return capitalizeFirst(
     joinParts(
-      localizeAvailabilityLabel(availabilityLabel.trim()),
+      readSentence(CANDIDATE_TIMES, availabilityLabel, wordOf),
       dates && translate('guest {dates}', { dates }),
       booksStatus && books[booksStatus],
     ),
   );
 }
 
-const THIRD_PERSON_REWRITES: readonly (readonly [string, string])[] = [
-  ['col tuo portfolio', 'col portfolio'],
-  ['dal tuo portfolio', 'dal portfolio'],
-  ['stai cercando', 'sta cercando'],
-  ['zona nuova per te', 'zona nuova'],
-  ['zona che lavori', 'zona che lavora'],
-  ['che accetti', 'che accetta'],
-  ['le tue tariffe', 'le sue tariffe'],
-  ['la tua misura', 'la sua misura'],
-  ['hai escluso', 'ha escluso'],
-  ['non li fai', 'non li fa'],
-];
-
-export function toThirdPerson(reason: string): string {
-  return THIRD_PERSON_REWRITES.reduce(
-    (text, [said, read]) => text.replace(new RegExp(`(?<!\\p{L})${said}(?!\\p{L})`, 'gu'), read),
-    reason,
-  );
-}
-
-const TRANSLATABLE_REASONS: readonly string[] = [
-  msg('Stile coerente col portfolio'),
-  msg('Stile lontano dal portfolio'),
-  msg('Nessuno stile richiesto: aperto a proposte'),
-  msg('Budget compatibile'),
-  msg('Budget sotto le sue tariffe'),
-  msg('Dimensione che accetta'),
-  msg('Nessuna zona indicata: da decidere insieme'),
-  msg('Zona che lavora'),
-  msg('Zona nuova'),
-  msg('Date disponibili'),
-  msg('Cliente flessibile sulle date'),
-  msg('È un cover-up e non li fa'),
-];
-
-const REASON_PATTERNS: readonly { pattern: RegExp; write: (found: string) => string }[] = [
-  {
-    pattern: /^(\d+) cm: sotto la sua misura minima$/,
-    write: (n) => translate('{n} cm: sotto la sua misura minima', { n }),
-  },
-  {
-    pattern: /^(\d+) cm: sopra la sua misura massima$/,
-    write: (n) => translate('{n} cm: sopra la sua misura massima', { n }),
-  },
-  {
-    pattern: /^Zona nuova: (.+)$/,
-    write: (list) => translate('Zona nuova: {zones}', { zones: list.split(', ').map(zoneLabel).join(', ') }),
-  },
-  {
-    pattern: /^Cliente cerca (.+)$/,
-    write: (timing) => translate('Cliente cerca {timing}', { timing: translate(timing) }),
-  },
-  {
-    pattern: /^È tra i lavori che sta cercando: (.+)$/,
-    write: (what) => translate('È tra i lavori che sta cercando: {what}', { what }),
-  },
-  {
-    pattern: /^Ha escluso questo tipo di lavoro: (.+)$/,
-    write: (what) => translate('Ha escluso questo tipo di lavoro: {what}', { what }),
-  },
-];
-
-export function localizeReason(text: string): string {
-  if (isItalianLocale()) return text;
-  if (TRANSLATABLE_REASONS.includes(text)) return translate(text);
-  for (const { pattern, write } of REASON_PATTERNS) {
-    const found = pattern.exec(text);
-    if (found) return write(found[1]);
+/** What stands in the places of the server's sentences. */
+function wordOf(place: string, value: string): string {
+  switch (place) {
+    case 'zones':
+      return value.split(', ').map(zoneLabel).join(', ');
+    case 'timing':
+      return timingLabel(value);
+    case 'month':
+      return monthLongName(MONTHS_LONG_IT.findIndex((name) => name === value) + 1);
+    case 'date':
+      return localizeDateLabel(value);
+    default:
+      return value;
   }
-  return text;
-}
-
-const AVAILABILITY_TEXTS: readonly string[] = [
-  msg('date su richiesta'),
-  msg('nessuna data pubblicata'),
-  msg('Nessun profilo Vellora'),
-];
-
-export function localizeAvailabilityLabel(text: string): string {
-  if (isItalianLocale() || !text) return text;
-  const slots = /^(\d+) slot in (\p{L}+)$/u.exec(text);
-  const month = MONTHS_LONG_IT.findIndex((name) => name === slots?.[2].toLowerCase());
-  if (slots && month >= 0) {
-    const words = { n: slots[1], month: monthLongName(month + 1) };
-    return slots[1] === '1' ? translate('1 slot in {month}', words) : translate('{n} slot in {month}', words);
-  }
-  const [, word, dates] = /^(riapre|guest) (.+)$/.exec(text) ?? [];
-  if (word === 'riapre') return translate('riapre {date}', { date: localizeDateLabel(dates) });
-  if (word === 'guest') return translate('guest {dates}', { dates: localizeDateLabel(dates) });
-  return AVAILABILITY_TEXTS.includes(text) ? translate(text) : text;
 }
 
 /** "3 apr", "12–15 mar" or "28 mar – 2 apr" */

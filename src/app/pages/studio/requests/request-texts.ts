@@ -5,6 +5,7 @@ import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
 import { capitalizeFirst, joinParts } from '../../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel, timingLabel, zoneLabel } from '../../../domain/stored-names.ts';
+import { ARCHIVE_REASONS } from '../../../domain/studio-options.ts';
 import { formatAgo } from '../../../domain/studio-texts.ts';
 import { currentLocale, isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import { studioTabOfState } from './request-tabs.ts';
@@ -88,7 +89,7 @@ export function activeSession({ session }: StudioRequest): StudioRequest['sessio
 }
 
 function isTattooed({ archiveReason, session }: StudioRequest): boolean {
-  return /tatuat/i.test(archiveReason ?? '') || session?.status === 'COMPLETED';
+  return archiveReason === ARCHIVE_REASONS.tattooed || session?.status === 'COMPLETED';
 }
 
 const SUBMISSION_TEXTS: Readonly<Record<NonNullable<StudioRequest['submissionState']>, string>> = {
@@ -134,13 +135,8 @@ function studioRequestSpec({ sizeCm, sizeLabel, budgetLabel, availabilityLabel }
   return joinParts(
     sizeCm ? `${sizeCm} cm` : size,
     budgetLabelText(budgetLabel),
-    availabilityText(availabilityLabel),
+    timingLabel(lowerFirst(availabilityLabel.trim())),
   );
-}
-
-function availabilityText(label: string): string {
-  const text = label.trim();
-  return /^sono flessibil/i.test(text) ? translate('nessuna fretta') : timingLabel(lowerFirst(text));
 }
 
 /** "Avambraccio dx + polso dx, fineline illustrativo" */
