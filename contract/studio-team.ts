@@ -40,6 +40,8 @@ export const TeamMemberDetail = Type.Object({
   split: Nullable(Type.Object({ kind: WorkSplitKind, value: Type.Integer() })),
   isSelf: Type.Boolean(),
   lastOwner: Type.Boolean(),
+  /** Nobody else is in the studio: who leaves closes it. */
+  isAlone: Type.Optional(Type.Boolean()),
   defaultStation: Nullable(Type.Object({ name: Type.String() })),
   hours: Type.Array(HoursRule),
   assignedRequests: Nullable(Type.Integer()),
@@ -51,6 +53,10 @@ export type TeamMemberDetail = Static<typeof TeamMemberDetail>;
 
 export const MemberParams = Type.Object({ studioId: Uuid, memberId: Uuid });
 export type MemberParams = Static<typeof MemberParams>;
+
+/** `closes`: whoever leaves knows that nobody else is left, and that the studio closes. */
+export const RemoveMemberQuery = Type.Object({ closes: Type.Optional(Type.Boolean()) });
+export type RemoveMemberQuery = Static<typeof RemoveMemberQuery>;
 
 /** A wrong address is refused with a code of its own. */
 export const InviteBody = Body({

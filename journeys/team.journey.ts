@@ -76,4 +76,15 @@ test('somebody is invited, joins, may do what the role allows, and leaves again'
     await desk.getByRole('link', { name: 'Il tuo account' }).click();
     await expect(desk).toHaveURL('/app/account');
   });
+
+  await test.step('and closes the studio as its last', async () => {
+    await page.getByRole('link', { name: OWNER.name }).click();
+    await tap(page, 'Esci dal team');
+    await expect(page.getByRole('dialog')).toContainText('lo studio chiude per sempre');
+    await tap(page.getByRole('dialog'), 'Esci e chiudi lo studio');
+    await expect(page).toHaveURL('/studio');
+    await expect(page.getByRole('link', { name: 'Crea uno studio' })).toBeVisible();
+    const [closed] = await db.select().from(studios).where(eq(studios.id, studio.id));
+    expect(closed.closedAt).not.toBeNull();
+  });
 });

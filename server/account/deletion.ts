@@ -22,7 +22,7 @@ import { paidBefore } from '../exchange/terms.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { projectsOf } from '../projects/mine.ts';
-import { closeDesk, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
+import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
 
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
@@ -83,12 +83,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
       .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.userId, userId)));
     if (others.some((other) => other.role === 'OWNER')) continue;
     if (others.length) throw new Refusal('LAST_OWNER');
-    const contacts = { publicEmail: null, phone: null, instagram: null, website: null };
-    await tx
-      .update(studios)
-      .set({ ...contacts, closedAt: fromNow(), published: false })
-      .where(eq(studios.id, studioId));
-    await closeDesk(tx, studioId, name);
+    await closeStudio(tx, { id: studioId, name });
   }
   // What the person was to answer waits for somebody else, and so do the clients.
   for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);

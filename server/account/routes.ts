@@ -29,6 +29,7 @@ import { userRecord } from '../auth/person.ts';
 import { endSessions, liveSessions } from '../auth/sessions.ts';
 import { fromNow, HOUR } from '../clock.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
+import { studioMembers } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
@@ -77,6 +78,9 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
   app.patch('/me', { schema: { body: AccountPatch, response: { 200: User } } }, async ({ user, body }) => {
     const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
     if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
+    // Studios list their people by name.
+    const { name } = changes;
+    if (name) await db.update(studioMembers).set({ name }).where(eq(studioMembers.userId, user.id));
     return userRecord({ ...user, ...changes });
   });
 

@@ -55,7 +55,9 @@ async function peopleOf(db: Database, studioId: string): Promise<Pick<PublicStud
   const stays = await db
     .select()
     .from(studioGuests)
-    .where(and(eq(studioGuests.studioId, studioId), gt(studioGuests.endsAt, sql`now()`)))
+    .where(
+      and(eq(studioGuests.studioId, studioId), studioGuests.expected, gt(studioGuests.endsAt, sql`now()`)),
+    )
     .orderBy(studioGuests.startsAt, studioGuests.name);
   const pages = await pagesOf(
     db,

@@ -1,5 +1,5 @@
 /** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
-import { and, eq, inArray, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { AssignBody } from '../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import type { Member } from '../auth/access.ts';
@@ -195,8 +195,35 @@ export function archiveRequest(db: Database, member: Member, id: string): Promis
   });
 }
 
+/** A studio that is left empty closes, for good. */
+export async function closeStudio(tx: Database, { id, name }: { id: string; name: string }): Promise<void> {
+  const contacts = { publicEmail: null, phone: null, instagram: null, website: null };
+  await tx
+    .update(studios)
+    .set({ ...contacts, closedAt: fromNow(), published: false })
+    .where(eq(studios.id, id));
+  await closeDesk(tx, id, name);
+}
+
+/** What somebody has in hand goes on without the studio, as if it had been sent to their own page. */
+export async function keepRequests(tx: Database, memberId: string): Promise<void> {
+  const { assigneeId, projectId, submissionId } = studioRequests;
+  await tx
+    .update(projects)
+    .set({
+      entryMode: 'DIRECT',
+      targetArtistId: sql`${submissions.artistId}`,
+      targetStudioId: null,
+      targetMemberId: null,
+    })
+    .from(studioRequests)
+    .innerJoin(submissions, eq(submissions.id, submissionId))
+    .where(and(eq(projects.id, projectId), eq(assigneeId, memberId)));
+  await tx.delete(studioRequests).where(and(eq(assigneeId, memberId), isNotNull(submissionId)));
+}
+
 /** Closes all requests of a studio where nobody is left to answer, and tells the clients who still wait. */
-export async function closeDesk(tx: Database, studioId: string, studioName: string): Promise<void> {
+async function closeDesk(tx: Database, studioId: string, studioName: string): Promise<void> {
   const atDesk = and(eq(studioRequests.studioId, studioId), ne(studioRequests.state, 'ARCHIVED'));
   const waiting = await tx
     .select({ id: studioRequests.id, project: projects })

@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
+import type { PublicStudio } from '../../contract/directory.ts';
 import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-team.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
@@ -9,7 +10,7 @@ import { joinStudio, newStudio } from '../testing/studios.ts';
 import { remindOfGuests } from './reminders.ts';
 
 const { app, db } = await openTestApp();
-const { id: studioId } = await newStudio(db);
+const { id: studioId, slug } = await newStudio(db);
 const { browser } = await joinStudio(app, db, studioId, 'MANAGER');
 const [{ id: stationId }] = await db
   .insert(stations)
@@ -99,13 +100,18 @@ describe('a guest', () => {
     expect(await change(first, { email: 'altri@example.org' })).toMatchObject({ email: 'luka@example.org' });
   });
 
-  it('comes back to the same days after leaving the team', async () => {
+  it('comes back to the same days after leaving the team, and is neither announced nor seated until then', async () => {
     const email = 'noemi@example.org';
-    const { id, memberId } = await add({ email });
+    const announced = async () =>
+      (await app.inject(`/api/studios/p/${slug}`)).json<PublicStudio>().guests.length;
+    const { id, memberId } = await add({ email, stationId });
+    expect(await announced()).toBe(1);
     await browser.call('DELETE', `/studios/${studioId}/team/${memberId}`);
-    expect(await list()).toMatchObject([{ id, memberId: null }]);
+    expect(await list()).toMatchObject([{ id, memberId: null, stationId: null }]);
+    expect(await announced()).toBe(0);
     const again = await browser.post(`/studios/${studioId}/team`, { name: 'Noemi', email, role: 'GUEST' });
     expect(await list()).toMatchObject([{ id, memberId: again.json<TeamMember>().id }]);
+    expect(await announced()).toBe(1);
   });
 });
 

@@ -106,7 +106,7 @@ async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody,
   if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
     throw new Refusal('STATE_CHANGED');
   }
-  return { ...stay, city: city || null };
+  return { ...stay, city: city || null, expected: true };
 }
 
 /** Who has this address and is in the team, or was asked into it. A guest whose invitation has run out needs another. */

@@ -72,7 +72,7 @@ export function invite(
     // A guest who was taken out of the team comes back to the days that were agreed.
     await tx
       .update(studioGuests)
-      .set({ memberId: invited.id })
+      .set({ memberId: invited.id, expected: true })
       .where(
         and(
           eq(studioGuests.studioId, studioId),

@@ -7,7 +7,7 @@ import type { Database } from '../database/connect.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { lastOwnerOf, readTeam } from './team.ts';
+import { isAlone, lastOwnerOf, readTeam } from './team.ts';
 import { usualStations } from './usual-stations.ts';
 
 /** One of the team, with what the studio has agreed on with them and what they do there. */
@@ -27,6 +27,7 @@ export async function memberRecord(
     split: kind && value !== null ? { kind, value } : null,
     isSelf: memberId === viewerId,
     lastOwner: person === lastOwnerOf(team),
+    isAlone: isAlone(person, team),
     defaultStation: userId ? await usualStation(db, studioId, userId) : null,
     hours: userId ? await readWeek(db, userId) : [],
     assignedRequests: await db.$count(studioRequests, assigned),

@@ -65,6 +65,7 @@ export async function remindOfGuests(db: Database): Promise<void> {
     .where(
       and(
         studios.guestManagement,
+        studioGuests.expected,
         gt(startsAt, sql`now()`),
         lte(startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
         sql`${startsAt} > ${createdAt} + make_interval(days => ${GUEST_NOTICE_DAYS})`,

@@ -1,16 +1,17 @@
 /** What those who lead a studio do with its people, and how somebody leaves it. */
 import { eq } from 'drizzle-orm';
-import type { MemberPatch } from '../../contract/studio-team.ts';
+import type { MemberPatch, RemoveMemberQuery } from '../../contract/studio-team.ts';
 import { canEditMember, isInCharge, roleChoices } from '../../src/app/domain/team-rules.ts';
 import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
-import { leaveStudioName } from '../artists/own-profile.ts';
+import { renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Database } from '../database/connect.ts';
-import { studioMembers } from '../database/schema/studios.ts';
+import { studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { returnRequests } from './desk.ts';
+import { takeAlong } from '../exchange/changed-places.ts';
+import { closeStudio, keepRequests, returnRequests } from './desk.ts';
 import { lockStudio } from './lock.ts';
-import { lastOwnerOf } from './team.ts';
+import { isAlone, lastOwnerOf } from './team.ts';
 
 export function changeMember(
   db: Database,
@@ -42,19 +43,35 @@ function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind'
 }
 
 /**
- * Ends a membership, or takes an invitation back. What the person was still to answer waits at the desk again;
- * their appointments go on.
+ * Ends a membership, or takes an invitation back. What the person was still to answer waits at the desk again; their
+ * appointments go along. Who leaves last closes the studio, and has to know it.
  */
-export function removeMember(db: Database, member: Member, memberId: string): Promise<void> {
+export function removeMember(
+  db: Database,
+  member: Member,
+  memberId: string,
+  { closes = false }: RemoveMemberQuery,
+): Promise<void> {
   return db.transaction(async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     // Gone already, which is what was asked for.
     if (!target) return;
-    if (!target.isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
-    if (target.lastOwner) throw new Refusal('LAST_OWNER');
-    await returnRequests(tx, memberId, studio.name);
+    const { userId, isSelf, isLast, lastOwner } = target;
+    if (!isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
+    if (lastOwner && !isLast) throw new Refusal('LAST_OWNER');
+    if (isLast !== closes) throw new Refusal('STATE_CHANGED');
+    if (isLast) {
+      await keepRequests(tx, memberId);
+      await closeStudio(tx, studio);
+    } else await returnRequests(tx, memberId, studio.name);
+    await tx
+      .update(studioGuests)
+      .set({ expected: false, stationId: null })
+      .where(eq(studioGuests.memberId, memberId));
     await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
-    if (target.userId) await leaveStudioName(tx, target.userId, studio.name);
+    if (!userId) return;
+    await renameStudioOnPages(tx, [userId], { from: studio.name });
+    await takeAlong(tx, userId, studio.id);
   });
 }
 
@@ -73,6 +90,7 @@ async function lockTeam(tx: Database, { id, studioId }: Member, memberId: string
       role: target.role,
       userId: target.userId,
       isSelf: target === viewer,
+      isLast: isAlone(target, team),
       lastOwner: target === lastOwnerOf(team),
     },
   };

@@ -4,6 +4,7 @@ import {
   InviteBody,
   MemberParams,
   MemberPatch,
+  RemoveMemberQuery,
   TeamMember,
   TeamMemberDetail,
 } from '../../contract/studio-team.ts';
@@ -53,7 +54,10 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
   // Everybody may leave.
   app.delete(
     '/studios/:studioId/team/:memberId',
-    { onRequest: allow.member(), schema: { params: MemberParams, response: NOTHING } },
-    async ({ member, params }) => removeMember(db, member, params.memberId),
+    {
+      onRequest: allow.member(),
+      schema: { params: MemberParams, querystring: RemoveMemberQuery, response: NOTHING },
+    },
+    async ({ member, params, query }) => removeMember(db, member, params.memberId, query),
   );
 };

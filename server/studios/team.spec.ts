@@ -11,7 +11,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioMembers } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newProject, workEveryDay } from '../testing/exchange.ts';
+import { inDays, newProject, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 
 const { app, db } = await openTestApp();
@@ -87,6 +87,54 @@ it('keeps how the work is split, in the steps that there are', async () => {
   ];
   for (const [body, outcome] of cases) expect(await change(owner, artist, body)).toBe(outcome);
   expect(await read(artist)).toMatchObject({ split: { kind: 'CHAIR_RENT', value: 160 }, role: 'MANAGER' });
+});
+
+it('closes with the last who leaves, once they know it, and leaves them their requests', async () => {
+  const { id: studioId, slug } = await newStudio(db, { name: 'Sola', city: 'Milano' });
+  const vera = await joinStudio(app, db, studioId, 'OWNER', { intent: 'ARTIST', city: 'Monza' });
+  const bea = await joinStudio(app, db, studioId, 'RECEPTION');
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, vera.user.id));
+  const ofStudio = { entryMode: 'STUDIO', targetStudioId: studioId } as const;
+  const waiting = await newProject(db, { ...ofStudio, contactEmail: 'waiting@example.org' });
+  const held = await newRequest(db, artist, { ...ofStudio, contactEmail: 'held@example.org' });
+  const { id: submissionId, project } = held;
+  await db.insert(studioRequests).values([
+    { studioId, projectId: waiting.id, source: 'STUDIO' },
+    {
+      studioId,
+      projectId: project.id,
+      source: 'STUDIO',
+      state: 'ASSIGNED',
+      assigneeId: vera.id,
+      submissionId,
+    },
+  ]);
+  const path = `/studios/${studioId}/team/${vera.id}`;
+  const leave = async (query = '') => {
+    const answer = await vera.browser.call('DELETE', path + query);
+    return answer.statusCode === 204 ? 'done' : answer.json<{ code: string }>().code;
+  };
+  expect(await leave('?closes=true')).toBe('LAST_OWNER');
+  await bea.browser.call('DELETE', `/studios/${studioId}/team/${bea.id}`);
+  expect((await vera.browser.get(path)).json()).toMatchObject({ lastOwner: true, isAlone: true });
+  // Whoever thought that a colleague stays is asked first.
+  expect([await leave(), await leave('?closes=true')]).toEqual(['STATE_CHANGED', 'done']);
+
+  expect((await app.inject(`/api/studios/p/${slug}`)).statusCode).toBe(404);
+  expect((await vera.browser.get('/studios/mine')).json()).toMatchObject({ studios: [] });
+  const own = `/studio/requests/${submissionId}`;
+  expect((await vera.browser.get(own)).json()).toMatchObject({ state: 'NEW' });
+  const told = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
+  expect(told.map(({ toEmail }) => toEmail)).toEqual(['waiting@example.org']);
+  // Now it is hers as any other.
+  await vera.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  expect((await vera.browser.post(`${own}/reopen`)).statusCode).toBe(200);
+});
+
+it('calls people as they call themselves', async () => {
+  const bea = await join('RECEPTION', { name: 'Bea Riva' });
+  await bea.browser.call('PATCH', '/me', { name: 'Bea Costa' });
+  expect(await read(bea)).toMatchObject({ name: 'Bea Costa' });
 });
 
 it('takes an invitation back', async () => {

@@ -16,6 +16,10 @@ export function lastOwnerOf<Person extends Pick<TeamMember, 'role' | 'status'>>(
   return owners.length === 1 ? owners[0] : null;
 }
 
+/** Whether nobody else has come to the studio, or has stayed. */
+export const isAlone = <Person extends Pick<TeamMember, 'status'>>(person: Person, team: readonly Person[]) =>
+  team.every((other) => (other.status === 'ACTIVE') === (other === person));
+
 /** The people of a studio in the order in which they came, invited ones included. */
 export async function readTeam(db: Database, studioId: string, which?: SQL): Promise<TeamMember[]> {
   const rows = await db

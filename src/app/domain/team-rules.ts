@@ -2,7 +2,7 @@
 import type { TeamMemberDetail } from '../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../contract/studios.ts';
 
-type Target = Pick<TeamMemberDetail, 'role' | 'isSelf' | 'lastOwner'>;
+type Target = Pick<TeamMemberDetail, 'role' | 'isSelf' | 'lastOwner' | 'isAlone'>;
 type Viewer = StudioRole | null;
 
 const STUDIO_ROLES: readonly StudioRole[] = ['OWNER', 'MANAGER', 'RECEPTION', 'ARTIST', 'GUEST'];
@@ -17,8 +17,12 @@ export function canEditMember(viewer: Viewer, target: Pick<Target, 'role' | 'isS
   return isInCharge(viewer, target) && (viewer === 'OWNER' || !target.isSelf);
 }
 
-export function canRemoveMember(viewer: Viewer, target: Pick<Target, 'role' | 'lastOwner'>): boolean {
-  return !target.lastOwner && isInCharge(viewer, target);
+/** A studio can't do without its last owner as long as anybody else is there. */
+export function canRemoveMember(
+  viewer: Viewer,
+  target: Pick<Target, 'role' | 'lastOwner' | 'isAlone'>,
+): boolean {
+  return (!target.lastOwner || target.isAlone === true) && isInCharge(viewer, target);
 }
 
 /** The roles that the member can have from now on, the current one among them. */

@@ -30,6 +30,7 @@ import type {
   InviteBody,
   MemberPatch,
   NewStationBody,
+  RemoveMemberQuery,
   Station,
   StationBody,
   StudioGuest,
@@ -182,8 +183,8 @@ export class StudiosApi extends ApiClient {
     return this.patch(path`/studios/${studioId}/team/${memberId}`, body);
   }
 
-  removeMember(studioId: string, memberId: string): Observable<void> {
-    return this.delete(path`/studios/${studioId}/team/${memberId}`);
+  removeMember(studioId: string, memberId: string, query: RemoveMemberQuery = {}): Observable<void> {
+    return this.delete(path`/studios/${studioId}/team/${memberId}`, query);
   }
 
   stations(studioId: string, day: DateKey): Observable<Station[]> {

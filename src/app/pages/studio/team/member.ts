@@ -177,8 +177,8 @@ export class StudioMemberPage {
     this.isRemoving.set(true);
   }
 
-  protected remove({ id, isSelf }: TeamMemberDetail): void {
-    const removed = this.api.removeMember(this.id(), id);
+  protected remove({ id, isSelf, isAlone }: TeamMemberDetail): void {
+    const removed = this.api.removeMember(this.id(), id, isAlone ? { closes: true } : {});
     // Whoever leaves goes on to the studios that they still have.
     this.removal.send(isSelf ? removed.pipe(switchMap(() => from(this.reloadStudios()))) : removed, {
       fallback: msg('Non siamo riusciti a rimuoverlo. Controlla la connessione e riprova.'),

@@ -1,16 +1,25 @@
-import { Component, booleanAttribute, input, output } from '@angular/core';
+import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 
-/** Says what a removal ends, before it does: somebody else's, or the own one. */
+/** Says what a removal ends, before it does: somebody else's, the own one, or the last one, which closes the studio. */
 @Component({
   selector: 'vl-member-remove-sheet',
   imports: [Button, Callout, Sheet, SheetTitle, Tr],
   template: `
     <vl-sheet (closed)="closed.emit()">
-      @if (self()) {
+      @if (closes()) {
+        <vl-sheet-title>{{ 'Uscire e chiudere lo studio?' | tr }}</vl-sheet-title>
+        <p class="vl-p-help">
+          {{
+            'Nel team non c’è nessun altro: se esci, lo studio chiude per sempre e la sua pagina sparisce. Chi aspetta ancora un artista lo viene a sapere.'
+              | tr
+          }}
+        </p>
+      } @else if (self()) {
         <vl-sheet-title>{{ 'Uscire dal team?' | tr }}</vl-sheet-title>
         <p class="vl-p-help">
           {{
@@ -27,6 +36,9 @@ import { Tr } from '../../../ui/tr.ts';
           }}
         </p>
       }
+      @if (moving(); as text) {
+        <p class="vl-p-help">{{ text }}</p>
+      }
       @if (error(); as text) {
         <vl-callout alert [heading]="(self() ? 'Sei ancora nel team' : 'Non rimosso') | tr">
           {{ text }}
@@ -40,11 +52,14 @@ import { Tr } from '../../../ui/tr.ts';
         [attr.aria-busy]="busy() || null"
         (click)="confirm.emit()"
       >
-        {{ (self() ? 'Esci dal team' : 'Rimuovi dal team') | tr }}
+        {{ (closes() ? 'Esci e chiudi lo studio' : self() ? 'Esci dal team' : 'Rimuovi dal team') | tr }}
       </button>
     </vl-sheet>
   `,
   styles: `
+    p + p {
+      margin-top: 10px;
+    }
     vl-callout {
       margin-top: 14px;
     }
@@ -58,8 +73,31 @@ import { Tr } from '../../../ui/tr.ts';
 export class MemberRemoveSheet {
   readonly name = input.required<string>();
   readonly self = input(false, { transform: booleanAttribute });
+  /** Nobody is left in the studio afterwards. */
+  readonly closes = input(false, { transform: booleanAttribute });
+  /** So many are still to take place in the studio. */
+  readonly appointments = input.required<number>();
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
   readonly confirm = output();
   readonly closed = output();
+
+  /** Where they take place from then on is what the artist's page says. */
+  protected readonly moving = computed(() => {
+    const n = this.appointments();
+    if (!n) return '';
+    if (this.self()) {
+      return n === 1
+        ? translate(
+            'Un tuo appuntamento in arrivo cambia posto, e lo scriviamo al cliente: prima controlla che la tua pagina dica dove lavorerai.',
+          )
+        : translate(
+            '{n} tuoi appuntamenti in arrivo cambiano posto, e lo scriviamo ai clienti: prima controlla che la tua pagina dica dove lavorerai.',
+            { n },
+          );
+    }
+    return n === 1
+      ? translate('Un suo appuntamento in arrivo cambia posto: lo scriviamo noi al cliente.')
+      : translate('{n} suoi appuntamenti in arrivo cambiano posto: lo scriviamo noi ai clienti.', { n });
+  });
 }

@@ -174,6 +174,22 @@ it('offers managers nothing about themselves but to leave', async () => {
   expect(server.calls.at(-1)).toBe('GET /studios/mine');
 });
 
+it.each([
+  [
+    { isSelf: true, isAlone: true, upcomingBookings: 1 },
+    ['lo studio chiude per sempre', 'Un tuo appuntamento in arrivo cambia posto', 'Esci e chiudi lo studio'],
+  ],
+  [
+    { upcomingBookings: 3 },
+    ['Rimuovere Nina Ferri dal team?', '3 suoi appuntamenti in arrivo cambiano posto'],
+  ],
+])('says what ends with a membership: %o', async (changes, texts) => {
+  const member = detail({ role: 'OWNER', lastOwner: 'isAlone' in changes, ...changes });
+  const page = await openMember(member, new FakeServer());
+  await page.tap(member.isSelf ? 'Esci dal team' : 'Rimuovi dal team');
+  for (const text of texts) expect(page.text()).toContain(text);
+});
+
 it('keeps the last owner, and says when somebody has gone', async () => {
   const owner = detail({ role: 'OWNER', isSelf: true, lastOwner: true });
   const page = await openMember(owner, new FakeServer());
