@@ -15,6 +15,7 @@ import { projects, studioRequests, submissions } from './database/schema/project
 import { studioMembers } from './database/schema/studios.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
+import { takeStrandedAlong } from './exchange/changed-places.ts';
 import {
   releaseUnpaidDates,
   remindOfAppointments,
@@ -67,6 +68,12 @@ export const JOBS: readonly Job[] = [
     every: 5 * MINUTE,
     byDay: true,
     run: ({ db }) => remindOfUnassigned(db),
+  },
+  {
+    name: 'appointments in studios that their artists have left',
+    every: HOUR,
+    byDay: true,
+    run: ({ db }) => takeStrandedAlong(db),
   },
   { name: 'guests about to arrive', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfGuests(db) },
 ];

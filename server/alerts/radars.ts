@@ -11,7 +11,7 @@ import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { openSlots } from '../database/schema/calendar.ts';
 import { citiesAround } from '../distances.ts';
-import { awayOn, cityOn } from '../studios/workplace.ts';
+import { awayOn, cityNameOn, cityOn } from '../studios/workplace.ts';
 import { ARTIST, AT_ONCE, isUnheard, type Fulfilled } from './fulfilled.ts';
 
 /** An artist who thinks better of it in time has told nobody. */
@@ -121,7 +121,14 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
   const cause = sql<string>`'slot:' || ${openSlots.id}`;
   const away = awayOn(db, openSlots.startsAt);
   const rows = await db
-    .select({ rule: alertRules, artist: ARTIST, slotId: openSlots.id, startsAt: openSlots.startsAt, cause })
+    .select({
+      rule: alertRules,
+      artist: ARTIST,
+      slotId: openSlots.id,
+      startsAt: openSlots.startsAt,
+      city: cityNameOn(away),
+      cause,
+    })
     .from(openSlots)
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
     .leftJoinLateral(away, sql`true`)
@@ -137,10 +144,10 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
       ),
     )
     .limit(AT_ONCE);
-  return rows.map(({ rule, artist, slotId, startsAt, cause }) => ({
+  return rows.map(({ rule, artist, slotId, startsAt, city, cause }) => ({
     rule,
     cause,
     event: { kind: 'SLOT_OPEN', artistId: artist.id, data: { startsAt } },
-    mail: { kind: 'SLOT_OPEN', artist: artist.name, slotId, startsAt },
+    mail: { kind: 'SLOT_OPEN', artist: artist.name, slotId, startsAt, city },
   }));
 }

@@ -10,6 +10,7 @@ import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
+import { followJourney } from '../exchange/changed-places.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 
@@ -51,9 +52,11 @@ export async function saveWindow(
           .returning();
     if (!window) throw new Refusal('NOT_FOUND');
     await openWalkIns(tx, artist.timezone, window);
+    if (id) await followJourney(tx, artist.userId, id);
   });
 }
 
+/** Appointments that were made for it stay where they were agreed on. */
 export async function removeWindow(db: Database, artist: ArtistRef, id: string): Promise<void> {
   await db.delete(workWindows).where(ownWindow(artist, id));
 }

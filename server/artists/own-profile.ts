@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import type { ArtistProfile, ArtistProfilePatch, ProfileMissingField } from '../../contract/artist-work.ts';
 import { BIO_MAX } from '../../contract/limits.ts';
 import { instagramFromInput } from '../../src/app/domain/instagram.ts';
@@ -17,6 +17,7 @@ import {
 } from '../database/schema/artists.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
+import { moveHome } from '../exchange/changed-places.ts';
 import { acceptPicture, pictureUrl } from '../media/pictures.ts';
 import { BOOKS, booksStatus } from './books.ts';
 import { cityColumns, searchText } from './derived-columns.ts';
@@ -104,16 +105,22 @@ export async function changeProfile(
     after.slug = await slugFor(tx, before, after.displayName);
     await tx.update(artists).set(after).where(mine);
     if (after.slug !== before.slug) await tx.delete(pageSlugs).where(eq(pageSlugs.slug, before.slug));
+    const isElsewhere = after.city !== before.city || after.studioName !== before.studioName;
+    if (isElsewhere) await moveHome(tx, before.userId, after);
   });
 }
 
-/** The page no longer names a studio that its artist has left. */
-export async function leaveStudioName(tx: Database, userId: string, studioName: string): Promise<void> {
-  const [page] = await tx
+/** The pages of these people name their studio as it is called now, or no longer, once they have left it. */
+export async function renameStudioOnPages(
+  tx: Database,
+  userIds: readonly string[],
+  { from, to = '' }: { from: string; to?: string },
+): Promise<void> {
+  const pages = await tx
     .select({ id: artists.id })
     .from(artists)
-    .where(and(eq(artists.userId, userId), eq(artists.studioName, studioName)));
-  if (page) await changeProfile(tx, page.id, { studioName: '' });
+    .where(and(inArray(artists.userId, [...userIds]), eq(artists.studioName, from)));
+  for (const { id } of pages) await changeProfile(tx, id, { studioName: to });
 }
 
 function changed(before: ArtistRow, patch: Omit<ArtistProfilePatch, 'logoUrl' | 'coverUrl'>): ArtistRow {

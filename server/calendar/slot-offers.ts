@@ -10,6 +10,7 @@ import { Refusal } from '../errors.ts';
 import { clientOf } from '../exchange/exchange.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { citiesOf } from '../studios/workplace.ts';
 import { readSlot } from './publishing.ts';
 import { waitingRequests } from './waiting-requests.ts';
 
@@ -96,10 +97,11 @@ export function offerSlot(
     if (requests.length + waiting.length < new Set([...submissionIds, ...waitlistIds]).size)
       throw new Refusal('STATE_CHANGED');
 
-    const [{ artist }] = await tx
-      .select({ artist: artists.displayName })
+    const [{ artist, personId }] = await tx
+      .select({ artist: artists.displayName, personId: artists.userId })
       .from(artists)
       .where(eq(artists.id, artistId));
+    const [city] = await citiesOf(tx, { personId }, [startsAt]);
     const people = [
       ...requests.map(({ id, project }) => ({ id, to: clientOf(project) })),
       ...waiting.map(({ id, userId, email, locale }) => ({
@@ -111,7 +113,7 @@ export function offerSlot(
       await enqueueMail(tx, {
         template: 'slot-offer',
         to: person.to,
-        data: { id, artist, startsAt, durationMin, note },
+        data: { id, artist, startsAt, durationMin, city, note },
         dedupeKey: `slot-offer:${id}:${person.id}`,
       });
     }

@@ -10,7 +10,7 @@ import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { workplacesOf } from '../studios/workplace.ts';
+import { agreeOnPlaces } from '../studios/workplace.ts';
 import { clashes, type PlannedTime } from './availability.ts';
 import type { EntryRow, NewEntry } from './entries.ts';
 import { closeTakenSlots } from './open-slots.ts';
@@ -41,14 +41,14 @@ export async function addAppointment(
   appointment: Omit<NewEntry, 'kind' | 'calendarKey'>,
 ): Promise<EntryRow> {
   const { personId, startsAt, submissionId } = appointment;
-  const [{ studioId }] = appointment.studioId
-    ? [appointment]
-    : await workplacesOf(tx, [{ personId, startsAt, submissionId }]);
-  const { stationId = studioId && (await findChair(tx, studioId, appointment)) } = appointment;
+  const [place] = appointment.studioId
+    ? [{ studioId: appointment.studioId }]
+    : await agreeOnPlaces(tx, [{ personId, startsAt, submissionId }]);
+  const { stationId = place.studioId && (await findChair(tx, place.studioId, appointment)) } = appointment;
   const calendarKey = randomBytes(24).toString('base64url');
   const [entry] = await tx
     .insert(calendarEntries)
-    .values({ ...appointment, kind: 'BOOKING', studioId, stationId, calendarKey })
+    .values({ ...appointment, ...place, kind: 'BOOKING', stationId, calendarKey })
     .returning();
   await settleCalendar(tx, personId);
   return entry;

@@ -36,6 +36,29 @@ it('keeps all that the first version has stored', { timeout: 60_000 }, async () 
 });
 
 it(
+  'leaves appointments where their clients are expected, on tour or at home',
+  { timeout: 60_000 },
+  async () => {
+    const run = newDatabase();
+    const places = migrations().findIndex(({ name }) => name.endsWith('_places_of_appointments.sql'));
+    await migrate(run, migrations().slice(0, places));
+    await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
+    await run(`
+    UPDATE artists SET city = 'Milano', studio_name = 'Da Ada';
+    INSERT INTO calendar_entries (person_id, kind, starts_at, ends_at)
+    SELECT user_id, 'BOOKING', '2027-03-04 15:00', '2027-03-04 16:00' FROM artists`);
+    await migrate(run);
+    const entries = await run(
+      'SELECT venue, city, journey_id IS NULL AS home FROM calendar_entries ORDER BY starts_at',
+    );
+    expect(entries).toEqual([
+      { venue: 'Da Ada', city: 'Milano', home: true },
+      { venue: null, city: 'Roma', home: false },
+    ]);
+  },
+);
+
+it(
   'names a migration that fails, has changed or is newer, and stores nothing',
   { timeout: 60_000 },
   async () => {

@@ -87,10 +87,15 @@ async function noteTold(tx: Database, { id }: EntryRow): Promise<void> {
   await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(eq(calendarEntries.id, id));
 }
 
-export async function announceMove(tx: Database, entry: EntryRow): Promise<void> {
+/** With `placeBefore` only the place has changed. */
+export async function announceMove(
+  tx: Database,
+  entry: EntryRow,
+  placeBefore?: string | null,
+): Promise<void> {
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
-  await enqueueMail(tx, { template: 'moved', to: mail.to, data: mail.data });
+  await enqueueMail(tx, { template: 'moved', to: mail.to, data: { ...mail.data, placeBefore } });
   await noteTold(tx, entry);
 }
 

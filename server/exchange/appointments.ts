@@ -4,16 +4,16 @@ import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
 import { isKept, isLive, isLiveBooking, isOver, type EntryRow, type NewEntry } from '../calendar/entries.ts';
-import { findChair } from '../calendar/seating.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { workplacesOf } from '../studios/workplace.ts';
+import { agreeOnPlaces } from '../studios/workplace.ts';
 import { announceAppointment, announceMove, appointmentMail, tellOfFreedTime } from './appointment-mails.ts';
+import { seatAt } from './changed-places.ts';
 import { shortClient } from './client-name.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
@@ -273,18 +273,14 @@ export function moveAppointment(
     if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
     const { personId, submissionId, studioId: movedFrom } = entry;
     await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id });
-    const [{ studioId }] = hasNewStart
-      ? await workplacesOf(tx, [{ personId, startsAt, submissionId, movedFrom }])
+    const [place] = hasNewStart
+      ? await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, movedFrom }])
       : [entry];
-    const stationId = studioId && (await findChair(tx, studioId, { ...entry, startsAt, endsAt }));
-    // What was signed in one studio doesn't count in another.
-    if (studioId !== movedFrom) await tx.delete(consents).where(eq(consents.entryId, id));
 
     const moved = await moveEntry(tx, id, {
       startsAt,
       endsAt,
-      studioId,
-      stationId,
+      ...(await seatAt(tx, { ...entry, startsAt, endsAt }, place)),
       forced: false,
       // Another length is no answer to a client who wants to come at another time.
       ...(hasNewStart && { rescheduleRequestedAt: null }),

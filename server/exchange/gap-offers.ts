@@ -8,6 +8,7 @@ import type { Database } from '../database/connect.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
+import { citiesOf } from '../studios/workplace.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Owner } from './exchange.ts';
 import { keepDesign, shortenHold } from './flash-holds.ts';
 import {
@@ -52,9 +53,11 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
     await keepDesign(tx, exchange, startsAt);
     const data = { slot: { startsAt: date.startsAt } };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
+    const dates = [date.startsAt];
+    const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
     await tellClient(tx, exchange, {
       template: 'proposal',
-      data: { ...forClient(exchange), priceCents: proposal.priceCents, dates: [date.startsAt], note: null },
+      data: { ...forClient(exchange), priceCents: proposal.priceCents, dates, cities, note: null },
       ...undoableOffer(date.id),
     });
     return date.id;

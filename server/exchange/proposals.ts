@@ -10,6 +10,7 @@ import { DAY, endOf, fromNow, instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { citiesOf } from '../studios/workplace.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Owner } from './exchange.ts';
 import { keepDesign } from './flash-holds.ts';
 import { newestProposal, withdrawDates, type ProposalRow } from './offered-dates.ts';
@@ -45,7 +46,8 @@ export async function propose(
     await keepDesign(tx, exchange, dates[dates.length - 1]);
     const data = { quoteCents: priceCents, estimatedHours, sessions };
     await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', data });
-    const mail = { ...forClient(exchange), priceCents, dates, note };
+    const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
+    const mail = { ...forClient(exchange), priceCents, dates, cities, note };
     await tellClient(tx, exchange, { template: 'proposal', data: mail });
   });
 }

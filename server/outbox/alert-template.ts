@@ -27,7 +27,12 @@ type AlertData = { readonly artist: string; readonly targets?: readonly string[]
       readonly venue: string | null;
       readonly dates: { readonly startsAt: Instant; readonly endsAt: Instant } | null;
     }
-  | { readonly kind: 'SLOT_OPEN'; readonly slotId: string; readonly startsAt: Instant }
+  | {
+      readonly kind: 'SLOT_OPEN';
+      readonly slotId: string;
+      readonly startsAt: Instant;
+      readonly city?: string | null;
+    }
   | { readonly kind: 'BOOKS_OPENED'; readonly slug: string; readonly until: Instant | null }
   | { readonly kind: 'FLASH_AVAILABLE'; readonly title: string; readonly designId: string }
   | { readonly kind: 'ARTIST_CLAIMED'; readonly slug: string }
@@ -68,7 +73,10 @@ function contentOf(data: AlertData): MailContent {
     case 'SLOT_OPEN':
       return {
         subject: translate('{artist} ha un posto libero', { artist }),
-        lines: [translate('Quando: {when}', { when: slotWhenText(data.startsAt) })],
+        lines: [
+          translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+          ...where(data.city ?? null),
+        ],
         action: openPlace(data.slotId),
       };
     case 'BOOKS_OPENED':

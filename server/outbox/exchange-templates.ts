@@ -123,9 +123,17 @@ const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents
     : []),
 ];
 
-const whenAndWhere = ({ startsAt, place }: AppointmentData) => [
+const whenAndWhere = ({ startsAt, place }: { startsAt: Instant; place?: string | null }) => [
   translate('Quando: {when}', { when: slotWhenText(startsAt) }),
   ...(place ? [translate('Dove: {place}', { place })] : []),
+];
+
+/** Of an artist who has no studio any more only the city is known. */
+const newPlace = (artist: string, before: string | null) => [
+  before
+    ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place: before })
+    : translate('Giorno e ora non cambiano.'),
+  translate('Se non sai come arrivarci, scrivi a {artist}.', { artist }),
 ];
 
 const depositLines = ({ amountCents, dueAt, released }: DueDeposit) => [
@@ -216,13 +224,24 @@ export const EXCHANGE_TEMPLATES = {
   ),
 
   proposal: template(
-    (data: ToClient & { priceCents: number | null; dates: Instant[]; note: string | null }) => ({
+    (
+      data: ToClient & {
+        priceCents: number | null;
+        dates: Instant[];
+        /** Where each of them would be: artists travel. */
+        cities?: (string | null)[];
+        note: string | null;
+      },
+    ) => ({
       subject: translate('{artist} ti ha mandato una proposta', { artist: data.artist }),
       lines: [
         ...(data.priceCents === null
           ? []
           : [translate('Stima totale: {price}', { price: formatMoney(data.priceCents) })]),
-        [translate('Date proposte'), ...data.dates.map((date) => slotWhenText(date))].join('\n'),
+        [
+          translate('Date proposte'),
+          ...data.dates.map((date, index) => joinParts(slotWhenText(date), data.cities?.[index])),
+        ].join('\n'),
         ...(data.note ? [data.note] : []),
         answerThere(data.artist),
       ],
@@ -336,10 +355,14 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
-  moved: appointmentTemplate((data: AppointmentData) => ({
-    subject: translate('{artist} ha spostato il tuo appuntamento', { artist: data.artist }),
+  moved: appointmentTemplate((data: AppointmentData & { placeBefore?: string | null }) => ({
+    subject:
+      data.placeBefore === undefined
+        ? translate('{artist} ha spostato il tuo appuntamento', { artist: data.artist })
+        : translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist: data.artist }),
     lines: [
       ...whenAndWhere(data),
+      ...(data.placeBefore === undefined ? [] : newPlace(data.artist, data.placeBefore)),
       ...isOpenYet(data),
       translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
     ],
@@ -479,10 +502,17 @@ export const EXCHANGE_TEMPLATES = {
   ),
 
   'slot-offer': template(
-    (data: { id: string; artist: string; startsAt: Instant; durationMin: number; note: string | null }) => ({
+    (data: {
+      id: string;
+      artist: string;
+      startsAt: Instant;
+      durationMin: number;
+      city?: string | null;
+      note: string | null;
+    }) => ({
       subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
       lines: [
-        translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
+        ...whenAndWhere({ startsAt: data.startsAt, place: data.city }),
         translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
         ...(data.note ? [data.note] : []),
         translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {

@@ -1,12 +1,17 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { StudioProfilePatch } from '../../contract/studios.ts';
 import { isValidPhone, isValidWebsite } from '../../src/app/domain/typed-contacts.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
+import { renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Database } from '../database/connect.ts';
-import { studios } from '../database/schema/studios.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
+import { tellOfNewPlaces } from '../exchange/changed-places.ts';
 import { acceptPicture } from '../media/pictures.ts';
+import { lockStudio } from './lock.ts';
+import { isActiveMember } from './members.ts';
 
 /** Several of these run at once, each for another part of the page: only what was sent is written. */
 export async function changeProfile(
@@ -21,7 +26,24 @@ export async function changeProfile(
     ...(coverUrl !== undefined && { coverUrl: await acceptPicture(db, coverUrl) }),
     ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
   };
-  if (Object.keys(changes).length) await db.update(studios).set(changes).where(eq(studios.id, studioId));
+  if (!Object.keys(changes).length) return;
+  await db.transaction(async (tx) => {
+    const { name, address, city } = await lockStudio(tx, studioId);
+    const { name: newName = name, address: newAddress = address, city: newCity = city } = changes;
+    const save = () => tx.update(studios).set(changes).where(eq(studios.id, studioId));
+    if (newName === name && newAddress === address && newCity === city) await save();
+    else await tellOfNewPlaces(tx, eq(calendarEntries.studioId, studioId), save);
+    if (newName !== name) await renameOnPages(tx, studioId, name, newName);
+  });
+}
+
+async function renameOnPages(tx: Database, studioId: string, from: string, to: string): Promise<void> {
+  const team = await tx
+    .select({ userId: studioMembers.userId })
+    .from(studioMembers)
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember));
+  const userIds = team.flatMap(({ userId }) => userId ?? []);
+  await renameStudioOnPages(tx, userIds, { from, to });
 }
 
 function refuseOddContacts({ publicEmail, phone, website }: StudioProfilePatch): void {

@@ -1,11 +1,17 @@
-import { eq } from 'drizzle-orm';
-import { expect, it } from 'vitest';
+import { and, eq } from 'drizzle-orm';
+import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
-import type { StudioRole } from '../../contract/studios.ts';
+import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
+import { changeProfile } from '../artists/own-profile.ts';
+import type { NewEntry } from '../calendar/entries.ts';
+import { addAppointment } from '../calendar/taking-time.ts';
+import { fromNow } from '../clock.ts';
+import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
+import { calendarEntries, consents, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
-import { studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { takeStrandedAlong } from '../exchange/changed-places.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser } from '../testing/people.ts';
@@ -113,5 +119,94 @@ it('is known to the client before a date is chosen, and changes when the appoint
   expect(await check()).toEqual([]);
   await announce('Roma', [6, 7]);
   expect(await check()).toEqual(['OUTSIDE_AVAILABILITY']);
+  const { attention } = (await desk.browser.get(`/studios/${home.id}/overview`)).json<StudioOverview>();
+  expect(attention).toMatchObject([{ kind: 'ARTIST_CONFLICT', data: { startsAt: inDays(6, 10) } }]);
   expect(await next()).toMatchObject({ city: 'Milano', studioId: home.id });
+});
+
+describe('an appointment that is agreed on', () => {
+  type Traveller = Awaited<ReturnType<typeof traveller>>;
+
+  /** What its client reads of the place, then for each mail since the last look where that was and where it is now. */
+  async function agree({ artist }: Traveller, day: number, studio: Partial<NewEntry> = {}) {
+    const clientEmail = `${crypto.randomUUID()}@example.org`;
+    const time = { startsAt: inDays(day, 10), endsAt: inDays(day, 12) };
+    const entry = { clientName: 'Marta Rossi', clientEmail, personId: artist.userId, ...time, ...studio };
+    const { id } = await db.transaction((tx) => addAppointment(tx, entry));
+    const ofClient = and(eq(outbox.toEmail, clientEmail), eq(outbox.channel, 'MAIL'));
+    const stored = async () => (await db.select().from(calendarEntries).where(eq(calendarEntries.id, id)))[0];
+    const read = async () => {
+      const [{ place }] = await workplacesOf(db, [await stored()]);
+      const told = await db.delete(outbox).where(ofClient).returning({ data: outbox.data });
+      const mails = told.map(({ data }) => data as { placeBefore: string; place: string });
+      return [placeLine(place), ...mails.map((mail) => [mail.placeBefore, mail.place])];
+    };
+    return { id, read, stored };
+  }
+
+  it('follows a tour that is put right, but none that is called off or comes on other days', async () => {
+    const nina = await traveller('GUEST');
+    const tour = { kind: 'GUEST_SPOT', title: 'Tour', venue: null };
+    const path = '/studio/settings/windows';
+    const change = async (city: string, [first, last]: [number, number]) => {
+      const days = { startsAt: inDays(first, 0), endsAt: inDays(last, 23) };
+      const answer = await nina.browser.call('PATCH', `${path}/${window.id}`, { ...tour, ...days, city });
+      expect(answer.statusCode).toBe(200);
+    };
+    await nina.announce('Bologna', [3, 5]);
+    const [window] = await db.select().from(workWindows).where(eq(workWindows.artistId, nina.artist.id));
+    const { read } = await agree(nina, 4);
+    expect(await read()).toEqual(['Bologna']);
+    await change('Ferrara', [3, 5]);
+    expect(await read()).toEqual(['Ferrara', ['Bologna', 'Ferrara']]);
+    await change('Rimini', [8, 9]);
+    expect(await read()).toEqual(['Ferrara']);
+    await nina.browser.call('DELETE', `${path}/${window.id}`);
+    expect(await read()).toEqual(['Ferrara']);
+  });
+
+  it('goes along with an artist who leaves the studio, to a chair of the next one', async () => {
+    const nina = await traveller('ARTIST');
+    const { home, other, artist } = nina;
+    const [chair, next] = await db
+      .insert(stations)
+      .values([home, other].map(({ id }) => ({ studioId: id, name: 'Vetrina', position: 0 })))
+      .returning();
+    await db.update(studios).set({ stationsEnabled: true });
+    const { id, read, stored } = await agree(nina, 4, { studioId: home.id });
+    expect([await read(), (await stored()).stationId]).toEqual([['Casa, Milano'], chair.id]);
+    await db.insert(consents).values({ entryId: id, state: 'SIGNED' });
+
+    const owner = await joinStudio(app, db, home.id, 'OWNER');
+    const path = `/studios/${home.id}/team/${nina.id}`;
+    expect((await owner.browser.get(path)).json()).toMatchObject({ upcomingBookings: 1 });
+    expect((await owner.browser.call('DELETE', path)).statusCode).toBe(204);
+    expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
+    expect(await stored()).toMatchObject({ studioId: other.id, stationId: next.id });
+    expect(await db.$count(consents, eq(consents.entryId, id))).toBe(0);
+
+    // However the studio was lost, nobody is sent there.
+    await db.update(studios).set({ closedAt: fromNow() }).where(eq(studios.id, other.id));
+    for (const mails of [[['Po, Torino', 'Milano']], []]) {
+      await takeStrandedAlong(db);
+      expect(await read()).toEqual(['Milano', ...mails]);
+    }
+    await changeProfile(db, artist.id, { city: 'Monza', studioName: 'Bottega' });
+    expect(await read()).toEqual(['Bottega, Monza', ['Milano', 'Bottega, Monza']]);
+  });
+
+  it('is where the studio is, which may move and be called otherwise', async () => {
+    const nina = await traveller('GUEST');
+    const { home, artist } = nina;
+    await changeProfile(db, artist.id, { studioName: 'Casa' });
+    const { read } = await agree(nina, 4);
+    const owner = await joinStudio(app, db, home.id, 'OWNER');
+    const save = (patch: object) => owner.browser.call('PATCH', `/studios/${home.id}`, patch);
+    await save({ address: 'Via Roma 1' });
+    expect(await read()).toEqual(['Casa, Via Roma 1, Milano', ['Casa, Milano', 'Casa, Via Roma 1, Milano']]);
+    await save({ name: 'Bottega', bio: 'Linee.' });
+    expect(await read()).toEqual(['Bottega, Via Roma 1, Milano']);
+    const [page] = await db.select().from(artists).where(eq(artists.id, artist.id));
+    expect(page).toMatchObject({ studioName: 'Bottega', searchText: expect.stringContaining('bottega') });
+  });
 });

@@ -1,5 +1,5 @@
 /** Where somebody works on a day, and for which studio. Whoever decides or tells it asks here. */
-import { and, desc, eq, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { findCity } from '../../src/app/domain/cities.ts';
@@ -28,7 +28,6 @@ export function journeys(db: Database) {
       venue: sql<string | null>`coalesce(${venue}, CASE ${kind} WHEN 'CONVENTION' THEN ${title} END)`.as(
         'journey_venue',
       ),
-      address: sql<string | null>`NULL::text`.as('journey_address'),
       city: workWindows.city,
       citySlug: workWindows.citySlug,
       startsAt: workWindows.startsAt,
@@ -46,7 +45,6 @@ export function journeys(db: Database) {
       kind: sql<typeof kind._.data>`'GUEST_SPOT'`,
       studioId: sql<string | null>`${studios.id}`,
       venue: sql<string | null>`${studios.name}`,
-      address: sql<string | null>`${studios.address}`,
       city: sql<string | null>`${studios.city}`,
       citySlug: studios.citySlug,
       startsAt: sql<string | null>`${studioGuests.startsAt}`,
@@ -81,7 +79,6 @@ export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper =
       kind: all.kind,
       studioId: all.studioId,
       venue: all.venue,
-      address: all.address,
       city: all.city,
       citySlug: all.citySlug,
       isPublic: all.isPublic,
@@ -113,37 +110,81 @@ export const isWorkHere = ({
 /** For the same queries: the city in which they work then. */
 export const cityOn = (away: ReturnType<typeof awayOn>) =>
   sql<string | null>`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;
+export const cityNameOn = (away: ReturnType<typeof awayOn>) =>
+  sql<string | null>`CASE WHEN ${away.id} IS NULL THEN ${artists.city} ELSE ${away.city} END`;
 
-/** What somebody does or would do on a day. */
-interface Session {
+/** What somebody would do on a day. */
+interface PlannedSession {
   readonly personId: string;
   readonly startsAt: Instant;
-  /** Where an appointment was agreed on: it stays there. Undefined for what isn't agreed on yet. */
-  readonly studioId?: string | null;
   /** The request that it is for. */
   readonly submissionId?: string | null;
   /** The studio of an appointment that is being moved. */
   readonly movedFrom?: string | null;
+  /** The journey for which it was agreed on. */
+  readonly journeyId?: string | null;
+}
+
+/** What an appointment keeps of where it was agreed on: from then on it stays there. */
+export interface AgreedPlace {
+  /** Null when they work for themselves, or for one of several studios. */
+  readonly studioId: string | null;
+  /** Null when they are at home. */
+  readonly journeyId?: string | null;
+  readonly venue?: string | null;
+  readonly city?: string | null;
 }
 
 interface Workplace {
-  /** Null when they work for themselves, or for one of several studios. */
   readonly studioId: string | null;
   readonly place: Place;
 }
 
+/** Where each of these appointments and dates on offer takes place. */
+export async function workplacesOf(
+  db: Database,
+  sessions: readonly (PlannedSession | (PlannedSession & AgreedPlace))[],
+): Promise<Workplace[]> {
+  const isAgreed = (session: PlannedSession): session is PlannedSession & AgreedPlace =>
+    'studioId' in session;
+  const planned = sessions.filter((session) => !isAgreed(session));
+  const wouldBe = await agreeOnPlaces(db, planned);
+  const places = sessions.map((session) => (isAgreed(session) ? session : wouldBe[planned.indexOf(session)]));
+  const ids = [...new Set(places.flatMap(({ studioId }) => studioId ?? []))];
+  const { id, name: venue, address, city } = studios;
+  const houses = ids.length
+    ? await db.select({ id, venue, address, city }).from(studios).where(inArray(id, ids))
+    : [];
+  return places.map(({ studioId, ...agreed }) => {
+    const house = houses.find((each) => each.id === studioId);
+    const { venue = null, city = null } = house ?? agreed;
+    const known = findCity(city);
+    const place = {
+      venue,
+      address: house?.address ?? null,
+      city: city || null,
+      lat: known?.lat ?? null,
+      lng: known?.lng ?? null,
+    };
+    return { studioId, place };
+  });
+}
+
 /**
- * Where each of these sessions takes place: where the artist works away that day, else in the studio that gave the
+ * Where to agree on each of these sessions: where the artist works away that day, else in the studio that gave the
  * request, or in the only one to which they belong, else where the artist's page says.
  */
-export async function workplacesOf(db: Database, sessions: readonly Session[]): Promise<Workplace[]> {
+export async function agreeOnPlaces(
+  db: Database,
+  sessions: readonly PlannedSession[],
+): Promise<Required<AgreedPlace>[]> {
   if (!sessions.length) return [];
-  const rows = sessions.map(({ personId, startsAt, studioId, submissionId, movedFrom }, index) => {
-    return { index, personId, startsAt, studioId, submissionId, movedFrom, agreed: studioId !== undefined };
+  const rows = sessions.map(({ personId, startsAt, submissionId, movedFrom, journeyId }, index) => {
+    return { index, personId, startsAt, submissionId, movedFrom, journeyId };
   });
   const session = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS session("index" int, "personId" uuid,
-    "startsAt" timestamptz, "studioId" uuid, "submissionId" uuid, "movedFrom" uuid, agreed boolean)`;
-  const away = awayOn(db, sql`session."startsAt"`);
+    "startsAt" timestamptz, "submissionId" uuid, "movedFrom" uuid, "journeyId" uuid)`;
+  const away = awayOn(db, sql`session."startsAt"`, sql`session."journeyId"`);
   const gave = sql`EXISTS (SELECT FROM ${studioRequests}
     WHERE ${studioRequests.studioId} = ${studios.id} AND ${studioRequests.submissionId} = session."submissionId")`;
   const isStaying = sql`EXISTS (SELECT FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id}
@@ -167,32 +208,35 @@ export async function workplacesOf(db: Database, sessions: readonly Session[]): 
     .orderBy(sql`${studios.id} IS DISTINCT FROM session."movedFrom"`, desc(sql`is_known`))
     .limit(1)
     .as('house');
-  const studioId = sql`CASE WHEN session.agreed THEN session."studioId" ELSE ${house.id} END`;
   const found = await db
     .select({
+      studioId: sql<string | null>`coalesce(${house.id}, ${away.studioId})`,
       // Each begins with a column that is never null: without it the place would count as missing.
-      studio: { id: studios.id, venue: studios.name, address: studios.address, city: studios.city },
-      away: { id: away.id, venue: away.venue, address: away.address, city: away.city },
+      away: { id: away.id, venue: away.venue, city: away.city },
       home: { id: artists.id, venue: artists.studioName, city: artists.city },
     })
     .from(session)
     .leftJoin(artists, sql`${artists.userId} = session."personId"`)
     .leftJoinLateral(away, sql`true`)
     .leftJoinLateral(house, or(house.isKnown, eq(house.count, 1)))
-    .leftJoin(studios, eq(studios.id, studioId))
     .orderBy(sql`session."index"`);
-  return found.map(({ studio, away, home }) => {
-    const { venue = null, city = null } = studio ?? away ?? home ?? {};
-    const known = findCity(city);
-    const place = {
-      venue,
-      address: (studio ?? away)?.address ?? null,
-      city: city || null,
-      lat: known?.lat ?? null,
-      lng: known?.lng ?? null,
-    };
-    return { studioId: studio?.id ?? null, place };
+  return found.map(({ studioId, away, home }) => {
+    const { venue = null, city = null } = away ?? home ?? {};
+    return { studioId, journeyId: away?.id ?? null, venue, city };
   });
+}
+
+/** In which cities dates on offer would take place. */
+export async function citiesOf(
+  db: Database,
+  session: Omit<PlannedSession, 'startsAt'>,
+  dates: readonly Instant[],
+): Promise<(string | null)[]> {
+  const places = await workplacesOf(
+    db,
+    dates.map((startsAt) => ({ ...session, startsAt })),
+  );
+  return places.map(({ place }) => place.city);
 }
 
 /** A place in one line: "Bottega Nera, Via Roma 1, Milano". */

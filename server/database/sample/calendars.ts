@@ -133,6 +133,8 @@ function entriesOf(person: Person, { index, day, count, seatOf }: WorkingDay): (
     sessions.push({
       ...entry(hour, hours),
       ...seatOf(person, day),
+      venue: person.studioName,
+      city: person.city,
       kind: 'BOOKING',
       status: day < 0 ? 'COMPLETED' : 'CONFIRMED',
       clientName: CLIENTS[(turn + 3 * index) % CLIENTS.length],

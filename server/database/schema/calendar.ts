@@ -23,6 +23,11 @@ export const calendarEntries = pgTable('calendar_entries', {
   notes: text(),
   studioId: uuid(),
   stationId: uuid(),
+  /** The place that was agreed on, unless it is the studio, which may get another name. */
+  venue: text(),
+  city: text(),
+  /** The guest spot, convention or stay for which it was agreed on, also after that was deleted. */
+  journeyId: uuid(),
   submissionId: uuid(),
   offeredDateId: uuid(),
   clientName: text(),

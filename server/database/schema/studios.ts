@@ -91,5 +91,7 @@ export const studioGuests = pgTable('studio_guests', {
   stationId: uuid(),
   works: someOf(WorkKind.enum),
   slotsTotal: integer(),
+  /** False once the guest was taken out of the team: the studio keeps the days, but doesn't count on them. */
+  expected: boolean().notNull().default(true),
   createdAt: stamp(),
 });

@@ -1,0 +1,109 @@
+/** Where appointments go when they are moved, when their artist leaves a studio, or when a place is put right. */
+import { and, eq, gt, inArray, isNotNull, isNull, notExists, sql, type SQL } from 'drizzle-orm';
+import type { Place } from '../../contract/projects.ts';
+import { isLiveBooking, type EntryRow } from '../calendar/entries.ts';
+import { findChair } from '../calendar/seating.ts';
+import { lockCalendar } from '../calendar/taking-time.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
+import { belongsTo } from '../studios/members.ts';
+import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../studios/workplace.ts';
+import { announceMove } from './appointment-mails.ts';
+
+const { id, personId, studioId, startsAt } = calendarEntries;
+
+const isToCome = and(isLiveBooking, gt(startsAt, sql`now()`));
+
+/** The place of an appointment with a chair there. What was signed in one studio doesn't count in another. */
+export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
+  if (place.studioId !== entry.studioId) await tx.delete(consents).where(eq(consents.entryId, entry.id));
+  const stationId = place.studioId && (await findChair(tx, place.studioId, entry));
+  const { journeyId, venue, city } = place;
+  return { studioId: place.studioId, stationId, journeyId, venue, city };
+}
+
+/** Does what may take appointments to come elsewhere, and tells each client who would now go to the wrong place. */
+export async function tellOfNewPlaces(
+  tx: Database,
+  which: SQL | undefined,
+  change: (coming: readonly EntryRow[]) => Promise<unknown>,
+): Promise<void> {
+  const readComing = (some: SQL | undefined) =>
+    tx.select().from(calendarEntries).where(and(some, isToCome)).orderBy(startsAt);
+  const coming = await readComing(which);
+  const places = await workplacesOf(tx, coming);
+  const before = new Map(coming.map((entry, index) => [entry.id, places[index].place]));
+  await change(coming);
+  if (!coming.length) return;
+  const changed = await readComing(inArray(id, [...before.keys()]));
+  for (const [index, { place }] of (await workplacesOf(tx, changed)).entries()) {
+    const entry = changed[index];
+    const former = before.get(entry.id);
+    if (former && wayTo(former) !== wayTo(place)) await announceMove(tx, entry, placeLine(former));
+  }
+}
+
+/** What one needs to find a place: another name over the same door takes nobody elsewhere. */
+const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
+
+/** Agrees anew on where appointments of one artist take place, as far as the new place will do. */
+async function placeAnew(
+  tx: Database,
+  which: SQL | undefined,
+  willDo: (place: AgreedPlace) => boolean = () => true,
+): Promise<void> {
+  await tellOfNewPlaces(tx, which, async (coming) => {
+    const places = await agreeOnPlaces(tx, coming);
+    for (const [index, entry] of coming.entries()) {
+      if (!willDo(places[index])) continue;
+      const seat = await seatAt(tx, entry, places[index]);
+      await tx.update(calendarEntries).set(seat).where(eq(id, entry.id));
+    }
+  });
+}
+
+/** The appointments of somebody who has left a studio go along. */
+export async function takeAlong(tx: Database, userId: string, formerStudioId: string): Promise<void> {
+  await lockCalendar(tx, userId);
+  await placeAnew(tx, and(eq(personId, userId), eq(studioId, formerStudioId)));
+}
+
+/** The same for those who have left unnoticed, such as before their appointments went along. */
+export async function takeStrandedAlong(db: Database): Promise<void> {
+  const stillThere = db
+    .select()
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(eq(studios.id, studioId), belongsTo(personId)));
+  const stranded = await db
+    .selectDistinct({ userId: personId, studio: studioId })
+    .from(calendarEntries)
+    .where(and(isToCome, isNotNull(studioId), notExists(stillThere)));
+  for (const { userId, studio } of stranded) {
+    if (studio) await db.transaction((tx) => takeAlong(tx, userId, studio));
+  }
+}
+
+/**
+ * A guest spot or convention got another city or venue, and so did the appointments that were made for it. Those on days
+ * that are no longer part of it stay where they were agreed on, as they do when it is deleted.
+ */
+export async function followJourney(tx: Database, userId: string, journey: string): Promise<void> {
+  await lockCalendar(tx, userId);
+  const isForIt = and(eq(personId, userId), eq(calendarEntries.journeyId, journey));
+  await placeAnew(tx, isForIt, (place) => place.journeyId === journey);
+}
+
+/** The artist works at home under another name, or in another city. */
+export async function moveHome(
+  tx: Database,
+  userId: string,
+  { studioName: venue, city }: { studioName: string | null; city: string | null },
+): Promise<void> {
+  const isAtHome = and(eq(personId, userId), isNull(studioId), isNull(calendarEntries.journeyId));
+  await tellOfNewPlaces(tx, isAtHome, async (coming) => {
+    const ids = coming.map((entry) => entry.id);
+    if (ids.length) await tx.update(calendarEntries).set({ venue, city }).where(inArray(id, ids));
+  });
+}
