@@ -60,7 +60,7 @@ export const CANDIDATE_TIMES = {
 } as const satisfies Record<string, Sentence>;
 
 export const writeSentence = ({ written }: Sentence, values: MessageParams = {}): string =>
-  interpolate(written, values);
+  interpolate(written, values, 'it');
 
 /** The sentence that the server has written, in the shown language. `wordOf` says what stands in its places. */
 export function readSentence(
