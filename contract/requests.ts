@@ -227,6 +227,7 @@ export const ArtistAction = OneOf(
   'RESHELF_FLASH',
   'VIEW_SLOT_CLAIMS',
   'OPEN_CALENDAR',
+  'KEEP_DATE',
 );
 export type ArtistAction = Static<typeof ArtistAction>;
 
@@ -270,6 +271,7 @@ export const ArtistAttentionCard = Type.Object({
       emptyChairs: Type.Integer(),
       city: Type.String(),
       date: DateKey,
+      appointmentId: Type.String(),
       openSlotId: Type.String(),
       claimCount: Type.Integer(),
       flashId: Type.String(),

@@ -1,7 +1,7 @@
 import { eq, inArray } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
-import type { ProjectDetail, Reply } from '../../contract/projects.ts';
+import type { AppointmentList, ProjectDetail, Reply } from '../../contract/projects.ts';
 import type { ArtistRequestDetail, ArtistToday, RequestList, RequestTab } from '../../contract/requests.ts';
 import type { Thread, ThreadItem } from '../../contract/threads.ts';
 import { DAY, fromNow } from '../clock.ts';
@@ -380,6 +380,27 @@ it('names a wish to come at another time until the artist answers it', async () 
   const words = { text: 'Purtroppo no', clientMessageId: 'm' };
   await browser.post(`/studio/requests/${id}/thread/messages`, words);
   expect((await today()).attention).toEqual([]);
+});
+
+it('ends a wish to move without a conversation once both have agreed to leave the date', async () => {
+  const { browser, artist } = await signUpArtist();
+  const { browser: client, user } = await signUp(app);
+  const time = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
+  const [{ id }] = await db
+    .insert(calendarEntries)
+    .values({ ...time, personId: artist.userId, kind: 'BOOKING', clientUserId: user.id })
+    .returning();
+  expect((await client.post(`/me/appointments/${id}/reschedule-request`, {})).statusCode).toBe(204);
+  const cards = async () => (await browser.get('/studio/today')).json<ArtistToday>().attention;
+  const [{ kind, alt, data }] = await cards();
+  expect([kind, alt]).toEqual(['MOVE_ASKED', 'KEEP_DATE']);
+
+  const path = `/studio/calendar/bookings/${data.appointmentId}/reschedule-request`;
+  expect((await (await signUpArtist()).browser.call('DELETE', path)).statusCode).toBe(404);
+  expect((await browser.call('DELETE', path)).statusCode).toBe(204);
+  expect(await cards()).toEqual([]);
+  const { next } = (await client.get('/me/appointments')).json<AppointmentList>();
+  expect(next).toMatchObject({ startsAt: time.startsAt, rescheduleRequestedAt: null });
 });
 
 it('offers free windows that hold the session', async () => {

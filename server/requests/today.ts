@@ -158,9 +158,13 @@ function requestCard(
   return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
 }
 
-/** Clients who want to come at another time, until the artist moves the appointment or writes to them. */
+/**
+ * Clients who want to come at another time, until the artist moves the appointment or writes to them. Where no message
+ * reaches them, the artist says what was agreed on.
+ */
 async function movesAsked(db: Database, { userId, timezone }: ArtistRef): Promise<Card[]> {
-  const { id, personId, startsAt, clientName, submissionId, rescheduleRequestedAt } = calendarEntries;
+  const { id, personId, startsAt, clientName, clientGone, submissionId, rescheduleRequestedAt } =
+    calendarEntries;
   const answer = db
     .select({ id: threadItems.id })
     .from(threadItems)
@@ -173,7 +177,7 @@ async function movesAsked(db: Database, { userId, timezone }: ArtistRef): Promis
       ),
     );
   const asked = await db
-    .select({ id, startsAt, clientName })
+    .select({ id, startsAt, clientName, clientGone, submissionId })
     .from(calendarEntries)
     .where(
       and(
@@ -185,9 +189,14 @@ async function movesAsked(db: Database, { userId, timezone }: ArtistRef): Promis
       ),
     )
     .orderBy(startsAt);
-  return asked.map(({ id, startsAt, clientName }) => {
-    const data = { date: toDateKey(timezone, startsAt), client: shortClient(clientName) };
-    return card(id, 'MOVE_ASKED', 'amber', 'OPEN_CALENDAR', data);
+  return asked.map(({ id, startsAt, clientName, clientGone, submissionId }) => {
+    const data = {
+      appointmentId: id,
+      date: toDateKey(timezone, startsAt),
+      client: shortClient(clientName),
+    };
+    const hasThread = submissionId && !clientGone;
+    return { ...card(id, 'MOVE_ASKED', 'amber', 'OPEN_CALENDAR', data), alt: hasThread ? null : 'KEEP_DATE' };
   });
 }
 

@@ -32,6 +32,7 @@ export const ATTENTION_ACTION_LABELS: Readonly<Record<ArtistAction, string>> = {
   RESHELF_FLASH: msg('Rimetti sul muro'),
   VIEW_SLOT_CLAIMS: msg('Vedi chi lo vuole'),
   OPEN_CALENDAR: msg('Apri il calendario'),
+  KEEP_DATE: msg('Resta così'),
 };
 
 export const STUDIO_ATTENTION_CTA: Readonly<Record<StudioAttentionCard['kind'], string>> = {

@@ -166,6 +166,11 @@ export class ArtistApi extends ApiClient {
     return this.post(path`/studio/calendar/bookings/${id}/reschedule`, body);
   }
 
+  /** Ends the client's wish to come at another time. */
+  keepBookingDate(id: string): Observable<void> {
+    return this.delete(path`/studio/calendar/bookings/${id}/reschedule-request`);
+  }
+
   setBookingStatus(id: string, status: BookingStatusBody['status']): Observable<void> {
     return this.post(path`/studio/calendar/bookings/${id}/status`, { status });
   }

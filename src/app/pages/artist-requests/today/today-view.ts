@@ -42,6 +42,7 @@ function tile(count: number, tone: CounterTileView['tone'], one: string, many = 
 export type TodayAction =
   | { readonly kind: 'open-request' | 'decline'; readonly submissionId: string }
   | { readonly kind: 'reshelf-flash'; readonly flashId: string }
+  | { readonly kind: 'keep-date'; readonly appointmentId: string }
   | { readonly kind: 'slot'; readonly openSlotId: string; readonly date: DateKey | null }
   | { readonly kind: 'calendar'; readonly date: DateKey | null }
   | { readonly kind: 'open-books' | 'none' };
@@ -52,7 +53,7 @@ export function resolveAttentionAction(
   { data }: Pick<ArtistAttentionCard, 'data'>,
   action: ArtistAction,
 ): TodayAction {
-  const { submissionId, flashId, openSlotId, date = null } = data;
+  const { submissionId, flashId, appointmentId, openSlotId, date = null } = data;
   switch (action) {
     case 'OPEN_REQUEST':
       return submissionId ? { kind: 'open-request', submissionId } : NOTHING;
@@ -62,6 +63,8 @@ export function resolveAttentionAction(
       return { kind: 'open-books' };
     case 'RESHELF_FLASH':
       return flashId ? { kind: 'reshelf-flash', flashId } : NOTHING;
+    case 'KEEP_DATE':
+      return appointmentId ? { kind: 'keep-date', appointmentId } : NOTHING;
     case 'VIEW_SLOT_CLAIMS':
       return openSlotId ? { kind: 'slot', openSlotId, date } : { kind: 'calendar', date };
     case 'PUBLISH_GUEST_HOURS':

@@ -65,6 +65,19 @@ it('opens the books in place, for a month', async () => {
   expect(TestBed.inject(Router).url).toContain('/artista/impostazioni/books');
 });
 
+it('leaves an appointment where both have agreed to leave it', async () => {
+  const asked = card('move', {
+    kind: 'MOVE_ASKED',
+    ...{ primary: 'OPEN_CALENDAR', alt: 'KEEP_DATE', data: { appointmentId: 'a' } },
+  });
+  const kept = 'DELETE /studio/calendar/bookings/a/reschedule-request';
+  const server = new FakeServer().on('GET /studio/today', { ...DAY, attention: [asked] }).on(kept, null);
+  const page = await open(server);
+  await page.tap('Resta così');
+  expect(server.calls).toContain(kept);
+  expect(page.text()).not.toContain('SPOSTAMENTO RICHIESTO');
+});
+
 it('asks for the working days without which nothing is free', async () => {
   const nothing = { ...DAY, attention: [], keepsNoHours: true };
   const server = new FakeServer()

@@ -118,6 +118,13 @@ export class ArtistTodayPage {
           msg('Non siamo riusciti a rimetterlo sul muro. Riprova.'),
         );
         break;
+      case 'keep-date':
+        this.inPlace(
+          card,
+          this.api.keepBookingDate(resolved.appointmentId),
+          msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+        );
+        break;
       case 'slot':
       case 'calendar':
         void this.router.navigate(['/artista/calendario'], {
