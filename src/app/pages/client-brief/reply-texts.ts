@@ -1,7 +1,7 @@
 /** What one artist's reply says to the client. */
 import type { Project, Reply } from '../../../../contract/projects.ts';
 import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord } from '../../domain/short-texts.ts';
@@ -9,6 +9,18 @@ import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
 export const OVER_TEXT = msg('Con lo stesso brief puoi cercare altri artisti.');
+
+export const NEXT_DATE_TEXT = msg('Prossima data ancora da concordare');
+
+/** A session is behind the client, and the next one has no date yet. */
+export function lacksNextDate(
+  { state, appointment }: Reply,
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): boolean {
+  if (state !== 'BOOKED' || !appointment) return false;
+  return toDateKey(zone, appointment.startsAt) < toDateKey(zone, now);
+}
 
 export function waitingLine(sentAt: string, respondsInDays: number | null, zone = DEFAULT_TIME_ZONE): string {
   const date = formatPrepositionDate('il', sentAt, zone, true);

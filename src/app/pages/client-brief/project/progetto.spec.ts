@@ -134,6 +134,16 @@ it('closes the dates once one was chosen on another device', async () => {
   expect(document.querySelector('vl-proposta-sheet')).toBeNull();
 });
 
+it('says between two sessions that the next date is still to be agreed', async () => {
+  vi.setSystemTime(new Date('2026-01-20T09:00:00Z'));
+  const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place: null, deposit: null };
+  server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { appointment })));
+  const page = await open();
+  expect(page.states()).toEqual(['IN CORSO']);
+  expect(page.text()).toContain('Prossima data ancora da concordare');
+  expect(page.text()).not.toContain('19 gennaio');
+});
+
 it('says at once that nobody can withdraw from a date chosen on another device', async () => {
   const refusal = 'C’è già una data scelta: annulla prima l’appuntamento.';
   server.on(`POST ${NOA}/withdraw`, { code: 'DATE_CHOSEN', statusCode: 409, message: refusal });

@@ -5,6 +5,7 @@ import type { LineupRow } from '../../../domain/artist-rows.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
 import { placeLine } from '../../../domain/place-line.ts';
+import { translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -25,12 +26,14 @@ import {
 } from '../../../domain/proposal-texts.ts';
 import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
 import {
+  NEXT_DATE_TEXT,
   WITHDRAWN_TEXT,
   askingLine,
   changeLine,
   declineText,
   goneLines,
   isChangePending,
+  lacksNextDate,
   passedLine,
   waitingLine,
 } from '../reply-texts.ts';
@@ -68,7 +71,10 @@ export class ReplyCard {
   readonly answered = output<Reply>();
   readonly withdraw = output();
 
-  protected readonly word = computed(() => replyStateWord(this.reply().state));
+  protected readonly underWay = computed(() => lacksNextDate(this.reply()));
+  protected readonly word = computed(() =>
+    this.underWay() ? translate('IN CORSO') : replyStateWord(this.reply().state),
+  );
   protected readonly tone = computed(() => replyStateTone(this.reply().state));
   protected readonly hot = computed(() => isHotReplyState(this.reply().state));
   protected readonly threadLink = computed(() => ['/app/progetti', this.token(), this.reply().artist.slug]);
@@ -105,6 +111,7 @@ export class ReplyCard {
       due: dueLines(deposit),
     };
   });
+  protected readonly nextDateText = NEXT_DATE_TEXT;
   protected readonly gone = computed(() => goneLines(this.reply()));
   protected readonly declined = computed(() => declineText(this.reply().decline));
   protected readonly withdrawnText = WITHDRAWN_TEXT;

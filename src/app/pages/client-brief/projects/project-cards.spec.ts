@@ -10,6 +10,10 @@ function sent(publicToken: string, ...replies: Reply[]): Project {
   return fakeProject({ publicToken, status: 'SENT', replies });
 }
 
+/** The first of two sessions was yesterday. */
+const BETWEEN = fakeReply('BOOKED', {
+  appointment: { startsAt: '2026-05-03T08:00:00.000Z', place: null, deposit: null },
+});
 const offer = fakeProposal({ estimatedHours: 2.5, slotCount: 2 });
 
 it('puts first what waits for the client, and last what is settled', () => {
@@ -41,6 +45,7 @@ it.each([
   [[fakeReply('TO_CONFIRM')], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('PROPOSAL', { changeRequestedAt: NOW })], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('BOOKED')], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
+  [[BETWEEN], '1 su 1 ha risposto', true, 'IN CORSO', 'lime'],
   [[fakeReply('DONE')], '1 su 1 ha risposto', true, 'COMPLETATO', 'none'],
   [[fakeReply('DECLINED'), fakeReply('GONE')], OVER, true, 'CHIUSO', 'none'],
   [[], OVER, false, 'CHIUSO', 'none'],
@@ -87,6 +92,7 @@ describe('a reply', () => {
     ],
     [fakeReply('DECLINED', { decline: { reason: 'OTHER', note: null } }), ''],
     [fakeReply('WAITING'), 'Inviato ieri'],
+    [BETWEEN, 'Prossima data ancora da concordare'],
     [fakeReply('WAITING', { passedFrom: { displayName: 'Elia' } }), 'Consigliato da Elia'],
   ])('%#: %s', (given, detail) => expect(replyRow(given, NOW).detail).toBe(detail));
 

@@ -11,7 +11,15 @@ import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
 import { projectCardTitle } from '../project-card-title.ts';
 import { estimatedHoursText } from '../../../domain/proposal-texts.ts';
-import { declineText, isChangePending, isOver, OVER_TEXT, studioText } from '../reply-texts.ts';
+import {
+  declineText,
+  isChangePending,
+  isOver,
+  lacksNextDate,
+  NEXT_DATE_TEXT,
+  OVER_TEXT,
+  studioText,
+} from '../reply-texts.ts';
 
 export interface DraftCard {
   readonly kind: 'draft';
@@ -95,7 +103,13 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     token: project.publicToken,
     title: projectCardTitle(project),
     sub: projectSubLine(project),
-    badge: projectBadge({ booked, done: replies.some(isDone), actions, over }),
+    badge: projectBadge({
+      booked: replies.some((reply) => isBooked(reply) && !lacksNextDate(reply, now, zone)),
+      underWay: booked,
+      done: replies.some(isDone),
+      actions,
+      over,
+    }),
     accent: actions > 0 ? 'amber' : booked ? 'lime' : 'none',
     status: studioText(project) ?? (over ? translate(OVER_TEXT) : replyStatusText(asked.length, answered)),
     statusDone: asked.length > 0 && answered === asked.length,
@@ -158,10 +172,12 @@ const REPLY_CARD_STATES: Readonly<Record<ReplyState, { say: string; tone: ReplyR
   GONE: { say: msg('Non è più su Vellora'), tone: 'dim' },
 };
 
+const UNDER_WAY = { say: msg('In corso'), tone: 'lime' } as const;
+
 /** A state that this version doesn't know is shown as it is. */
 export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): ReplyRow {
   const { submissionId, state, artist } = reply;
-  const known = REPLY_CARD_STATES[state];
+  const known = lacksNextDate(reply, now, zone) ? UNDER_WAY : REPLY_CARD_STATES[state];
   return {
     key: submissionId,
     slug: artist.slug,
@@ -187,6 +203,8 @@ function replyDetail(reply: Reply, now: Instant, zone: string): string {
       return passedFrom
         ? translate('Consigliato da {name}', { name: passedFrom.displayName })
         : translate('Inviato {ago}', { ago: formatDaysAgo(sentAt, now, zone) });
+    case 'BOOKED':
+      return lacksNextDate(reply, now, zone) ? translate(NEXT_DATE_TEXT) : '';
     default:
       return '';
   }
