@@ -48,5 +48,6 @@ async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
     submissionId,
     clientUserId: project.ownerId,
     startsAt: null,
+    waits: false,
   }));
 }

@@ -187,7 +187,9 @@ it('knows the clients whose contacts the studio may see', async () => {
     ['Martina Riva', 'ASSIGNED'],
     ['Marzia Sala', 'UNASSIGNED'],
   ] as const) {
-    const project = await newProject(db, { contactName, ownerId: user.id });
+    // With the address of somebody else they would be the same person.
+    const contactEmail = `${state}@example.org`;
+    const project = await newProject(db, { contactName, contactEmail, ownerId: user.id });
     await db
       .insert(studioRequests)
       .values({ studioId: studio.id, projectId: project.id, source: 'STUDIO', state, assigneeId: bea.id });
