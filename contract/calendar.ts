@@ -172,6 +172,8 @@ export const Booking = Type.Object({
   project: Nullable(Type.Object({ placement: Nullable(Type.String()) })),
   title: Nullable(Type.String()),
   priceCents: Nullable(Cents),
+  /** What the client still has to pay for the date to stand. Confirming says that it has arrived. */
+  depositDueCents: Nullable(Cents),
 });
 export type Booking = Static<typeof Booking>;
 
@@ -192,6 +194,8 @@ export const RescheduleBody = Body({
   durationMin: Duration,
   /** Write to the client. */
   notify: Type.Boolean(),
+  /** Where it stood, and how long, when this was decided: whatever has changed since is refused. */
+  from: Type.Optional(Body({ startsAt: Instant, durationMin: Type.Integer() })),
 });
 export type RescheduleBody = Static<typeof RescheduleBody>;
 

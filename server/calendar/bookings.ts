@@ -7,6 +7,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
+import { isLive } from './entries.ts';
 
 /** An appointment in the person's calendar, also one that was called off. */
 const ownBooking = (personId: string, id: string) =>
@@ -45,6 +46,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     project: project && { placement: zones[0] ?? null },
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
+    depositDueCents: isLive(entry) && entry.depositState === 'DUE' ? entry.depositCents : null,
   };
 }
 

@@ -1,4 +1,4 @@
-import { and, eq, isNotNull } from 'drizzle-orm';
+import { and, eq, isNotNull, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type {
   Booking,
@@ -25,9 +25,10 @@ import {
   workWindows,
 } from '../database/schema/calendar.ts';
 import { threadItems } from '../database/schema/projects.ts';
+import { enterAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
-import { signUp, type Browser } from '../testing/people.ts';
+import { inDays, newRequest, stageOfRequest, workEveryDay } from '../testing/exchange.ts';
+import { PASSWORD, signUp, type Browser } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
 
@@ -55,6 +56,16 @@ const appointment = (startsAt: string, more = {}) => ({
   startsAt,
   durationMin: 120,
   status: 'CONFIRMED',
+  ...more,
+});
+const entered = (more: Partial<Parameters<typeof enterAppointment>[2]> = {}) => ({
+  clientName: 'Marta Rossi',
+  clientEmail: null,
+  clientPhone: null,
+  submissionId: null,
+  startsAt: inDays(3, 10),
+  durationMin: 120,
+  status: 'CONFIRMED' as const,
   ...more,
 });
 const codeOf = (answer: { json: <T>() => T }) => answer.json<ApiError>().code;
@@ -164,6 +175,75 @@ describe('an appointment', () => {
     expect(await db.$count(threadItems, moves)).toBe(1);
     const mails = and(eq(outbox.template, 'moved'), eq(outbox.toEmail, 'marta@example.org'));
     expect(await db.$count(outbox, mails)).toBe(1);
+  });
+
+  it('goes only from where its artist saw it, unless it is there already', async () => {
+    const { browser } = await openCalendar();
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
+    const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
+    const shown = { startsAt: inDays(3, 10), durationMin: 120 };
+    const moveTo = async (startsAt: string, durationMin: number, from?: object) => {
+      const body = { startsAt, durationMin, notify: true, from };
+      const answer = await browser.post(`/studio/calendar/bookings/${id}/reschedule`, body);
+      return answer.statusCode === 204 || codeOf(answer);
+    };
+    expect(await moveTo(inDays(3, 15), 120, shown)).toBe(true);
+    // A second device still shows the morning.
+    expect(await moveTo(inDays(3, 10), 180, shown)).toBe('STATE_CHANGED');
+    expect(await moveTo(inDays(3, 15), 120, shown)).toBe(true);
+    expect(await readDay(browser, dayIn(3))).toMatchObject({
+      appointments: [{ startsAt: inDays(3, 15), durationMin: 120 }],
+    });
+    // Pages of the version before don't say what they show.
+    expect(await moveTo(inDays(3, 16), 120)).toBe(true);
+  });
+
+  it.each([
+    ['longer', inDays(-1, 10), 180, 0],
+    ['another day, for a client who didn’t come', inDays(5, 10), 120, 1],
+  ])('that is over and gets %s is announced only where somebody is to come', async (_, to, length, mails) => {
+    const { browser, personId } = await openCalendar();
+    const clientEmail = `${personId}@example.org`;
+    const over = { personId, kind: 'BOOKING', clientName: 'Leo', clientEmail } as const;
+    const [startsAt, endsAt] = [inDays(-1, 10), inDays(-1, 12)];
+    const [{ id }] = await db
+      .insert(calendarEntries)
+      .values({ ...over, startsAt, endsAt })
+      .returning();
+    const move = { startsAt: to, durationMin: length, notify: true };
+    expect((await browser.post(`/studio/calendar/bookings/${id}/reschedule`, move)).statusCode).toBe(204);
+    expect(await db.$count(outbox, eq(outbox.toEmail, clientEmail))).toBe(mails);
+  });
+
+  it('names the deposit that confirming it would call paid', async () => {
+    const { browser, artist } = await openCalendar();
+    const { id: submissionId } = await newRequest(db, artist);
+    const { id } = await enterAppointment(db, artist, entered({ submissionId, status: 'PENDING' }));
+    const path = `/studio/calendar/bookings/${id}`;
+    const due = async () => (await browser.get(path)).json<Booking>().depositDueCents;
+    expect(await due()).toBeNull();
+    const ofIt = eq(calendarEntries.id, id);
+    await db.update(calendarEntries).set({ depositState: 'DUE', depositCents: 10_000 }).where(ofIt);
+    expect(await due()).toBe(10_000);
+    await browser.post(`${path}/status`, { status: 'CONFIRMED' });
+    expect(await due()).toBeNull();
+  });
+
+  it('leaves its artist the contacts of a client whose account is gone, for this once', async () => {
+    const { browser, artist } = await openCalendar();
+    const client = await signUp(app, { name: 'Sara Conti' });
+    const ofAccount = { ownerId: client.user.id, contactName: null, contactEmail: null };
+    const { id: submissionId } = await newRequest(db, artist, ofAccount);
+    const { id } = await enterAppointment(db, artist, entered({ clientName: 'Sara Conti', submissionId }));
+    const read = async () => (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>();
+    expect(await read()).toMatchObject({ submissionId, hasThread: true });
+    await client.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
+    expect(await read()).toMatchObject({
+      client: { firstName: 'Sara', email: client.user.email },
+      submissionId: null,
+      hasThread: false,
+    });
+    expect((await browser.get('/studio/clients?q=sara')).json()).toEqual([]);
   });
 });
 
@@ -346,4 +426,43 @@ it('knows the clients whose contacts the artist may see', async () => {
     },
   ]);
   expect(await find('martin')).toEqual([]);
+});
+
+it('never takes a name alone for somebody whose contacts it knows, nor hides them behind it', async () => {
+  const { browser, personId } = await openCalendar();
+  const sara = { personId, kind: 'BOOKING', clientName: 'Sara Conti' } as const;
+  const at = (days: number) => ({ startsAt: inDays(days, 10), endsAt: inDays(days, 12) });
+  const known = { ...sara, clientEmail: 'sara@example.org' };
+  const { user } = await signUp(app);
+  await db.insert(calendarEntries).values([
+    { ...known, ...at(-9) },
+    // The same person, by an account that has another address now.
+    { ...known, ...at(-8), clientUserId: user.id },
+    { ...sara, ...at(-7), clientUserId: user.id, clientEmail: 'conti@example.org' },
+    { ...sara, ...at(-2) },
+    { ...sara, ...at(4) },
+  ]);
+  const found = (await browser.get('/studio/clients?q=sara')).json<KnownClient[]>();
+  expect(found.map(({ email, lastAppointmentAt }) => [email, lastAppointmentAt])).toEqual([
+    ['conti@example.org', inDays(-7, 10)],
+    [null, null],
+  ]);
+});
+
+it('suggests the client of a cancelled date while the request is open, and books them for it', async () => {
+  const { browser, artist } = await openCalendar();
+  const { id: done } = await newRequest(db, artist);
+  const { id: submissionId } = await newRequest(db, artist);
+  await enterAppointment(db, artist, entered({ submissionId: done, startsAt: inDays(8, 10) }));
+  const { id } = await enterAppointment(db, artist, entered({ submissionId }));
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  const find = async () => (await browser.get('/studio/clients?q=marta')).json<KnownClient[]>();
+  const [{ name: clientName, email: clientEmail, ...client }] = await find();
+  expect([clientEmail, client.submissionId]).toEqual(['marta@example.org', submissionId]);
+
+  const again = { clientName, clientEmail, submissionId: client.submissionId };
+  await browser.post('/studio/calendar/bookings', appointment(inDays(4, 10), again));
+  expect(await stageOfRequest(db, submissionId)).toBe('booked');
+  const told = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'startsAt' = ${inDays(4, 10)}`);
+  expect(await db.$count(outbox, told)).toBe(1);
 });

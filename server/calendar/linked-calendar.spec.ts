@@ -3,6 +3,7 @@ import ICAL from 'ical.js';
 import { afterAll, expect, it } from 'vitest';
 import type { AuthResponse } from '../../contract/auth.ts';
 import type { CalendarLink, FreeWindow } from '../../contract/calendar.ts';
+import { MANUAL_HORIZON_DAYS } from '../../contract/limits.ts';
 import { toDateKey, zoneOffsetMinutes } from '../../src/app/domain/day-keys.ts';
 import { calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
 import { writeToken } from '../auth/tokens.ts';
@@ -127,6 +128,21 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   google.user = null;
   expect((await browser.post('/studio/calendar/sync')).json()).toMatchObject({ message: '' });
   expect((await linkOf(browser)).lastError).toContain('scollega il calendario');
+});
+
+it('reads as far ahead as dates can be agreed, and takes no time for what has no length', async () => {
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  const { browser } = await signUpArtist();
+  const event = (id: string, from: string, to: string) =>
+    google.events.set(id, { id, start: { dateTime: from }, end: { dateTime: to } });
+  event('wedding', inDays(MANUAL_HORIZON_DAYS, 10), inDays(MANUAL_HORIZON_DAYS, 20));
+  event('reminder', inDays(5, 11), inDays(5, 11));
+  await browser.get(await consent(browser));
+  const answers = [
+    await enter(browser, 'Marta', inDays(MANUAL_HORIZON_DAYS, 11)),
+    await enter(browser, 'Leo', inDays(5, 10)),
+  ];
+  expect(answers.map(({ statusCode }) => statusCode)).toEqual([409, 204]);
 });
 
 it('links a calendar from the phone’s app, which alone knows who has asked there', async () => {

@@ -19,7 +19,12 @@ import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { emailAddress } from '../email-address.ts';
 import { isForStranger } from '../exchange/appointment-mails.ts';
-import { enterAppointment, moveAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
+import {
+  enterAppointment,
+  keepDate,
+  moveAppointment,
+  setAppointmentStatus,
+} from '../exchange/appointments.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { blockTime, unblockTime } from './blocked-time.ts';
 import { readBooking, removeBooking, setNotes } from './bookings.ts';
@@ -88,6 +93,12 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
       }
       await moveAppointment(db, artist, params.id, body);
     },
+  );
+
+  app.delete(
+    '/studio/calendar/bookings/:id/reschedule-request',
+    { schema: { params: IdParams, response: NOTHING } },
+    async ({ artist, params }) => keepDate(db, artist, params.id),
   );
 
   app.post(

@@ -1,11 +1,12 @@
 /** Appointments: how they come about, are confirmed, moved, completed and cancelled. */
 import { and, eq, gt, isNull, sql } from 'drizzle-orm';
+import type { RescheduleBody } from '../../contract/calendar.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
 import { isKept, isLive, isLiveBooking, isOver, type EntryRow, type NewEntry } from '../calendar/entries.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
-import { endOf, fromNow, HOUR, isPast } from '../clock.ts';
+import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
@@ -257,12 +258,12 @@ async function hasAppointment(tx: Database, submissionId: string): Promise<boole
   return (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isKept))) > 0;
 }
 
-/** Moves an appointment or changes its length. */
+/** Moves an appointment or changes its length. What already stands there needs no move, whoever made it. */
 export function moveAppointment(
   db: Database,
   artist: Owner,
   id: string,
-  { startsAt, durationMin, notify }: { startsAt: Instant; durationMin: number; notify: boolean },
+  { startsAt, durationMin, notify, from }: RescheduleBody,
 ): Promise<void> {
   const endsAt = endOf(startsAt, durationMin);
   return db.transaction(async (tx) => {
@@ -270,6 +271,7 @@ export function moveAppointment(
     if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
     if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
+    if (from && !isShownAt(entry, from)) throw new Refusal('STATE_CHANGED');
     if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
     const { personId, submissionId, studioId: movedFrom } = entry;
     await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id });
@@ -294,9 +296,15 @@ export function moveAppointment(
         data: { to: moved.startsAt },
       });
     }
-    if (notify) await announceMove(tx, moved);
+    // Who sits there already, or has gone home, needn't hear how long it takes.
+    if (notify && (hasNewStart || !isPast(startsAt))) await announceMove(tx, moved);
   });
 }
+
+/** Calendars show whole minutes. */
+const isShownAt = (entry: EntryRow, { startsAt, durationMin }: NonNullable<RescheduleBody['from']>) =>
+  Math.abs(Date.parse(startsAt) - Date.parse(entry.startsAt)) < MINUTE &&
+  durationMin === minutesBetween(entry.startsAt, entry.endsAt);
 
 /**
  * The client asks to come at another time, of an appointment that is theirs. Asked once already, nothing
@@ -336,4 +344,15 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
         : { template: 'move-asked', to: { userId }, data: { client: shortClient(clientName), ...wish } },
     );
   });
+}
+
+/** Both have agreed to leave the appointment where it is: the client no longer waits for another date. */
+export async function keepDate(db: Database, { userId }: Owner, id: string): Promise<void> {
+  const own = and(
+    eq(calendarEntries.id, id),
+    eq(calendarEntries.personId, userId),
+    eq(calendarEntries.kind, 'BOOKING'),
+  );
+  const kept = await db.update(calendarEntries).set({ rescheduleRequestedAt: null }).where(own).returning();
+  if (!kept.length) throw new Refusal('NOT_FOUND');
 }

@@ -273,17 +273,30 @@ describe('the sheet of an appointment', () => {
     project: null,
     title: 'leo bianchi',
     priceCents: 28_000,
+    depositDueCents: null,
   };
   const menu = (nowMin: number, change: Partial<CalendarItem> = {}, loaded: Booking | null = detail) =>
     buildBookingVm(item(600, 180, change), loaded, { today: MONDAY, nowMin }).menu.map(({ id }) => id);
 
   it('offers what fits its state and the hour', () => {
-    expect(menu(590, { status: 'PENDING' }, null)).toEqual(['confirm', 'duration', 'cancel']);
+    expect(menu(590, { status: 'PENDING' }, null)).toEqual(['duration', 'cancel']);
     expect(menu(590)).toEqual(['confirm', 'duration', 'details', 'cancel']);
     expect(menu(600)).toEqual(['confirm', 'duration', 'details', 'complete', 'cancel']);
     expect(menu(780)).toEqual(['confirm', 'duration', 'details', 'complete', 'cancel', 'delete']);
     expect(menu(590, { status: 'CANCELLED', source: 'cancelled' }, null)).toEqual(['delete']);
     expect(menu(590, { source: 'busy', status: null }, null)).toEqual([]);
+  });
+
+  it('says that confirming it calls its deposit paid', () => {
+    const view = (loaded: Booking) => {
+      const { deposit, menu } = buildBookingVm(item(600, 180), loaded, { today: MONDAY, nowMin: 0 });
+      return [deposit, menu[0].label];
+    };
+    expect(view(detail)).toEqual([null, 'Conferma appuntamento']);
+    expect(view({ ...detail, depositDueCents: 10_000 })).toEqual([
+      'Aspetti una caparra di 100 €. Confermando dici al cliente che è arrivata.',
+      'Caparra ricevuta: conferma',
+    ]);
   });
 
   it('tells when and what', () => {

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { calendarConflictError, httpStatus } from '../../../core/http.ts';
+import { calendarConflictError, errorCode, httpStatus } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { type BookingClash, OVERLAP_TITLE, artistConflictClash } from '../../../domain/booking-clashes.ts';
@@ -8,7 +8,7 @@ import { columnDayLabel } from '../../../domain/calendar-days.ts';
 import { type CalendarSlot, slotInstant } from '../../../domain/calendar-slots.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
-import { msg } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
@@ -18,7 +18,7 @@ import { Well } from '../../../ui/well.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { formatClock } from '../days/clock-texts.ts';
-import { hearsOfChanges } from '../sheets/booking-view.ts';
+import { hasBegun, hearsOfChanges } from '../sheets/booking-view.ts';
 import { Moves, type PendingMove } from './moves.ts';
 import { pendingKind } from './places.ts';
 
@@ -34,6 +34,11 @@ function questionOf(from: CalendarSlot, to: CalendarSlot) {
     ? { question: msg('Spostare l’appuntamento?'), write: startText }
     : { question: msg('Spostare l’appuntamento e cambiarne la durata?'), write: wholeText };
 }
+
+/** The calendar behind the sheet is read again by itself. */
+const CHANGED_MEANWHILE = msg(
+  'Nel frattempo l’appuntamento è cambiato. Annulla: nel calendario lo vedi com’è adesso.',
+);
 
 /** Another try would end the same way. */
 const FINAL = [400, 403, 404];
@@ -62,14 +67,16 @@ const FINAL = [400, 403, 404];
           </div>
         </dl>
       </vl-well>
-      @if (isUnreachable()) {
-        <p class="vl-p-help">
-          {{ 'Non ho un indirizzo a cui scrivere al cliente: il nuovo orario glielo dici tu.' | tr }}
-        </p>
-      } @else {
-        <vl-toggle-row font="sheet" [label]="'Avvisa il cliente del nuovo orario' | tr">
-          <button vl-toggle [(checked)]="notify"></button>
-        </vl-toggle-row>
+      @if (!hasBegun()) {
+        @if (isUnreachable()) {
+          <p class="vl-p-help">
+            {{ 'Non ho un indirizzo a cui scrivere al cliente: il nuovo orario glielo dici tu.' | tr }}
+          </p>
+        } @else {
+          <vl-toggle-row font="sheet" [label]="'Avvisa il cliente del nuovo orario' | tr">
+            <button vl-toggle [(checked)]="notify"></button>
+          </vl-toggle-row>
+        }
       }
       @if (clash(); as found) {
         <vl-callout alert [heading]="found.title ?? overlap | tr">
@@ -96,7 +103,7 @@ const FINAL = [400, 403, 404];
     vl-toggle-row,
     vl-callout,
     .vl-p-help,
-    :is(vl-toggle-row, .vl-p-help) ~ [vl-button]:not([vl-button='text']) {
+    vl-well ~ [vl-button]:not([vl-button='text']) {
       margin-top: 14px;
     }
     dl {
@@ -142,6 +149,10 @@ export class MoveSheet {
     const booking = this.booking.value();
     return booking !== null && !hearsOfChanges(booking);
   });
+  /** Only its length changes: whoever sits there needn't be told. */
+  protected readonly hasBegun = computed(
+    () => this.spostaVm().isResize && hasBegun(this.pending().from, this.time.now()),
+  );
   protected readonly notify = signal(true);
   protected readonly saving = new Sending();
   protected readonly clash = signal<BookingClash | null>(null);
@@ -150,12 +161,16 @@ export class MoveSheet {
 
   protected confirmMove(): void {
     if (this.saving.busy()) return;
-    const { item, to } = this.pending();
+    const { item, from, to } = this.pending();
     const zone = this.time.tz();
-    const body = { startsAt: slotInstant(to, zone), durationMin: to.durationMin, notify: this.notify() };
+    const timeOf = (slot: CalendarSlot) => ({
+      startsAt: slotInstant(slot, zone),
+      durationMin: slot.durationMin,
+    });
+    const notify = this.notify() && !this.hasBegun();
     this.clash.set(null);
     this.blocking.set(false);
-    this.saving.send(this.api.rescheduleBooking(item.id, body), {
+    this.saving.send(this.api.rescheduleBooking(item.id, { ...timeOf(to), notify, from: timeOf(from) }), {
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       stored: () => {
         this.moves.keepPending();
@@ -164,7 +179,9 @@ export class MoveSheet {
       failed: (error) => {
         const conflict = calendarConflictError(error)?.conflict;
         if (conflict) this.clash.set(artistConflictClash(conflict, to, zone, this.data.bufferMin()));
-        this.blocking.set(Boolean(conflict) || FINAL.includes(httpStatus(error) ?? 0));
+        const isOutdated = errorCode(error) === 'STATE_CHANGED';
+        this.blocking.set(Boolean(conflict) || isOutdated || FINAL.includes(httpStatus(error) ?? 0));
+        return isOutdated ? () => translate(CHANGED_MEANWHILE) : undefined;
       },
     });
   }

@@ -38,6 +38,8 @@ export interface BookingView {
   readonly badge: Pick<Badge, 'label' | 'tone'>;
   readonly whenLine: string;
   readonly whatLine: string;
+  /** What the appointment still waits for. */
+  readonly deposit: string | null;
   /** The artist's own. */
   readonly note: string;
   /** The conversation about the request that it came from. */
@@ -65,11 +67,16 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     badge: bookingBadge(item, status),
     whenLine: itemWhenLine(item),
     whatLine: detail ? bookingWhatLine(detail) : '',
+    deposit: detail?.depositDueCents
+      ? translate('Aspetti una caparra di {amount}. Confermando dici al cliente che è arrivata.', {
+          amount: formatMoney(detail.depositDueCents),
+        })
+      : null,
     note: detail?.notes?.trim() ?? '',
     threadOf,
     contacts: threadOf ? [] : contactLinks(email, phone),
     canMove: item.movable && isLive(status),
-    menu: isBooking(item) ? menuOf(item, status, detail !== null, now) : [],
+    menu: isBooking(item) ? menuOf(item, status, detail, now) : [],
     info: INFOS[item.source] ?? null,
     cancelNotice: detail !== null && hearsOfChanges(detail) && !isOver(item, now),
   };
@@ -97,24 +104,31 @@ const MENU: readonly BookingMenuItem[] = [
 
 const isPast = (day: DateKey, minute: number, { today, nowMin }: CalendarNow) =>
   day < today || (day === today && minute <= nowMin);
+export const hasBegun = ({ day, startMin }: CalendarSlot, now: CalendarNow): boolean =>
+  isPast(day, startMin, now);
 const isOver = ({ day, startMin, durationMin }: CalendarSlot, now: CalendarNow) =>
   isPast(day, startMin + durationMin, now);
 
 function menuOf(
   item: CalendarSlot,
   status: BookingStatus | null,
-  isLoaded: boolean,
+  detail: Booking | null,
   now: CalendarNow,
 ): BookingMenuItem[] {
   const isOffered: Record<BookingAction, boolean> = {
-    confirm: status === 'PENDING',
+    // Until then nobody knows whether it also says that a deposit has arrived.
+    confirm: status === 'PENDING' && detail !== null,
     duration: isLive(status),
-    details: isLoaded,
-    complete: isLive(status) && isPast(item.day, item.startMin, now),
+    details: detail !== null,
+    complete: isLive(status) && hasBegun(item, now),
     cancel: isLive(status),
     delete: !isLive(status) || isOver(item, now),
   };
-  return MENU.filter(({ id }) => isOffered[id]);
+  return MENU.filter(({ id }) => isOffered[id]).map((entry) =>
+    entry.id === 'confirm' && detail?.depositDueCents
+      ? { ...entry, label: msg('Caparra ricevuta: conferma') }
+      : entry,
+  );
 }
 
 function bookingBadge({ kind }: CalendarItem, status: BookingStatus | null): BookingView['badge'] {
