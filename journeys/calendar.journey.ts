@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { and, eq } from 'drizzle-orm';
+import sharp from 'sharp';
 import { endOf } from '../server/clock.ts';
 import type { Database } from '../server/database/connect.ts';
 import { outbox } from '../server/database/schema/accounts.ts';
@@ -178,6 +179,50 @@ test.describe('on a phone', () => {
     await expect(page.getByText('Tocca il nuovo orario per Marta R.')).toBeHidden();
     await expect(marta).toContainText('11:00 – 14:00');
   });
+
+  test('two fingers enlarge the page wherever they lie', async ({ page, server: { db } }) => {
+    const { path } = await withTwoAppointments(page, db);
+    const fingers = await page.context().newCDPSession(page);
+    for (const [view, under] of [
+      ['giorno', '.event'],
+      ['giorno', '.grip'],
+      ['mese', 'vl-cal-month button'],
+      ['mese', 'vl-week-strip'],
+    ]) {
+      await page.goto(path.replace('giorno', view));
+      const { x, y } = await centre(page.locator(under).first());
+      const spread = (type: 'touchStart' | 'touchMove', apart: number) =>
+        fingers.send('Input.dispatchTouchEvent', {
+          type,
+          touchPoints: [
+            { x: x - apart, y },
+            { x: x + apart, y },
+          ],
+        });
+      await spread('touchStart', 10);
+      for (const apart of [20, 40, 60, 80]) await spread('touchMove', apart);
+      await fingers.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+      await expect.poll(() => page.evaluate(() => window.visualViewport?.scale), under).toBeGreaterThan(1.2);
+    }
+  });
+});
+
+test('the line of now strikes through no names on other days', async ({ page, server: { db } }) => {
+  await artistOn(page, db);
+  await page.clock.setFixedTime(inDays(0, 13));
+  await page.goto('/artista/calendario?vista=3-giorni');
+  const line = page.locator('vl-cal-grid .now');
+  await expect(line).toHaveText('13:00');
+  const top = Math.round((await centre(line)).y) - 1;
+  const path = test.info().outputPath('line.png');
+  await page.screenshot({ path });
+  const brightness = async (day: number) => {
+    const { x } = await centre(page.locator('vl-cal-grid .column').nth(day));
+    const across = { left: Math.round(x), top, width: 1, height: 3 };
+    return Math.max(...(await sharp(path).removeAlpha().extract(across).raw().toBuffer()));
+  };
+  const today = await brightness(1);
+  for (const day of [0, 2]) expect(await brightness(day)).toBeLessThan(today / 2);
 });
 
 test('a free place finds somebody who takes it', async ({ page, server: { db } }) => {

@@ -36,6 +36,16 @@ it.each([
     (here: HTMLElement) => here.remove(),
   ],
   [
+    'what the same tap has brought in before it',
+    '<main><p>Data</p><!--if--><button id="here">Scegli</button><!--if--><button>Chiudi</button></main>',
+    (here: HTMLElement) => {
+      here.previousSibling?.before(
+        Object.assign(document.createElement('button'), { id: 'next', textContent: 'Conferma' }),
+      );
+      here.remove();
+    },
+  ],
+  [
     'what is seen',
     '<main><button id="here">Via</button><p hidden>No</p><p aria-hidden="true">No</p><p id="next">Sì</p></main>',
     (here: HTMLElement) => here.remove(),

@@ -9,6 +9,7 @@ import type {
 } from '../../../../contract/calendar.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
+import { BackNavigationService } from '../../core/back-navigation.ts';
 import { openPage } from '../../core/fake-page.ts';
 import { ArtistCalendarPage } from './calendar.ts';
 
@@ -63,6 +64,7 @@ const detail = (id: string, name: string, notes: string | null = null): Booking 
     project: null,
     title: null,
     priceCents: null,
+    depositDueCents: null,
   },
 });
 
@@ -178,6 +180,79 @@ it.each([
   }
   expect(page.text()).toContain(yes);
   expect(page.text()).not.toContain(no);
+});
+
+const movesAnna = async (page: Awaited<ReturnType<typeof open>>, ...keys: KeyboardEventInit[]) => {
+  for (const key of [...keys, { key: 'Enter' }]) {
+    page.find('Anna, ')?.dispatchEvent(new KeyboardEvent('keydown', { ...key, bubbles: true }));
+    await page.settle();
+  }
+};
+
+it('says what it showed when it moves something, and shows what has changed since', async () => {
+  const moved = { ...ANNA, startsAt: `${MONDAY}T13:00:00.000Z` };
+  const refusal = { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' };
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'))
+    .on('POST /studio/calendar/bookings/a/reschedule', refusal);
+  const page = await open(server);
+  await movesAnna(page, { key: 'ArrowDown', shiftKey: true });
+  server.on('GET /studio/calendar', week(MONDAY, moved));
+  await page.tap('Conferma la durata');
+  expect(server.bodies).toContainEqual({
+    ...{ startsAt: ANNA.startsAt, durationMin: 90, notify: true },
+    from: { startsAt: ANNA.startsAt, durationMin: 60 },
+  });
+  expect(page.text()).toContain('Nel frattempo l’appuntamento è cambiato');
+  expect(page.find('Conferma la durata')?.ariaDisabled).toBe('true');
+  await page.tap('Annulla');
+  expect(page.find('Anna, ')?.ariaLabel).toContain('15:00 – 16:00');
+});
+
+it('offers to tell nobody how long the session takes in which they sit', async () => {
+  vi.setSystemTime(new Date(`${MONDAY}T08:30:00Z`));
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'))
+    .on('POST /studio/calendar/bookings/a/reschedule', null);
+  const page = await open(server);
+  await movesAnna(page, { key: 'ArrowDown', shiftKey: true });
+  for (const untrue of ['Avvisa il cliente', 'glielo dici tu']) expect(page.text()).not.toContain(untrue);
+  await page.tap('Conferma la durata');
+  expect(server.bodies).toContainEqual(expect.objectContaining({ durationMin: 90, notify: false }));
+});
+
+it('ends the choice of a new time before a phone’s back button leaves the page', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
+  const page = await open(server);
+  await page.tap('Anna, ');
+  await page.tap('Sposta');
+  expect(page.text()).toContain('Tocca il nuovo orario per Anna');
+  expect(TestBed.inject(BackNavigationService).back('hardware')).toBe(true);
+  await page.settle();
+  expect(page.text()).not.toContain('Tocca il nuovo orario');
+  expect(page.find('Anna, ')).toBeDefined();
+});
+
+it('goes into the note that was asked for', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
+  const page = await open(server);
+  for (const name of ['Anna, ', 'Altre azioni', 'Modifica dettagli']) await page.tap(name);
+  expect(document.activeElement?.tagName).toBe('TEXTAREA');
+});
+
+it('leads from blocked hours to whole days off', async () => {
+  const page = await open(new FakeServer().on('GET /studio/calendar', week(MONDAY)));
+  await page.tap('+ Aggiungi a mano');
+  expect(page.find('Ferie o giorni interi?')).toBeUndefined();
+  await page.tap('Bloccato');
+  const link = page.find('Ferie o giorni interi?')?.getAttribute('href');
+  expect(link).toMatch(/^\/artista\/impostazioni\/disponibilita\?da=/);
 });
 
 it('turns to the day of what was entered by hand', async () => {

@@ -12,6 +12,7 @@ import {
 import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { EMPTY, catchError, first, map, of, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { BackNavigationService } from '../../core/back-navigation.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
 import { StorageService } from '../../core/storage.ts';
 import { UndoHistory } from '../../core/undo-history.ts';
@@ -100,6 +101,7 @@ export class ArtistCalendarPage {
   readonly slot = input<string>();
 
   private readonly api = inject(ArtistApi);
+  private readonly back = inject(BackNavigationService);
   private readonly storage = inject(StorageService);
   private readonly time = inject(CalendarTime);
   private readonly items = inject(CalendarItems);
@@ -147,7 +149,11 @@ export class ArtistCalendarPage {
 
   constructor() {
     const { moves } = this;
-    new UndoHistory({ mode: { isOn: () => moves.moveMode() !== null, end: () => moves.cancelMoveMode() } });
+    const isMoving = computed(() => moves.moveMode() !== null);
+    new UndoHistory({ mode: { isOn: isMoving, end: () => moves.cancelMoveMode() } });
+    effect((onCleanup) => {
+      if (isMoving()) onCleanup(untracked(() => this.back.register(() => this.leaveMoveMode())));
+    });
     keepFresh(() => this.data.reload());
     effect(() => this.selection.follow({ giorno: this.giorno(), vista: this.vista() }));
     const zoneKnown = toObservable(this.time.tzReady);
@@ -174,5 +180,10 @@ export class ArtistCalendarPage {
     this.storage.set(TIP_KEY, '1');
     // The button goes with the tip: whoever pressed it goes on from the top of the calendar.
     this.title().nativeElement.focus({ preventScroll: true });
+  }
+
+  private leaveMoveMode(): boolean {
+    this.moves.cancelMoveMode();
+    return true;
   }
 }

@@ -40,8 +40,9 @@ export class DayGrid {
   private readonly hours = this.items.gridHours;
   protected readonly gridH = computed(() => gridHeight(this.hours()));
   protected readonly hourCount = computed(() => (this.hours().closeMin - this.hours().openMin) / 60);
+  protected readonly todayColumn = computed(() => this.selection.shown().indexOf(this.time.today()));
   protected readonly now = computed(() =>
-    this.selection.shown().includes(this.time.today()) ? nowLine(this.time.nowMin(), this.hours()) : null,
+    this.todayColumn() < 0 ? null : nowLine(this.time.nowMin(), this.hours()),
   );
   protected readonly hourRows = computed(() => hourLabels(this.hours(), this.now()));
   protected readonly columns = computed(() =>

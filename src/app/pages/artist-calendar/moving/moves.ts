@@ -163,7 +163,7 @@ export class Moves {
   onEventDown(event: PointerEvent, item: CalendarItem, kind: MoveKind): void {
     const { surface } = this;
     const isTouch = event.pointerType !== 'mouse';
-    const isFree = !this.ctx && !this.pending() && this.moveMode()?.kind !== 'move';
+    const isFree = event.isPrimary && !this.ctx && !this.pending() && this.moveMode()?.kind !== 'move';
     if (!item.movable || !isFree || !surface || (!isTouch && event.button !== 0)) return;
     const { pointerId: id, clientX: x, clientY } = event;
     const pointer = { id, isTouch, x, y: clientY - surface.getBoundingClientRect().top };
@@ -190,6 +190,11 @@ export class Moves {
       ofPointer(() => this.giveUp()),
       { signal },
     );
+    // A second finger wants to enlarge the page.
+    window.addEventListener('pointerdown', ({ pointerId }) => pointerId !== id && this.giveUp(), {
+      signal,
+      capture: true,
+    });
   }
 
   /** A finger that rests on a block is about to lift it. */

@@ -1,4 +1,13 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  type ElementRef,
+  afterRenderEffect,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { Router } from '@angular/router';
 import type { Observable } from 'rxjs';
 import type { BookingStatusBody } from '../../../../../contract/calendar.ts';
@@ -79,9 +88,14 @@ export class BookingSheet {
   /** What the next tap does for good. */
   protected readonly armed = signal<BookingAction | null>(null);
   protected readonly editedNote = signal<string | null>(null);
+  private readonly noteField = viewChild<ElementRef<HTMLElement>>('note');
 
   protected readonly noteId = uniqueId('cal-note');
   protected readonly longestNote = CALENDAR_NOTE_MAX;
+
+  constructor() {
+    afterRenderEffect(() => this.noteField()?.nativeElement.focus());
+  }
 
   protected labelOf({ id, label }: BookingMenuItem): string {
     if (this.armed() !== id) return translate(label);

@@ -1,8 +1,10 @@
 import { Component, computed, effect, inject, input, signal } from '@angular/core';
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
+import { RouterLink } from '@angular/router';
 import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } from 'rxjs';
 import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { calendarConflictError } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { type BookingClash, artistConflictClash } from '../../../domain/booking-clashes.ts';
@@ -17,7 +19,9 @@ import type { SlotStart } from '../../../domain/calendar-slots.ts';
 import { addDaysToKey } from '../../../domain/day-keys.ts';
 import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
 import { translate } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarItems } from '../calendar-items.ts';
@@ -35,7 +39,7 @@ const DATE_PICKER_DAYS = 730;
 /** Writes an appointment, blocked time or a free place into the artist's calendar. */
 @Component({
   selector: 'vl-cal-new-booking',
-  imports: [NuovaprenotSheet],
+  imports: [Button, NuovaprenotSheet, RouterLink, Tr],
   template: `
     <vl-nuovaprenot-sheet
       linkable
@@ -49,7 +53,13 @@ const DATE_PICKER_DAYS = 730;
       [error]="saving.error()"
       (book)="onBook($event)"
       (closed)="sheets.close()"
-    />
+    >
+      @if (npDraft().kind === 'bloccato') {
+        <a vl-button="link" routerLink="/artista/impostazioni/disponibilita" [queryParams]="back.from()">
+          {{ 'Ferie o giorni interi? Si segnano in Disponibilità' | tr }}
+        </a>
+      }
+    </vl-nuovaprenot-sheet>
   `,
 })
 export class NewBooking {
@@ -63,6 +73,7 @@ export class NewBooking {
   protected readonly time = inject(CalendarTime);
   protected readonly items = inject(CalendarItems);
   protected readonly sheets = inject(OpenSheet);
+  protected readonly back = inject(BackNavigationService);
 
   protected readonly npDraft = typed(() => this.begin(this.opening().at));
   private readonly clients = signal<readonly KnownClient[]>([]);
