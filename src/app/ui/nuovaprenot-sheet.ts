@@ -44,6 +44,7 @@ import { Tr } from './tr.ts';
         [linkable]="linkable()"
         [namePlaceholder]="namePlaceholder()"
       />
+      <ng-content />
       @if (error(); as text) {
         <vl-callout alert [heading]="errorTitle() ?? ('Prenotazione non salvata' | tr)">
           {{ text | tr }}
