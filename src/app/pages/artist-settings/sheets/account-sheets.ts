@@ -15,6 +15,7 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
+import { FeedRenewal } from './feed-renewal.ts';
 
 @Component({
   selector: 'vl-settings-paypal',
@@ -49,9 +50,31 @@ export class PaypalSheet {
   }
 }
 
+/** Whoever shuts others out may believe that the calendar's address is shut too. */
+@Component({
+  selector: 'vl-settings-old-feed',
+  imports: [FeedRenewal, Tr],
+  template: `
+    @if (!renewal.isRenewed()) {
+      <p class="vl-p-help">
+        {{
+          'Il link del calendario resta valido: chi lo ha vede ancora i tuoi appuntamenti, con i nomi dei clienti.'
+            | tr
+        }}
+      </p>
+    }
+    <vl-settings-feed-renewal #renewal>
+      {{ 'Fatto: il link di prima non funziona più. Quello nuovo è in «Disponibilità».' | tr }}
+    </vl-settings-feed-renewal>
+  `,
+  styles: ':host { margin-top: 24px }',
+  host: { class: 'vl-fields' },
+})
+export class OldFeed {}
+
 @Component({
   selector: 'vl-settings-password',
-  imports: [Button, Callout, FieldLabel, PasswordField, SheetTitle, Tr],
+  imports: [Button, Callout, FieldLabel, OldFeed, PasswordField, SheetTitle, Tr],
   template: `
     <vl-sheet-title>{{ title() | tr }}</vl-sheet-title>
     <p class="vl-p-help">{{ 'Gli altri dispositivi escono; questo resta dentro.' | tr }}</p>
@@ -90,6 +113,7 @@ export class PaypalSheet {
         }}
       </button>
     </form>
+    <vl-settings-old-feed />
   `,
   styleUrl: './sheet-body.css',
 })
@@ -127,7 +151,7 @@ export class PasswordSheet {
 
 @Component({
   selector: 'vl-settings-other-devices',
-  imports: [Button, Callout, SheetTitle, Tr],
+  imports: [Button, Callout, OldFeed, SheetTitle, Tr],
   template: `
     <vl-sheet-title>{{ 'Esci dagli altri dispositivi' | tr }}</vl-sheet-title>
     <p class="vl-p-help">
@@ -141,6 +165,7 @@ export class PasswordSheet {
         {{ sending.busy() ? ('Un attimo…' | tr) : ('Esci dagli altri dispositivi' | tr) }}
       </button>
     </div>
+    <vl-settings-old-feed />
   `,
   styleUrl: './sheet-body.css',
 })

@@ -10,11 +10,12 @@ import { Tr } from '../../../ui/tr.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { copyText } from '../../../core/copy-text.ts';
+import { FeedRenewal } from './feed-renewal.ts';
 
 /** The secret address under which other calendars follow the artist's appointments. */
 @Component({
   selector: 'vl-settings-feed',
-  imports: [Button, Callout, SheetTitle, Tr],
+  imports: [Button, Callout, FeedRenewal, SheetTitle, Tr],
   templateUrl: './feed-sheet.html',
   styleUrl: './sheet-body.css',
   styles: `
@@ -39,10 +40,7 @@ export class FeedSheet {
   private readonly document = inject(DOCUMENT);
   protected readonly sending = new Sending();
   protected readonly feedText = computed(() => feedDisplay(this.link()?.feedUrl));
-  /** The next tap on the button makes a new address. */
-  protected readonly confirming = signal(false);
   protected readonly copyFailed = signal(false);
-  protected readonly isRenewed = signal(false);
 
   protected async copyFeed(): Promise<void> {
     const address = this.link()?.feedUrl;
@@ -50,27 +48,6 @@ export class FeedSheet {
     this.copyFailed.set(false);
     if (await copyText(this.document, address)) this.desk.closeSheet();
     else this.copyFailed.set(true);
-  }
-
-  protected rotateFeed(): void {
-    this.isRenewed.set(false);
-    if (!this.confirming()) {
-      this.confirming.set(true);
-      return;
-    }
-    this.copyFailed.set(false);
-    this.sending.send(this.api.rotateCalendarFeed(), {
-      fallback: msg('Non ho rigenerato il link. Riprova.'),
-      stored: (link) => {
-        this.store.setLink(link);
-        this.desk.markSaved();
-      },
-      done: () => {
-        this.confirming.set(false);
-        this.isRenewed.set(true);
-      },
-      failed: () => this.confirming.set(false),
-    });
   }
 
   protected reloadLink(): void {

@@ -1,0 +1,70 @@
+import { Component, inject, signal } from '@angular/core';
+import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
+import { Tr } from '../../../ui/tr.ts';
+import { ArtistSettingsStore } from '../artist-settings-store.ts';
+import { SettingsDesk } from '../settings/settings-desk.ts';
+
+/** Gives the artist's calendar another secret address, at the second tap. Its content says so once it is done. */
+@Component({
+  selector: 'vl-settings-feed-renewal',
+  imports: [Button, Callout, Tr],
+  template: `
+    @if (isRenewed()) {
+      <p class="vl-p-help" role="status"><ng-content /></p>
+    }
+    @if (sending.error(); as text) {
+      <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+    }
+    @if (confirming()) {
+      <p class="vl-warn-line" role="status">
+        {{
+          'Il link di prima smette di funzionare: dovrai aggiungere quello nuovo ai calendari che lo seguono.'
+            | tr
+        }}
+      </p>
+    }
+    <button type="button" vl-button="danger-outline" [disabled]="sending.busy()" (click)="renew()">
+      {{
+        sending.busy()
+          ? ('Un attimo…' | tr)
+          : confirming()
+            ? ('Tocca ancora per rigenerarlo' | tr)
+            : ('Rigenera il link' | tr)
+      }}
+    </button>
+  `,
+  host: { class: 'vl-fields' },
+})
+export class FeedRenewal {
+  private readonly api = inject(ArtistApi);
+  private readonly store = inject(ArtistSettingsStore);
+  private readonly desk = inject(SettingsDesk);
+  protected readonly sending = new Sending();
+  /** The next tap on the button makes a new address. */
+  protected readonly confirming = signal(false);
+  readonly isRenewed = signal(false);
+
+  protected renew(): void {
+    this.isRenewed.set(false);
+    if (!this.confirming()) {
+      this.confirming.set(true);
+      return;
+    }
+    this.sending.send(this.api.rotateCalendarFeed(), {
+      fallback: msg('Non ho rigenerato il link. Riprova.'),
+      stored: (link) => {
+        this.store.setLink(link);
+        this.desk.markSaved();
+      },
+      done: () => {
+        this.confirming.set(false);
+        this.isRenewed.set(true);
+      },
+      failed: () => this.confirming.set(false),
+    });
+  }
+}
