@@ -14,7 +14,7 @@ interface PendingUpload {
   readonly url?: string;
   /** Why it didn't arrive, in the language that is shown now. */
   readonly problem?: () => string;
-  /** Another try would end the same way: the server won't have this picture. */
+  /** The server won't have this picture. */
   readonly isRefused?: boolean;
   /** Chosen by itself, and on its way for the first time. */
   readonly isAlone: boolean;
@@ -27,7 +27,8 @@ interface UploadOptions<T> {
   readonly done: (answer: T, upload: PendingUpload) => void;
 }
 
-const REFUSED = [400, 413];
+/** Another try would end the same way: the server won't have this picture. */
+export const isRefusedPicture = (error: unknown) => [400, 413].includes(httpStatus(error) ?? 0);
 
 /** Pictures on their way to the server, all at once. Created while their page is being created. */
 export class Uploads<T> {
@@ -88,7 +89,7 @@ export class Uploads<T> {
         error: (error: unknown) => {
           const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
           const problem = wordedFailure(error, fallback, this.faults);
-          this.change(upload.key, { problem, isRefused: REFUSED.includes(httpStatus(error) ?? 0) });
+          this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
         },
       });
   }

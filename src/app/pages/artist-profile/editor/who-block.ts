@@ -62,9 +62,6 @@ export class ProfileWhoBlock {
   protected readonly isUploading = computed(
     () => this.uploads.coverUrl.busy() || this.uploads.logoUrl.busy(),
   );
-  protected readonly error = computed(
-    () => this.block.sending.error() ?? this.uploads.coverUrl.error() ?? this.uploads.logoUrl.error(),
-  );
 
   protected readonly languages = computed(() => languageChips(this.block.form().languages));
   protected readonly languagesFull = computed(() => this.block.form().languages.length >= LANGUAGES_MAX);

@@ -50,10 +50,11 @@ describe('an archived design', () => {
       'Vedi gli archiviati · 1',
     ]);
     await page.press('Annulla');
-    expect(bodiesOf(STATUS)).toEqual([{ status: 'ARCHIVED' }]);
+    const archived = { status: 'ARCHIVED', from: 'SOLD' };
+    expect(bodiesOf(STATUS)).toEqual([archived]);
     archiving.resolve(design('f1', 'Rosa', 'ARCHIVED'));
     await page.settle();
-    expect(bodiesOf(STATUS)).toEqual([{ status: 'ARCHIVED' }, { status: 'SOLD' }]);
+    expect(bodiesOf(STATUS)).toEqual([archived, { status: 'SOLD', from: 'ARCHIVED' }]);
     expect(page.textsOf('vl-flash-row .title')).toEqual(['Rosa', 'Falena']);
     expect(page.find('Vedi gli archiviati')).toBeUndefined();
   });
@@ -96,6 +97,10 @@ it.each([
     chooser.dispatchEvent(new Event('change'));
     await page.settle();
     expect(page.textsOf('[role=alert]')).toEqual([why]);
+    // Above it: below are all the others.
+    expect(page.all('[role=alert], vl-upload-tile').map(({ localName }) => localName)).toEqual([
+      ...['vl-callout', 'vl-upload-tile'],
+    ]);
     expect(page.textsOf('vl-upload-tile')[0].includes('Riprova')).toBe(again);
     await page.tap('Lascia perdere questa foto');
     expect(page.textsOf('[role=alert]')).toEqual([]);
@@ -181,6 +186,16 @@ describe('a photo', () => {
     await page.settle();
     expect(page.all('dialog')).toEqual([]);
     expect(bodiesOf('PATCH /studio/work/portfolio/p1')).toEqual([{ sizeCm: 18 }]);
+  });
+
+  it('isn’t healed by an arrow key that looks what else there is', async () => {
+    server.on('PATCH /studio/work/portfolio/p1', photo('p1', 'Volpe', { healed: true }));
+    const page = await open('portfolio');
+    await page.tap('Volpe, fresco');
+    page.find('Fresco')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
+    await page.settle();
+    expect(bodiesOf('PATCH /studio/work/portfolio/p1')).toEqual([]);
+    expect(document.activeElement?.textContent.trim()).toBe('Guarito');
   });
 
   it('keeps a fact that was saved while another one failed', async () => {

@@ -74,7 +74,7 @@ const INPUTS: readonly ContactInput[] = [
       <p class="vl-p-help">
         {{ 'Come raggiungere lo studio. Tutti facoltativi: lascia vuoto quello che non usi.' | tr }}
       </p>
-      <form class="vl-fields" novalidate method="dialog" (submit)="draft.save()">
+      <form class="vl-fields" novalidate (submit)="draft.save($event)">
         @for (contact of inputs; track contact.field) {
           <vl-studio-profile-field
             exact

@@ -31,7 +31,7 @@ const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
       <p class="vl-p-help">
         {{ 'Accendi i giorni in cui lo studio è aperto e scegli gli orari. Un giorno spento è chiuso.' | tr }}
       </p>
-      <form class="vl-fields" novalidate method="dialog" (submit)="save()">
+      <form class="vl-fields" novalidate (submit)="save($event)">
         @if (week.value()) {
           <vl-week-hours [label]="'Orari di apertura' | tr" [days]="days()" (daysChange)="change($event)" />
           <vl-studio-save-bar
@@ -82,9 +82,11 @@ export class StudioHoursSheet {
     this.saving.forgive();
   }
 
-  protected save(): void {
+  protected save(event: Event): void {
+    event.preventDefault();
     if (!this.canSave()) return;
-    this.saving.send(this.api.setOpeningHours(this.studioId(), { rules: openDayRules(this.days()) }), {
+    const week = { rules: openDayRules(this.days()), from: this.week.value() ?? [] };
+    this.saving.send(this.api.setOpeningHours(this.studioId(), week), {
       fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
       // The studio's record sums up the days.
       stored: () => {

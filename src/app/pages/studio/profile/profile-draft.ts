@@ -1,7 +1,7 @@
 import { type Signal, type WritableSignal, computed, inject } from '@angular/core';
 import type { Studio, StudioProfilePatch } from '../../../../../contract/studios.ts';
 import { Sending } from '../../../core/sending.ts';
-import { typed } from '../../../ui/typed.ts';
+import { typedForm } from '../../../ui/typed.ts';
 import { StudioStore } from '../studio-store.ts';
 import type { FieldProblem } from './profile-forms.ts';
 
@@ -28,7 +28,7 @@ export class ProfileDraft<Form extends object> {
   constructor(options: DraftOptions<Form>) {
     const { studio, formOf, patchOf, problemsOf } = options;
     this.options = options;
-    this.form = typed(() => formOf(studio()));
+    this.form = typedForm(() => formOf(studio()));
     this.patch = computed(() => patchOf(this.form(), studio()));
     this.problems = computed(() => problemsOf(this.form(), studio()));
     this.canSave = computed(
@@ -41,7 +41,8 @@ export class ProfileDraft<Form extends object> {
     this.sending.forgive();
   }
 
-  save(): void {
+  save(event: Event): void {
+    event.preventDefault();
     if (!this.canSave()) return;
     const { fallback, saved } = this.options;
     this.sending.send(this.store.saveProfile(this.patch()), { fallback, done: saved });

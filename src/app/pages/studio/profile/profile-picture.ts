@@ -1,9 +1,10 @@
-import { inject } from '@angular/core';
+import { inject, signal } from '@angular/core';
 import { type Observable, map, of, switchMap } from 'rxjs';
 import type { StudioProfilePatch } from '../../../../../contract/studios.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Sending } from '../../../core/sending.ts';
+import { isRefusedPicture } from '../../../core/uploads.ts';
 import { msg } from '../../../domain/translate.ts';
 import { StudioStore } from '../studio-store.ts';
 
@@ -22,6 +23,9 @@ export class ProfilePicture {
   private again: () => void = () => undefined;
 
   readonly sending = new Sending();
+  private readonly refused = signal(false);
+  /** The last one can't be had by trying again. */
+  readonly isRefused = this.refused.asReadonly();
 
   constructor(options: PictureOptions) {
     this.options = options;
@@ -54,6 +58,10 @@ export class ProfilePicture {
         this.api.saveProfile(id, patch).pipe(map((studio) => this.store.take(studio, patch))),
       ),
     );
-    this.sending.send(saving, { fallback, done: changed });
+    this.sending.send(saving, {
+      fallback,
+      done: changed,
+      failed: (error) => this.refused.set(isRefusedPicture(error)),
+    });
   }
 }

@@ -32,7 +32,7 @@ it('sums up what the studio shows, and reads the days again once they were saved
   await page.submit();
   expect(page.textsOf('[role=alert]')[0]).toContain('Orari non salvati');
   await page.submit();
-  expect(server.bodies.at(server.calls.lastIndexOf('PUT /studios/s1/hours'))).toEqual({ rules });
+  expect(server.bodies.at(server.calls.lastIndexOf('PUT /studios/s1/hours'))).toEqual({ rules, from: [] });
   expect([page.textsOf('dialog'), values()[2]]).toEqual([[], 'Lun–Mer ›']);
 });
 
@@ -98,6 +98,27 @@ it('adds as many photos as there is room for, and uploads none twice', async () 
   expect(reads()).toBe(1);
   await page.tap('Chiudi');
   expect(reads()).toBe(2);
+});
+
+it.each([
+  [
+    'cover that is too heavy',
+    0,
+    { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' },
+    false,
+  ],
+  ['logo that is no picture', 1, { code: 'IMAGE_TYPE', statusCode: 400, message: 'Non è una foto.' }, false],
+  ['cover that got lost', 0, 500, true],
+])('offers to try again with a %s only if that can help', async (_case, place, answer, again) => {
+  server.on('GET /studios/s1/photos', []).on('POST /media/upload', answer);
+  const page = await open();
+  await page.tap('Foto');
+  const chooser = page.all('vl-sheet vl-image-picker input')[place];
+  Object.defineProperty(chooser, 'files', { value: [new File(['x'], 'a.png')] });
+  chooser.dispatchEvent(new Event('change'));
+  await page.settle();
+  expect(page.textsOf('[role=alert]')).toHaveLength(1);
+  expect(page.find('Riprova') !== undefined).toBe(again);
 });
 
 it('goes on with an upload whose sheet was closed', async () => {
