@@ -51,6 +51,8 @@ export class Seg<T extends string | number | boolean> {
   readonly value = model<T | null>(null);
   readonly role = input<'radiogroup' | 'tablist'>('radiogroup');
   readonly inline = input(false, { transform: booleanAttribute });
+  /** A choice takes effect at once: the arrow keys only lead to it, Enter or Space makes it. */
+  readonly atOnce = input(false, { transform: booleanAttribute });
   readonly label = input<string>();
   readonly idPrefix = input<string>();
   /** The panel that the selected tab shows. */
@@ -76,7 +78,7 @@ export class Seg<T extends string | number | boolean> {
     const target = keyTarget(event, from, this.options().length);
     if (target === null) return;
     event.preventDefault();
-    this.value.set(this.options()[target].value);
+    if (!this.atOnce()) this.value.set(this.options()[target].value);
     this.buttons()[target].nativeElement.focus();
   }
 }

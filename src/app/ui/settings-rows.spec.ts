@@ -57,6 +57,27 @@ describe('the rows of a settings page', () => {
     expect(document.activeElement?.textContent).toContain('Promemoria');
   });
 
+  it('are looked through with the arrow keys, which choose nothing', async () => {
+    const { host, changes, set } = await render([
+      { kind: 'big', id: 'a', label: 'Books', options: HOURS, value: '24', sub: '' },
+      { kind: 'seg', id: 'b', label: 'Pausa', options: HOURS, value: '24' },
+      { kind: 'timing', id: 'c', label: 'Promemoria', options: HOURS, value: '24', on: true },
+      { kind: 'req', id: 'd', label: 'Budget', required: true },
+      { kind: 'select', id: 'e', label: 'Preavviso', options: HOURS, value: '24' },
+    ]);
+    await set('expanded', 'e');
+    const groups = [...host.querySelectorAll<HTMLElement>('[role=radiogroup]')];
+    const led = groups.map((group) => {
+      const [chosen, other] = group.querySelectorAll<HTMLElement>('[role=radio]');
+      chosen.focus();
+      chosen.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
+      return document.activeElement === other;
+    });
+    expect([led, changes]).toEqual([[true, true, true, true, true], []]);
+    groups[0].querySelectorAll<HTMLElement>('[role=radio]')[1].click();
+    expect(changes).toEqual([{ kind: 'big', id: 'a', value: '48' }]);
+  });
+
   it('ask for a timing only while the switch is on and free', async () => {
     const timing = { kind: 'timing', label: 'Promemoria', options: HOURS, value: '24' } as const;
     const { host } = await render([
@@ -139,7 +160,8 @@ describe('the rows of a settings page', () => {
       { kind: 'text', id: 'email', label: 'Email', value: 'a@example.org' },
       { kind: 'action', id: 'password', label: 'Cambia password' },
     ]);
-    await set('error', { id: 'email', text: 'Non salvata.', retry: true });
+    // The page hands over the same message anew whenever it draws.
+    for (const retry of [true, true, true]) await set('error', { id: 'email', text: 'Non salvata.', retry });
     expect(scrolled.map((element) => element.localName)).toEqual(['vl-card']);
     await set('error', { id: 'password', text: 'Non salvata.', retry: false });
     expect(scrolled[1].localName).toBe('vl-callout');

@@ -78,8 +78,12 @@ export class SettingsRows {
 
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // The page hands over a new record whenever it draws: the same message isn't scrolled to again.
+    const message = computed(() => this.error(), {
+      equal: (one, other) => one?.id === other?.id && one?.text === other?.text,
+    });
     afterRenderEffect(() => {
-      if (!this.error()) return;
+      if (!message()) return;
       const callout = host.querySelector('vl-callout');
       const still = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches;
       (callout?.closest('vl-card') ?? callout)?.scrollIntoView({

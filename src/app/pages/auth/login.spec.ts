@@ -1,5 +1,7 @@
+import { TestBed } from '@angular/core/testing';
 import { expect, it } from 'vitest';
 import { FakeServer } from '../../core/fake-server.ts';
+import { LocaleService } from '../../core/locale.ts';
 import { translate } from '../../domain/translate.ts';
 import { LoginPage } from './login.ts';
 import { openPage } from './page-under-test.ts';
@@ -39,4 +41,16 @@ it.each<[string, unknown, string | null, keyof typeof AUTH_MESSAGES]>([
   const password = 'tatuaggio1';
   await page.submit({ email: 'a@b.it', password, ...(isNew && { name: 'Noa', repeat: password }) });
   expect(page.problem()).toEqual({ text: translate(AUTH_MESSAGES[message]), field, focus: field });
+});
+
+it('speaks another language once that is chosen, not when an arrow key leads past it', async () => {
+  const page = await openPage(LoginPage, new FakeServer());
+  const locale = TestBed.inject(LocaleService).locale;
+  const [italian, english] = document.querySelectorAll<HTMLElement>('[role=radio][lang]');
+  italian.focus();
+  italian.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
+  expect([locale(), document.activeElement]).toEqual(['it', english]);
+  english.click();
+  await page.settle();
+  expect(locale()).toBe('en');
 });
