@@ -1,6 +1,6 @@
 import { Type, type Static } from 'typebox';
 import { ARTIST_NAME_MAX, MAX_NAME_LENGTH, MAX_PASSWORD_LENGTH, MIN_NAME_LENGTH } from './limits.ts';
-import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
+import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
 import { Instant, LocaleCode } from './shared.ts';
 
 /** How many kinds of notifications are on, and how many there are. */
@@ -72,8 +72,11 @@ export const NotificationSettings = Type.Object({
 });
 export type NotificationSettings = Static<typeof NotificationSettings>;
 
-/** The whole list of what is switched off. */
-export const NotificationSettingsBody = Body({ off: Type.Array(ClientNotificationKind, { maxItems: 6 }) });
+/** What is switched off. */
+export const NotificationSettingsBody = Body({
+  off: Type.Array(ClientNotificationKind, { maxItems: 6 }),
+  from: Type.Optional(ShownLists('off')),
+});
 export type NotificationSettingsBody = Static<typeof NotificationSettingsBody>;
 
 /** `confirm` is the word ELIMINA; the password only when the account has one. */

@@ -17,7 +17,7 @@ import {
   WANTED_TITLE_MAX,
   WORKPLACE_MAX,
 } from './limits.ts';
-import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
+import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
 import {
   AvailabilityHint,
   BooksStatus,
@@ -95,6 +95,7 @@ export const ArtistProfilePatch = Patch({
   website: Nullable(Text(0, LINK_MAX)),
   published: Type.Boolean(),
   onboarded: Type.Boolean(),
+  from: ShownLists('languages', 'styleSlugs', 'secondaryStyleSlugs'),
 });
 export type ArtistProfilePatch = Static<typeof ArtistProfilePatch>;
 
@@ -150,7 +151,11 @@ export const NewFlashBody = Body({
 });
 export type NewFlashBody = Static<typeof NewFlashBody>;
 
-export const FlashStatusBody = Body({ status: FlashStatus });
+export const FlashStatusBody = Body({
+  status: FlashStatus,
+  /** Where the design stood when this was decided: if it has moved since, this is refused. */
+  from: Type.Optional(FlashStatus),
+});
 export type FlashStatusBody = Static<typeof FlashStatusBody>;
 
 // Wanted posts
@@ -171,8 +176,12 @@ export const WantedBody = Body({
 });
 export type WantedBody = Static<typeof WantedBody>;
 
-/** The whole post, or only its state: reopening an expired one also clears its end. */
-export const WantedPatch = Patch({ ...WantedBody.properties, status: OneOf('OPEN', 'PAUSED') });
+/** Reopening an expired post also clears its end. */
+export const WantedPatch = Patch({
+  ...WantedBody.properties,
+  status: OneOf('OPEN', 'PAUSED'),
+  from: ShownLists('zoneSlugs', 'styleSlugs', 'moodSlugs'),
+});
 export type WantedPatch = Static<typeof WantedPatch>;
 
 // Waiting list

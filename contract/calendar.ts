@@ -238,7 +238,11 @@ export const WorkingHoursRule = Type.Object({
 export type WorkingHoursRule = Static<typeof WorkingHoursRule>;
 
 /** The whole week, each weekday at most once. */
-export const ScheduleBody = Body({ rules: Type.Array(WorkingHoursRule, { maxItems: 7 }) });
+export const ScheduleBody = Body({
+  rules: Type.Array(WorkingHoursRule, { maxItems: 7 }),
+  /** The week as it was shown: only the days that were changed in it are changed in the stored one. */
+  from: Type.Optional(Type.Array(WorkingHoursRule, { maxItems: 7 })),
+});
 export type ScheduleBody = Static<typeof ScheduleBody>;
 
 /** Coming appointments that new hours would leave outside. */
@@ -270,6 +274,9 @@ export const UnavailableBody = Body({
   note: Type.Optional(Text(0, PERIOD_NOTE_MAX)),
 });
 export type UnavailableBody = Static<typeof UnavailableBody>;
+
+export const UnavailablePatch = Patch(UnavailableBody.properties);
+export type UnavailablePatch = Static<typeof UnavailablePatch>;
 
 // Open slots
 

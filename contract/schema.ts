@@ -34,3 +34,14 @@ export function Body<T extends TProperties>(properties: T) {
 export function Patch<T extends TProperties>(properties: T) {
   return Type.Partial(Type.Object(properties), { additionalProperties: false });
 }
+
+/**
+ * The lists of a patch as the page showed them before they were changed: only what was changed is then taken over into
+ * those that are stored by now. A page that doesn't name them sends lists that count as they are.
+ */
+export function ShownLists<const K extends string[]>(
+  ...names: K
+): TUnsafe<Partial<Record<K[number], string[]>>> {
+  const list = Type.Array(Type.String(), { maxItems: 200 });
+  return Type.Unsafe(Patch(Object.fromEntries(names.map((name) => [name, list]))));
+}

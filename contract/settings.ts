@@ -1,7 +1,7 @@
 import { Type, type Static } from 'typebox';
 import { DayHours, UnavailablePeriod, WorkingHoursRule } from './calendar.ts';
 import { CHIP_MAX_COUNT, CHIP_MAX_LENGTH, CITY_MAX, PAY_NOTE_MAX, WORKPLACE_MAX } from './limits.ts';
-import { Body, Nullable, OneNumberOf, OneOf, Patch, Text } from './schema.ts';
+import { Body, Nullable, OneNumberOf, OneOf, Patch, ShownLists, Text } from './schema.ts';
 import {
   BooksStatus,
   Cents,
@@ -96,6 +96,7 @@ export const RequestSettingsPatch = Patch({
   priceMaxCents: Price,
   formOptional: Type.Array(RequestFormField, { maxItems: 9 }),
   respondsInDays: Type.Integer({ minimum: 1, maximum: 60 }),
+  from: ShownLists('lookingFor', 'notAccepting', 'formOptional'),
 });
 export type RequestSettingsPatch = Static<typeof RequestSettingsPatch>;
 
@@ -130,6 +131,9 @@ export const WorkWindowBody = Body({
   flashOnly: Type.Optional(Type.Boolean()),
 });
 export type WorkWindowBody = Static<typeof WorkWindowBody>;
+
+export const WorkWindowPatch = Patch(WorkWindowBody.properties);
+export type WorkWindowPatch = Static<typeof WorkWindowPatch>;
 
 /** Without what has ended. */
 export const AvailabilitySettings = Type.Object({
@@ -198,6 +202,7 @@ export const PaymentSettingsPatch = Patch({
   note: Nullable(Text(0, PAY_NOTE_MAX)),
   viaVellora: Type.Boolean(),
   autoConfirmOnPayment: Type.Boolean(),
+  from: ShownLists('methods'),
 });
 export type PaymentSettingsPatch = Static<typeof PaymentSettingsPatch>;
 
@@ -230,13 +235,13 @@ export const ArtistNotificationSettings = Type.Object({
 });
 export type ArtistNotificationSettings = Static<typeof ArtistNotificationSettings>;
 
-/** Both lists are sent whole. */
 export const ArtistNotificationPatch = Patch({
   off: Type.Array(ArtistNotificationKey, { maxItems: 7 }),
   smartRulesOff: Type.Array(SmartRule, { maxItems: 3 }),
   appointmentReminderHours: ReminderHours,
   proposalReminderHours: ProposalReminderHours,
   marketingOptIn: Type.Boolean(),
+  from: ShownLists('off', 'smartRulesOff'),
 });
 export type ArtistNotificationPatch = Static<typeof ArtistNotificationPatch>;
 

@@ -6,7 +6,7 @@ import {
   MIN_NAME_LENGTH,
   STATION_LIMITS,
 } from './limits.ts';
-import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
+import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
 import { BooksStatus, DateKey, HoursRule, Instant, Named, Uuid } from './shared.ts';
 import { StudioRole } from './studios.ts';
 
@@ -99,11 +99,11 @@ export type StationsQuery = Static<typeof StationsQuery>;
 export const NewStationBody = Body({ name: Text(1, STATION_LIMITS.nameMax) });
 export type NewStationBody = Static<typeof NewStationBody>;
 
-export const StationBody = Body({
+export const StationPatch = Patch({
   ...NewStationBody.properties,
   label: Nullable(Text(0, STATION_LIMITS.labelMax)),
 });
-export type StationBody = Static<typeof StationBody>;
+export type StationPatch = Static<typeof StationPatch>;
 
 // Guests
 
@@ -123,6 +123,9 @@ export const GuestBody = Body({
   email: Type.Optional(Nullable(Type.String({ maxLength: MAX_EMAIL_LENGTH }))),
 });
 export type GuestBody = Static<typeof GuestBody>;
+
+export const GuestPatch = Patch({ ...GuestBody.properties, from: ShownLists('works') });
+export type GuestPatch = Static<typeof GuestPatch>;
 
 export const StudioGuest = Type.Object({
   id: Type.String(),

@@ -6,7 +6,7 @@ import {
   MIN_NAME_LENGTH,
   STUDIO_PROFILE_LIMITS as LIMITS,
 } from './limits.ts';
-import { Body, Nullable, OneOf, Patch, Text } from './schema.ts';
+import { Body, Nullable, OneOf, Patch, ShownLists, Text } from './schema.ts';
 import {
   AttentionTone,
   DateKey,
@@ -181,8 +181,8 @@ export type StudioProfilePatch = Static<typeof StudioProfilePatch>;
 
 export const StudioPreferencesPatch = Patch({
   ...StudioPreferences.properties,
-  /** The whole list. */
   notificationsOff: Type.Array(StudioNotificationKind, { maxItems: 6 }),
+  from: ShownLists('notificationsOff'),
 });
 export type StudioPreferencesPatch = Static<typeof StudioPreferencesPatch>;
 
@@ -196,7 +196,11 @@ export const StudioPhotoParams = Type.Object({ studioId: Uuid, photoId: Uuid });
 export type StudioPhotoParams = Static<typeof StudioPhotoParams>;
 
 /** The whole week; a weekday without a rule is closed. */
-export const OpeningHoursBody = Body({ rules: Type.Array(HoursRule, { maxItems: 7 }) });
+export const OpeningHoursBody = Body({
+  rules: Type.Array(HoursRule, { maxItems: 7 }),
+  /** The week as it was shown: only the days that were changed in it are changed in the stored one. */
+  from: Type.Optional(Type.Array(HoursRule, { maxItems: 7 })),
+});
 export type OpeningHoursBody = Static<typeof OpeningHoursBody>;
 
 // The studio's day

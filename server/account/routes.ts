@@ -163,7 +163,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
   app.put(
     '/me/notifications',
     { schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } } },
-    async ({ user, body }) => switchOff(db, user.id, body.off),
+    async ({ user, body }) => switchOff(db, user.id, body),
   );
 
   app.delete('/me', { schema: { body: DeleteAccountBody, response: NOTHING } }, async (request, reply) => {

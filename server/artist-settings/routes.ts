@@ -8,6 +8,7 @@ import {
   PaymentSettingsPatch,
   RequestSettingsPatch,
   WorkWindowBody,
+  WorkWindowPatch,
 } from '../../contract/settings.ts';
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
@@ -21,7 +22,7 @@ import {
   savePaymentSettings,
   saveRequestSettings,
 } from './settings.ts';
-import { removeWindow, saveWindow } from './windows.ts';
+import { addWindow, changeWindow, removeWindow } from './windows.ts';
 
 /** How the signed-in artist works. Whatever is saved, the answer is all of it. */
 export const artistSettingsRoutes: Family = async (app, { db }) => {
@@ -63,13 +64,13 @@ export const artistSettingsRoutes: Family = async (app, { db }) => {
   );
 
   app.post('/studio/settings/windows', { schema: { body: WorkWindowBody, response } }, async (request) =>
-    saved(request, saveWindow(db, request.artist, request.body)),
+    saved(request, addWindow(db, request.artist, request.body)),
   );
 
   app.patch(
     '/studio/settings/windows/:id',
-    { schema: { params: IdParams, body: WorkWindowBody, response } },
-    async (request) => saved(request, saveWindow(db, request.artist, request.body, request.params.id)),
+    { schema: { params: IdParams, body: WorkWindowPatch, response } },
+    async (request) => saved(request, changeWindow(db, request.artist, request.params.id, request.body)),
   );
 
   app.delete('/studio/settings/windows/:id', { schema: { params: IdParams, response } }, async (request) =>

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm';
-import { PAY_LINK_MAX } from '../../contract/limits.ts';
+import { CHIP_MAX_COUNT, PAY_LINK_MAX } from '../../contract/limits.ts';
 import type {
   ArtistAccountPatch,
   ArtistNotificationPatch,
@@ -14,6 +14,8 @@ import type { Caller } from '../auth/sessions.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { lockCalendar, settleCalendar } from '../calendar/taking-time.ts';
 import { readDaysOff, readWeek, usualHours } from '../calendar/working-week.ts';
+import { distinct } from '../catalog/values.ts';
+import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
@@ -109,15 +111,15 @@ export async function saveBookingSettings(
 export async function savePaymentSettings(
   db: Database,
   artist: ArtistRef,
-  { methods, link, note, ...patch }: PaymentSettingsPatch,
+  { methods, link, note, from, ...patch }: PaymentSettingsPatch,
 ): Promise<void> {
   if (patch.viaVellora) throw new Refusal('UNAVAILABLE');
-  await save(db, artist.id, {
+  await saveChanges(db, artist.id, ({ paymentMethods }) => ({
     ...patch,
-    ...(methods && { paymentMethods: methods }),
+    ...(methods && { paymentMethods: changedList(paymentMethods, methods, from?.methods) }),
     ...(link !== undefined && { paymentLink: link ? paymentLink(link) : null }),
     ...(note !== undefined && { paymentNote: note || null }),
-  });
+  }));
 }
 
 /** Other people open it. */
@@ -130,12 +132,19 @@ function paymentLink(link: string): string {
 export async function saveRequestSettings(
   db: Database,
   artist: ArtistRef,
-  { lookingFor, notAccepting, ...patch }: RequestSettingsPatch,
+  { lookingFor, notAccepting, formOptional, from, ...patch }: RequestSettingsPatch,
 ): Promise<void> {
-  await save(db, artist.id, {
-    ...patch,
-    ...(lookingFor && { lookingFor: withoutDoubles(lookingFor) }),
-    ...(notAccepting && { notAccepting: withoutDoubles(notAccepting) }),
+  await saveChanges(db, artist.id, (stored) => {
+    const chips = (field: 'lookingFor' | 'notAccepting', wanted: string[]) =>
+      withoutDoubles(changedList(stored[field], wanted, from?.[field], CHIP_MAX_COUNT));
+    return {
+      ...patch,
+      ...(lookingFor && { lookingFor: chips('lookingFor', lookingFor) }),
+      ...(notAccepting && { notAccepting: chips('notAccepting', notAccepting) }),
+      ...(formOptional && {
+        formOptional: changedList(stored.formOptional, formOptional, from?.formOptional),
+      }),
+    };
   });
 }
 
@@ -146,13 +155,15 @@ function withoutDoubles(texts: readonly string[]): string[] {
 export async function saveNotificationSettings(
   db: Database,
   artist: ArtistRef,
-  { off, smartRulesOff, ...patch }: ArtistNotificationPatch,
+  { off, smartRulesOff, from, ...patch }: ArtistNotificationPatch,
 ): Promise<void> {
-  await save(db, artist.id, {
+  await saveChanges(db, artist.id, (stored) => ({
     ...patch,
-    ...(off && { notificationsOff: [...new Set(off)] }),
-    ...(smartRulesOff && { smartRulesOff: [...new Set(smartRulesOff)] }),
-  });
+    ...(off && { notificationsOff: distinct(changedList(stored.notificationsOff, off, from?.off)) }),
+    ...(smartRulesOff && {
+      smartRulesOff: distinct(changedList(stored.smartRulesOff, smartRulesOff, from?.smartRulesOff)),
+    }),
+  }));
 }
 
 export async function saveAccountSettings(
@@ -163,12 +174,25 @@ export async function saveAccountSettings(
   await save(db, artist.id, patch);
 }
 
+/** For changes that depend on what is stored. */
+async function saveChanges(
+  db: Database,
+  artistId: string,
+  changesOf: (stored: SettingsRow) => Partial<SettingsRow>,
+): Promise<void> {
+  await db.transaction(async (tx) => {
+    const [stored] = await tx.select().from(artistSettings).where(ofArtist(artistId)).for('update');
+    await save(tx, artistId, changesOf(stored));
+  });
+}
+
 async function save(db: Database, artistId: string, changes: Partial<SettingsRow>): Promise<void> {
   if (!Object.keys(changes).length) return;
   try {
     await db.update(artistSettings).set(changes).where(ofArtist(artistId));
   } catch (error) {
-    // A lowest price above the highest one.
-    throw brokenConstraint(error) ? new Refusal('INVALID') : error;
+    // A lowest price above the highest one, which another device may have changed.
+    const areBothNamed = 'priceMinCents' in changes && 'priceMaxCents' in changes;
+    throw brokenConstraint(error) ? new Refusal(areBothNamed ? 'INVALID' : 'STATE_CHANGED') : error;
   }
 }

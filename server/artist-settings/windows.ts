@@ -1,7 +1,7 @@
 /** The guest spots and conventions that an artist announces. */
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { PERIOD_MAX_DAYS } from '../../contract/limits.ts';
-import type { WorkWindow, WorkWindowBody } from '../../contract/settings.ts';
+import type { WorkWindow, WorkWindowBody, WorkWindowPatch } from '../../contract/settings.ts';
 import { dateKeyToInstant, daysBetweenKeys, minutesOfDay, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { ArtistRef } from '../auth/person.ts';
@@ -25,32 +25,30 @@ export async function readWindows(db: Database, artistId: string): Promise<WorkW
   return rows.map(({ dateLabel, ...row }) => ({ ...row, dateLabel: dateLabel ?? undefined }));
 }
 
-/** Changes the window with this id, or announces a new one. */
-export async function saveWindow(
+export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindowBody): Promise<void> {
+  if (!canBeAnnounced(artist, body)) throw new Refusal('INVALID');
+  await db.transaction(async (tx) => {
+    const [window] = await tx
+      .insert(workWindows)
+      .values({ ...columnsOf(body), artistId: artist.id })
+      .returning();
+    await openWalkIns(tx, artist.timezone, window);
+  });
+}
+
+export async function changeWindow(
   db: Database,
   artist: ArtistRef,
-  body: WorkWindowBody,
-  id?: string,
+  id: string,
+  patch: WorkWindowPatch,
 ): Promise<void> {
-  const { city, venue, dateLabel, ...rest } = body;
-  refuseOddDates(artist, body);
-  if (body.kind === 'GUEST_SPOT' && !city) throw new Refusal('INVALID');
-  const values = {
-    ...rest,
-    ...cityColumns(city),
-    venue: venue || null,
-    dateLabel: dateLabel || null,
-    // Whoever waits for it is told of the new dates, too.
-    createdAt: fromNow(),
-  };
+  const own = ownWindow(artist, id);
   await db.transaction(async (tx) => {
-    const [window] = id
-      ? await tx.update(workWindows).set(values).where(ownWindow(artist, id)).returning()
-      : await tx
-          .insert(workWindows)
-          .values({ ...values, artistId: artist.id })
-          .returning();
-    if (!window) throw new Refusal('NOT_FOUND');
+    const [before] = await tx.select().from(workWindows).where(own).for('update');
+    if (!before) throw new Refusal('NOT_FOUND');
+    const after = { ...before, ...patch };
+    if (!canBeAnnounced(artist, after)) throw new Refusal('STATE_CHANGED');
+    const [window] = await tx.update(workWindows).set(columnsOf(after)).where(own).returning();
     await openWalkIns(tx, artist.timezone, window);
     if (id) await followJourney(tx, artist.userId, id);
   });
@@ -64,10 +62,24 @@ export async function removeWindow(db: Database, artist: ArtistRef, id: string):
 const ownWindow = (artist: ArtistRef, id: string) =>
   and(eq(workWindows.id, id), eq(workWindows.artistId, artist.id));
 
-function refuseOddDates({ timezone }: ArtistRef, { startsAt, endsAt }: WorkWindowBody): void {
-  if (!startsAt || !endsAt) return;
+type WindowFacts = Omit<WorkWindowBody, 'dateLabel'> & { readonly dateLabel?: string | null };
+
+function columnsOf({ city, venue, dateLabel, ...facts }: WindowFacts) {
+  return {
+    ...facts,
+    ...cityColumns(city),
+    venue: venue || null,
+    dateLabel: dateLabel || null,
+    // Whoever waits for it is told of the new dates, too.
+    createdAt: fromNow(),
+  };
+}
+
+function canBeAnnounced({ timezone }: ArtistRef, { kind, city, startsAt, endsAt }: WindowFacts): boolean {
+  if (kind === 'GUEST_SPOT' && !city) return false;
+  if (!startsAt || !endsAt) return true;
   const days = daysBetweenKeys(toDateKey(timezone, startsAt), toDateKey(timezone, endsAt));
-  if (Date.parse(endsAt) < Date.parse(startsAt) || days > PERIOD_MAX_DAYS) throw new Refusal('INVALID');
+  return Date.parse(endsAt) >= Date.parse(startsAt) && days <= PERIOD_MAX_DAYS;
 }
 
 /** Puts the days of a convention with walk-ins on their board. Those that people have asked for stay the same ones. */

@@ -256,4 +256,9 @@ it('moves a design as far as its artist may, and nobody else', async () => {
     'STATE_CHANGED',
   ]);
   expect((await move('SOLD', (await signUpArtist()).browser)).code).toBe('NOT_FOUND');
+
+  // A page that doesn't know yet that the design has found its owner.
+  await move('SOLD');
+  const decided = { status: 'RESERVED', from: 'AVAILABLE' };
+  expect((await browser.post(`/studio/work/flash/${id}/status`, decided)).json().code).toBe('STATE_CHANGED');
 });

@@ -1,5 +1,5 @@
 import { and, eq, ne } from 'drizzle-orm';
-import type { NewFlashBody } from '../../contract/artist-work.ts';
+import type { FlashStatusBody, NewFlashBody } from '../../contract/artist-work.ts';
 import type { Flash, FlashStatus } from '../../contract/discovery.ts';
 import { readDesigns } from '../boards/flash.ts';
 import { NOBODY } from '../boards/viewer.ts';
@@ -61,17 +61,19 @@ export async function moveDesign(
   db: Database,
   owner: string,
   designId: string,
-  to: FlashStatus,
+  { status: to, from }: FlashStatusBody,
 ): Promise<Flash> {
   await db.transaction(async (tx) => {
     const [design] = await tx
-      .select({ status: ownDesignStatus, availableUntil: flashDesigns.availableUntil })
+      .select({ status: ownDesignStatus, stored: status, availableUntil: flashDesigns.availableUntil })
       .from(flashDesigns)
       .where(and(eq(id, designId), eq(artistId, owner)))
       .for('update');
     if (!design) throw new Refusal('NOT_FOUND');
     if (design.status === to) return;
-    if (!MOVES[design.status].includes(to)) throw new Refusal('STATE_CHANGED');
+    // That a client's hold has run out is no move.
+    const hasMoved = from !== undefined && ![design.status, design.stored].includes(from);
+    if (hasMoved || !MOVES[design.status].includes(to)) throw new Refusal('STATE_CHANGED');
     // Back on the wall means that clients can have it again.
     const isOver = to === 'AVAILABLE' && design.availableUntil !== null && isPast(design.availableUntil);
     await tx

@@ -1,9 +1,11 @@
 import { and, count, eq, inArray } from 'drizzle-orm';
 import type { WantedBody, WantedPatch } from '../../contract/artist-work.ts';
 import type { WantedPost } from '../../contract/discovery.ts';
+import { MAX_WANTED_STYLES, MAX_WANTED_ZONES } from '../../contract/limits.ts';
 import { NOBODY } from '../boards/viewer.ts';
 import { readPosts } from '../boards/wanted.ts';
 import { acceptMoods, acceptZones, distinct, knownStyle } from '../catalog/values.ts';
+import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { wantedPosts } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
@@ -40,13 +42,22 @@ export async function changePost(
   db: Database,
   artistId: string,
   id: string,
-  patch: WantedPatch,
+  { from, ...patch }: WantedPatch,
 ): Promise<WantedPost> {
   const own = ownPost(artistId, id);
   await db.transaction(async (tx) => {
     const [before] = await tx.select().from(wantedPosts).where(own).for('update');
     if (!before) throw new Refusal('NOT_FOUND');
-    const after = { ...before, ...patch };
+    const list = (field: 'zoneSlugs' | 'styleSlugs' | 'moodSlugs', max?: number) =>
+      changedList(before[field], patch[field] ?? before[field], from?.[field], max);
+    const after = {
+      ...before,
+      ...patch,
+      zoneSlugs: list('zoneSlugs', MAX_WANTED_ZONES),
+      styleSlugs: list('styleSlugs', MAX_WANTED_STYLES),
+      moodSlugs: list('moodSlugs'),
+    };
+    if (after.sizeMinCm > after.sizeMaxCm) throw new Refusal('STATE_CHANGED');
     await tx
       .update(wantedPosts)
       .set({ ...after, ...accepted(after) })

@@ -1,10 +1,11 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import type { ArtistProfile, ArtistProfilePatch, ProfileMissingField } from '../../contract/artist-work.ts';
-import { BIO_MAX } from '../../contract/limits.ts';
+import { BIO_MAX, LANGUAGES_MAX, MAX_PAGE_STYLES } from '../../contract/limits.ts';
 import { instagramFromInput } from '../../src/app/domain/instagram.ts';
 import { slugify } from '../../src/app/domain/slug.ts';
 import type { Person } from '../auth/person.ts';
 import { distinct, knownStyle, stylesOf } from '../catalog/values.ts';
+import { changedList } from '../changes.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import {
@@ -26,6 +27,8 @@ import { takeSlug } from './new-artist.ts';
 import { nextAvailability } from './next-availability.ts';
 
 type ArtistRow = typeof artists.$inferSelect;
+
+const CONTACTS = ['instagram', 'publicEmail', 'showPublicEmail', 'website'];
 
 export async function readProfile(
   db: Database,
@@ -123,8 +126,19 @@ export async function renameStudioOnPages(
   for (const { id } of pages) await changeProfile(tx, id, { studioName: to });
 }
 
-function changed(before: ArtistRow, patch: Omit<ArtistProfilePatch, 'logoUrl' | 'coverUrl'>): ArtistRow {
-  const after = { ...before, ...patch };
+function changed(
+  before: ArtistRow,
+  { from, ...patch }: Omit<ArtistProfilePatch, 'logoUrl' | 'coverUrl'>,
+): ArtistRow {
+  const list = (field: 'languages' | 'styleSlugs' | 'secondaryStyleSlugs', max: number) =>
+    changedList(before[field], patch[field] ?? before[field], from?.[field], max);
+  const after = {
+    ...before,
+    ...patch,
+    languages: list('languages', LANGUAGES_MAX),
+    styleSlugs: list('styleSlugs', MAX_PAGE_STYLES),
+    secondaryStyleSlugs: list('secondaryStyleSlugs', MAX_PAGE_STYLES),
+  };
   if ((after.bio?.length ?? 0) > Math.max(BIO_MAX, before.bio?.length ?? 0)) throw new Refusal('INVALID');
   const place = cityColumns(after.city);
   const styleSlugs = distinct(after.styleSlugs.map(knownStyle));
@@ -139,7 +153,7 @@ function changed(before: ArtistRow, patch: Omit<ArtistProfilePatch, 'logoUrl' | 
     website: after.website || null,
     publicEmail,
     showPublicEmail: after.showPublicEmail && publicEmail !== null,
-    contactsSeen: before.contactsSeen || 'instagram' in patch || 'publicEmail' in patch,
+    contactsSeen: before.contactsSeen || CONTACTS.some((contact) => contact in patch),
     styleSlugs,
     secondaryStyleSlugs: distinct(after.secondaryStyleSlugs.map(knownStyle)).filter(
       (slug) => !styleSlugs.includes(slug),

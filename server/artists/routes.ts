@@ -89,7 +89,7 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
   app.post(
     '/studio/work/flash/:id/status',
     { schema: { params: IdParams, body: FlashStatusBody, response: { 200: Flash } } },
-    async ({ artist, params, body }) => moveDesign(db, artist.id, params.id, body.status),
+    async ({ artist, params, body }) => moveDesign(db, artist.id, params.id, body),
   );
 
   app.get('/studio/wanted', { schema: { response: { 200: Type.Array(WantedPost) } } }, async ({ artist }) =>

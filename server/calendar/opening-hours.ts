@@ -1,9 +1,10 @@
 import { eq, sql } from 'drizzle-orm';
 import type { HoursRule, Weekday } from '../../contract/shared.ts';
+import type { OpeningHoursBody } from '../../contract/studios.ts';
 import type { Database } from '../database/connect.ts';
 import { studioHours } from '../database/schema/studios.ts';
 import { lockStudio } from '../studios/lock.ts';
-import { refuseOddWeek } from './working-week.ts';
+import { changedWeek } from './working-week.ts';
 
 /** When a studio is open. Without any rule it never said so, and no day counts as closed. */
 export function readOpeningHours(db: Database, studioId: string): Promise<HoursRule[]> {
@@ -19,11 +20,11 @@ export function readOpeningHours(db: Database, studioId: string): Promise<HoursR
 export async function saveOpeningHours(
   db: Database,
   studioId: string,
-  rules: readonly HoursRule[],
+  change: OpeningHoursBody,
 ): Promise<void> {
-  refuseOddWeek(rules);
   await db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
+    const rules = changedWeek(await readOpeningHours(tx, studioId), change);
     await tx.delete(studioHours).where(eq(studioHours.studioId, studioId));
     const rows = rules.map(({ weekday, startMin, endMin }) => ({ studioId, weekday, startMin, endMin }));
     if (rows.length) await tx.insert(studioHours).values(rows);

@@ -3,13 +3,14 @@ import {
   ScheduleBody,
   ScheduleCheck,
   UnavailableBody,
+  UnavailablePatch,
   UnavailablePeriod,
   WorkingHoursRule,
 } from '../../contract/calendar.ts';
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { NOTHING, type Family } from '../services.ts';
-import { addDaysOff, checkWeek, readWeek, removeDaysOff, saveWeek } from './working-week.ts';
+import { addDaysOff, changeDaysOff, checkWeek, readWeek, removeDaysOff, saveWeek } from './working-week.ts';
 
 /** When the signed-in artist works. */
 export const workingWeekRoutes: Family = async (app, { db }) => {
@@ -19,7 +20,7 @@ export const workingWeekRoutes: Family = async (app, { db }) => {
     '/studio/calendar/schedule',
     { schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
     async ({ artist, body }) => {
-      await saveWeek(db, artist.userId, body.rules);
+      await saveWeek(db, artist.userId, body);
       return readWeek(db, artist.userId);
     },
   );
@@ -27,13 +28,19 @@ export const workingWeekRoutes: Family = async (app, { db }) => {
   app.post(
     '/studio/calendar/schedule/check-week',
     { schema: { body: ScheduleBody, response: { 200: ScheduleCheck } } },
-    async ({ artist, body }) => checkWeek(db, artist, body.rules),
+    async ({ artist, body }) => checkWeek(db, artist, body),
   );
 
   app.post(
     '/studio/unavailable',
     { schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
     async ({ artist, body }) => addDaysOff(db, artist.userId, body),
+  );
+
+  app.patch(
+    '/studio/unavailable/:id',
+    { schema: { params: IdParams, body: UnavailablePatch, response: { 200: UnavailablePeriod } } },
+    async ({ artist, params, body }) => changeDaysOff(db, artist.userId, params.id, body),
   );
 
   app.delete(

@@ -2,14 +2,17 @@
 import { and, asc, eq, gt, gte, sql } from 'drizzle-orm';
 import type {
   DayHours,
+  ScheduleBody,
   ScheduleCheck,
   UnavailableBody,
+  UnavailablePatch,
   UnavailablePeriod,
   WorkingHoursRule,
 } from '../../contract/calendar.ts';
 import { PERIOD_MAX_DAYS } from '../../contract/limits.ts';
-import type { HoursRule } from '../../contract/shared.ts';
+import type { DateKey, HoursRule } from '../../contract/shared.ts';
 import { daysBetweenKeys, toDateKey } from '../../src/app/domain/day-keys.ts';
+import { withWeekChanges } from '../../src/app/domain/week-hours.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
@@ -42,10 +45,10 @@ export function usualHours(rules: readonly HoursRule[]): DayHours | null {
 }
 
 /** The new week takes the place of the old one. Appointments stay where they are. */
-export async function saveWeek(db: Database, personId: string, rules: WorkingHoursRule[]): Promise<void> {
-  refuseOddWeek(rules);
+export async function saveWeek(db: Database, personId: string, change: ScheduleBody): Promise<void> {
   await db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
+    const rules = changedWeek(await readWeek(tx, personId), change);
     await tx.delete(workingHours).where(eq(workingHours.personId, personId));
     const rows = rules.map(({ weekday, startMin, endMin, work, label }) => ({
       ...{ personId, weekday, startMin, endMin, label },
@@ -56,21 +59,32 @@ export async function saveWeek(db: Database, personId: string, rules: WorkingHou
   });
 }
 
+/** The week as it is to be stored: what the page changed in the one that it showed is changed in the stored one. */
+export function changedWeek<Rule extends HoursRule>(
+  stored: readonly Rule[],
+  { rules, from }: { readonly rules: readonly Rule[]; readonly from?: readonly Rule[] },
+): readonly Rule[] {
+  if (isOddWeek(rules)) throw new Refusal('INVALID');
+  const week = from ? withWeekChanges(stored, from, rules) : rules;
+  if (isOddWeek(week)) throw new Refusal('STATE_CHANGED');
+  return week;
+}
+
 /** Each day has one stretch of hours, and it ends after it begins. */
-export function refuseOddWeek(rules: readonly HoursRule[]): void {
-  const isOdd =
+function isOddWeek(rules: readonly HoursRule[]): boolean {
+  return (
     new Set(rules.map(({ weekday }) => weekday)).size < rules.length ||
-    rules.some(({ startMin, endMin }) => endMin <= startMin);
-  if (isOdd) throw new Refusal('INVALID');
+    rules.some(({ startMin, endMin }) => endMin <= startMin)
+  );
 }
 
 /** The coming appointments that these hours don't hold as a whole. */
 export async function checkWeek(
   db: Database,
   { userId, timezone }: ArtistRef,
-  rules: readonly WorkingHoursRule[],
+  change: ScheduleBody,
 ): Promise<ScheduleCheck> {
-  refuseOddWeek(rules);
+  const rules = changedWeek(await readWeek(db, userId), change);
   const { id, startsAt, endsAt, clientName, submissionId, personId } = calendarEntries;
   const coming = await db
     .select({ id, startsAt, endsAt, clientName, zoneSlugs: projects.zoneSlugs })
@@ -106,14 +120,13 @@ export function readDaysOff(db: Database, { userId, timezone }: ArtistRef): Prom
     .orderBy(startsOn, endsOn);
 }
 
-/** They may overlap others: an edit adds the new days before it takes the old ones away. Appointments stay. */
+/** They may overlap others. Appointments stay. */
 export async function addDaysOff(
   db: Database,
   personId: string,
   { startsOn, endsOn, note }: UnavailableBody,
 ): Promise<UnavailablePeriod> {
-  const days = daysBetweenKeys(startsOn, endsOn);
-  if (days < 0 || days > PERIOD_MAX_DAYS) throw new Refusal('INVALID');
+  if (!isPeriod(startsOn, endsOn)) throw new Refusal('INVALID');
   return db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
     const [{ id }] = await tx
@@ -123,6 +136,31 @@ export async function addDaysOff(
     await settleCalendar(tx, personId);
     return { id, startsOn, endsOn, note: note || null };
   });
+}
+
+export async function changeDaysOff(
+  db: Database,
+  personId: string,
+  id: string,
+  patch: UnavailablePatch,
+): Promise<UnavailablePeriod> {
+  const period = and(eq(unavailablePeriods.id, id), eq(unavailablePeriods.personId, personId));
+  return db.transaction(async (tx) => {
+    await lockCalendar(tx, personId);
+    const [stored] = await tx.select().from(unavailablePeriods).where(period);
+    if (!stored) throw new Refusal('NOT_FOUND');
+    const { startsOn, endsOn, note } = { ...stored, ...patch };
+    if (!isPeriod(startsOn, endsOn)) throw new Refusal('STATE_CHANGED');
+    const days = { startsOn, endsOn, note: note || null };
+    await tx.update(unavailablePeriods).set(days).where(period);
+    await settleCalendar(tx, personId);
+    return { id, ...days };
+  });
+}
+
+function isPeriod(startsOn: DateKey, endsOn: DateKey): boolean {
+  const days = daysBetweenKeys(startsOn, endsOn);
+  return days >= 0 && days <= PERIOD_MAX_DAYS;
 }
 
 /** What isn't there any more is gone already. */

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm';
 import { Type } from 'typebox';
-import { GuestBody, GuestParams, StudioGuest } from '../../contract/studio-team.ts';
+import { GuestBody, GuestParams, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioGuests } from '../database/schema/studios.ts';
@@ -33,7 +33,7 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
 
   app.patch(
     '/studios/:studioId/guests/:guestId',
-    { schema: { ...GUEST, params: GuestParams } },
+    { schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
     async ({ member, params, body }) => {
       await changeGuest(db, member.studioId, params.guestId, body);
       return readGuest(member.studioId, params.guestId);

@@ -1,9 +1,10 @@
 import { and, eq, getTableColumns, gte, ne, or, sql, type SQL } from 'drizzle-orm';
-import type { GuestBody, StudioGuest } from '../../contract/studio-team.ts';
+import type { GuestBody, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { stylesOf } from '../catalog/values.ts';
 import { isPast, minutesBetween } from '../clock.ts';
+import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -57,6 +58,7 @@ export function addGuest(
   { email: typed, ...stay }: GuestBody,
 ): Promise<string> {
   const { studioId } = member;
+  if (endsTooEarly(stay)) throw new Refusal('INVALID');
   const email = typed ? emailAddress(typed) : null;
   return db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
@@ -78,15 +80,22 @@ export async function changeGuest(
   db: Database,
   studioId: string,
   id: string,
-  { email: _, ...stay }: GuestBody,
+  { email: _, works, from, ...patch }: GuestPatch,
 ): Promise<void> {
+  const guest = guestOf(studioId, id);
   await db.transaction(async (tx) => {
-    const changed = await tx
+    const [before] = await tx.select().from(studioGuests).where(guest).for('update');
+    if (!before) throw new Refusal('NOT_FOUND');
+    const stay = {
+      ...before,
+      ...patch,
+      works: changedList(before.works, works ?? before.works, from?.works),
+    };
+    if (endsTooEarly(stay)) throw new Refusal('STATE_CHANGED');
+    await tx
       .update(studioGuests)
       .set(await stayColumns(tx, studioId, stay))
-      .where(guestOf(studioId, id))
-      .returning({ id: studioGuests.id });
-    if (!changed.length) throw new Refusal('NOT_FOUND');
+      .where(guest);
   });
 }
 
@@ -99,9 +108,11 @@ export async function removeGuest(db: Database, studioId: string, id: string): P
   if (!removed.length) throw new Refusal('NOT_FOUND');
 }
 
+const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>
+  minutesBetween(startsAt, endsAt) < 0;
+
 async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody, 'email'>) {
-  const { startsAt, endsAt, stationId, city } = stay;
-  if (minutesBetween(startsAt, endsAt) < 0) throw new Refusal('INVALID');
+  const { stationId, city } = stay;
   // The chair may just have been taken away.
   if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
     throw new Refusal('STATE_CHANGED');

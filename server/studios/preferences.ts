@@ -1,16 +1,24 @@
 import { eq } from 'drizzle-orm';
 import type { StudioPreferencesPatch } from '../../contract/studios.ts';
 import { distinct } from '../catalog/values.ts';
+import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { studios } from '../database/schema/studios.ts';
+import { lockStudio } from './lock.ts';
 
 /** Several of these run at once, each with switches of its own: only what was sent is written. */
 export async function savePreferences(
   db: Database,
   studioId: string,
-  { notificationsOff, ...switches }: StudioPreferencesPatch,
+  { notificationsOff: off, from, ...switches }: StudioPreferencesPatch,
 ): Promise<void> {
-  const changes = { ...switches, ...(notificationsOff && { notificationsOff: distinct(notificationsOff) }) };
-  if (!Object.keys(changes).length) return;
-  await db.update(studios).set(changes).where(eq(studios.id, studioId));
+  await db.transaction(async (tx) => {
+    const stored = await lockStudio(tx, studioId);
+    const notificationsOff = off && changedList(stored.notificationsOff, off, from?.notificationsOff);
+    const changes = {
+      ...switches,
+      ...(notificationsOff && { notificationsOff: distinct(notificationsOff) }),
+    };
+    if (Object.keys(changes).length) await tx.update(studios).set(changes).where(eq(studios.id, studioId));
+  });
 }

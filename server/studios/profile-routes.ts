@@ -57,7 +57,7 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
     '/studios/:studioId/hours',
     { onRequest, schema: { ...HOURS, body: OpeningHoursBody } },
     async ({ member, body }) => {
-      await saveOpeningHours(db, member.studioId, body.rules);
+      await saveOpeningHours(db, member.studioId, body);
       return readOpeningHours(db, member.studioId);
     },
   );

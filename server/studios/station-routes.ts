@@ -3,8 +3,8 @@ import { Type } from 'typebox';
 import {
   NewStationBody,
   Station,
-  StationBody,
   StationParams,
+  StationPatch,
   StationsQuery,
 } from '../../contract/studio-team.ts';
 import { StudioParams } from '../../contract/studios.ts';
@@ -41,7 +41,7 @@ export const stationRoutes: Family = async (app, { db }) => {
     '/studios/:studioId/stations/:stationId',
     {
       onRequest: allow.member('stations'),
-      schema: { params: StationParams, body: StationBody, response: { 200: Station } },
+      schema: { params: StationParams, body: StationPatch, response: { 200: Station } },
     },
     async ({ member, params, body }) => {
       const { stationId } = params;

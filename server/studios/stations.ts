@@ -1,6 +1,6 @@
 import { and, eq, max, ne, type SQL } from 'drizzle-orm';
 import type { DateKey } from '../../contract/shared.ts';
-import type { Station, StationBody } from '../../contract/studio-team.ts';
+import type { Station, StationPatch } from '../../contract/studio-team.ts';
 import { chairsOn } from '../calendar/chairs.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -72,9 +72,12 @@ export async function renameStation(
   db: Database,
   studioId: string,
   id: string,
-  { name, label }: StationBody,
+  { label, ...patch }: StationPatch,
 ): Promise<void> {
-  const change = db.update(stations).set({ name, label: label || null });
+  // With its id, so that a change of nothing finds the chair too.
+  const change = db
+    .update(stations)
+    .set({ id, ...patch, ...(label !== undefined && { label: label || null }) });
   const renamed = await named(change.where(stationOf(studioId, id)).returning({ id: stations.id }));
   if (!renamed.length) throw new Refusal('NOT_FOUND');
 }

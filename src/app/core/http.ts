@@ -43,6 +43,11 @@ export function isMissingError(error: unknown): boolean {
   return [403, 404].includes(httpStatus(error) ?? 0);
 }
 
+/** What the page shows isn't what the server holds by now. */
+export function isOutdatedError(error: unknown): boolean {
+  return errorCode(error) === 'STATE_CHANGED' || isMissingError(error);
+}
+
 /** The server's own refusal; the answer of a proxy or of a framework is none. */
 export function errorBody(error: unknown): ApiError | null {
   const body: unknown = error instanceof HttpErrorResponse ? error.error : null;

@@ -1,7 +1,7 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import { type ObservableInput, from } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
-import { errorCode, isMissingError, wordedFailure } from './http.ts';
+import { isOutdatedError, wordedFailure } from './http.ts';
 import { Outdated } from './outdated.ts';
 
 interface SendOptions<T, What> {
@@ -54,7 +54,7 @@ export class Sending<What = true> {
       },
       error: (error: unknown) => {
         const words = wordedFailure(error, fallback, this.errors);
-        if (errorCode(error) === 'STATE_CHANGED' || isMissingError(error)) this.outdated.next();
+        if (isOutdatedError(error)) this.outdated.next();
         if (turn !== this.turn) return;
         this.running.set(null);
         this.failure.set(words);

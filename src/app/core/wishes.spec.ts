@@ -1,54 +1,51 @@
 import { HttpErrorResponse } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
+import { defer, type Observable, Subject } from 'rxjs';
 import { expect, it } from 'vitest';
 import { Wishes } from './wishes.ts';
 
-const OFFLINE = new HttpErrorResponse({ status: 0 });
-
-/** A switch that the server holds as on, and the answers to its flips, to be given in any order. */
-function flip(...flips: boolean[]) {
+/** A switch that the server holds as on. Each flip that goes out is done at once, and answered by the test. */
+function openSwitch() {
   const wishes = TestBed.runInInjectionContext(() => new Wishes<boolean>());
-  const held = { on: true };
-  const answers = flips.map((on) => {
-    const answer = Promise.withResolvers<boolean>();
-    wishes.send('s', on, answer.promise, {
-      stored: (stored) => (held.on = stored),
-      fallback: 'Riprova.',
+  const server = { on: true };
+  const page = { on: true };
+  const sent: { readonly on: boolean; readonly answer: () => void; readonly fail: () => void }[] = [];
+  const request = (on: boolean): Observable<boolean> =>
+    defer(() => {
+      const reply = new Subject<boolean>();
+      sent.push({
+        on,
+        answer: () => {
+          server.on = on;
+          reply.next(on);
+        },
+        fail: () => reply.error(new HttpErrorResponse({ status: 0 })),
+      });
+      return reply;
     });
-    return answer;
-  });
-  const settled = () => new Promise((resolve) => setTimeout(resolve));
-  return { answers, settled, wishes, shows: () => wishes.of('s') ?? held.on };
+  const flip = (on: boolean) =>
+    wishes.send('s', on, request(on), { stored: (stored) => (page.on = stored), fallback: 'Riprova.' });
+  return { flip, sent, server, wishes, shows: () => wishes.of('s') ?? page.on };
 }
 
-it('shows the newest wish until it is answered, whatever older answers say', async () => {
-  const { answers, settled, wishes, shows } = flip(false, true, false);
-  answers[0].resolve(false);
-  answers[1].reject(OFFLINE);
-  await settled();
-  expect([shows(), wishes.error()]).toEqual([false, null]);
-  answers[2].resolve(false);
-  await settled();
-  expect(shows()).toBe(false);
+it('sends the newest wish after the answer to the one before, and none in between', () => {
+  const { flip, sent, server, shows } = openSwitch();
+  for (const on of [false, true, false, true]) flip(on);
+  expect([sent.length, shows()]).toEqual([1, true]);
+  sent[0].answer();
+  expect([sent.length, shows()]).toEqual([2, true]);
+  sent[1].answer();
+  expect([sent.map(({ on }) => on), shows(), server.on]).toEqual([[false, true], true, true]);
 });
 
-it('goes back to what the server took last when the newest fails', async () => {
-  const both = flip(false, true);
-  for (const answer of both.answers) answer.reject(OFFLINE);
-  await both.settled();
-  expect([both.shows(), both.wishes.error()]).toEqual([true, 'Riprova.']);
-
-  const late = flip(false, true);
-  late.answers[1].reject(OFFLINE);
-  await late.settled();
-  late.answers[0].resolve(false);
-  await late.settled();
-  expect(late.shows()).toBe(false);
-
-  const stale = flip(false, true);
-  stale.answers[1].resolve(true);
-  await stale.settled();
-  stale.answers[0].resolve(false);
-  await stale.settled();
-  expect(stale.shows()).toBe(true);
+it('complains of the newest alone, and then shows what the server took last', () => {
+  const { flip, sent, wishes, shows } = openSwitch();
+  flip(false);
+  flip(true);
+  sent[0].fail();
+  expect([shows(), wishes.error()]).toEqual([true, null]);
+  flip(false);
+  sent[1].answer();
+  sent[2].fail();
+  expect([shows(), wishes.error()]).toEqual([true, 'Riprova.']);
 });

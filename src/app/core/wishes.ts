@@ -1,6 +1,7 @@
 import { ErrorHandler, computed, inject, signal } from '@angular/core';
-import { type ObservableInput, from } from 'rxjs';
-import { wordedFailure } from './http.ts';
+import type { Observable } from 'rxjs';
+import { isOutdatedError, wordedFailure } from './http.ts';
+import { Outdated } from './outdated.ts';
 
 interface WishOptions<A> {
   /** Takes what the server holds now. */
@@ -12,16 +13,18 @@ interface WishOptions<A> {
 }
 
 /**
- * What a page shows before the server has it, such as a flipped switch. Several wishes for the same thing may be
- * under way and answered in any order: the newest one shows until it is answered, and only that one may complain.
- * When it fails, what the server took last is there again. Created while its page is being created.
+ * What a page shows before the server has it, such as a flipped switch. The next wish for the same thing goes out after
+ * the answer to the one before, and of several that came meanwhile only the newest: so the server ends with what is
+ * shown, whatever its answers take. Only the newest may complain, and then what the server holds is there again.
+ * Created while its page is being created.
  */
 export class Wishes<T> {
   private readonly errors = inject(ErrorHandler);
+  private readonly outdated = inject(Outdated);
   private readonly failure = signal<(() => string) | null>(null);
   private readonly shown = signal<ReadonlyMap<string, T>>(new Map());
-  private readonly newest = new Map<string, number>();
-  private readonly answered = new Map<string, number>();
+  /** What is being sent, each with the wish that follows it. */
+  private readonly sending = new Map<string, (() => void) | null>();
 
   /** Why the last one wasn't granted, in the language that is shown now. */
   readonly error = computed(() => this.failure()?.() ?? null);
@@ -31,35 +34,46 @@ export class Wishes<T> {
     return this.shown().get(id);
   }
 
-  send<A>(id: string, wish: T, request: ObservableInput<A>, options: WishOptions<A>): void {
+  /** `request` goes out once it is subscribed to. */
+  send<A>(id: string, wish: T, request: Observable<A>, options: WishOptions<A>): void {
     const { stored, fallback, failed } = options;
-    const turn = (this.newest.get(id) ?? 0) + 1;
-    this.newest.set(id, turn);
     this.failure.set(null);
     this.shown.update((shown) => new Map(shown).set(id, wish));
-    const isNewest = () => this.newest.get(id) === turn;
-    from(request).subscribe({
-      next: (answer) => {
-        if (turn > (this.answered.get(id) ?? 0)) {
-          this.answered.set(id, turn);
+    const send = () =>
+      request.subscribe({
+        next: (answer) => {
           stored(answer);
-        }
-        if (isNewest()) this.fulfil(id);
-      },
-      error: (error: unknown) => {
-        if (!isNewest()) return;
-        this.fulfil(id);
-        const reason = wordedFailure(error, fallback, this.errors);
-        this.failure.set(failed?.(error, reason) ?? reason);
-      },
-    });
+          this.goOn(id);
+        },
+        error: (error: unknown) => {
+          if (isOutdatedError(error)) this.outdated.next();
+          if (this.goOn(id)) return;
+          const reason = wordedFailure(error, fallback, this.errors);
+          this.failure.set(failed?.(error, reason) ?? reason);
+        },
+      });
+    if (this.sending.has(id)) {
+      this.sending.set(id, send);
+      return;
+    }
+    this.sending.set(id, null);
+    send();
   }
 
   forgive(): void {
     this.failure.set(null);
   }
 
-  private fulfil(id: string): void {
+  /** Sends what was wished meanwhile. False when there is nothing: the server's own record holds again. */
+  private goOn(id: string): boolean {
+    const next = this.sending.get(id);
+    if (next) {
+      this.sending.set(id, null);
+      next();
+      return true;
+    }
+    this.sending.delete(id);
     this.shown.update((shown) => new Map([...shown].filter(([other]) => other !== id)));
+    return false;
   }
 }

@@ -9,6 +9,7 @@ import {
   sameWeek,
   setDayOpen,
   timeOptions,
+  withWeekChanges,
 } from './week-hours.ts';
 
 const rule = (weekday: number, start: number, end: number) =>
@@ -44,4 +45,13 @@ it('offers every half hour, and the time that is set', () => {
 it('finds days that close before they open', () => {
   const wrong = hoursDays([rule(1, 19, 19), rule(2, 10, 24)], USUAL).filter(closesTooEarly);
   expect(wrong.map(({ weekday }) => weekday)).toEqual([1]);
+});
+
+it.each([
+  ['opens Sunday', [rule(1, 9, 18), rule(6, 10, 14), rule(7, 10, 14)], [rule(1, 8, 18), rule(7, 10, 14)]],
+  ['closes Monday', [rule(6, 10, 14)], []],
+  ['closes later on all days', [rule(1, 9, 20), rule(6, 10, 20)], [rule(1, 8, 20)]],
+])('%s in a week in which Saturday was closed and Monday begins earlier by now', (_case, after, expected) => {
+  const before = [rule(1, 9, 18), rule(6, 10, 14)];
+  expect(withWeekChanges([rule(1, 8, 18)], before, after)).toEqual(expected);
 });

@@ -1,5 +1,6 @@
 /** The hours of a week, a person's or a studio's, while they are being changed. */
 import type { HoursRule } from '../../../contract/shared.ts';
+import { withChanges } from './changes.ts';
 import { formatMinutes } from './times.ts';
 
 /** Also a closed day has hours: those with which it would open. */
@@ -69,6 +70,24 @@ export function sameWeek(a: readonly HoursRule[], b: readonly HoursRule[]): bool
       .map(({ weekday, startMin, endMin }) => `${weekday}:${startMin}-${endMin}`)
       .join();
   return text(a) === text(b);
+}
+
+/**
+ * The week as it is now, with the days that were changed in an older copy of it. New hours don't open a day that was
+ * closed meanwhile: they may have been meant for all open days.
+ */
+export function withWeekChanges<Rule extends HoursRule>(
+  now: readonly Rule[],
+  before: readonly Rule[],
+  after: readonly Rule[],
+): Rule[] {
+  return [1, 2, 3, 4, 5, 6, 7].flatMap((weekday) => {
+    const [current, shown, wanted] = [now, before, after].map((week) =>
+      week.find((rule) => rule.weekday === weekday),
+    );
+    if (!shown || !wanted) return (shown ? null : (wanted ?? current)) ?? [];
+    return current ? withChanges(current, shown, wanted) : [];
+  });
 }
 
 interface TimeOption {

@@ -3,6 +3,7 @@ import type { Observable } from 'rxjs';
 import type {
   ArtistProfile,
   ArtistProfilePatch,
+  FlashStatusBody,
   NewFlashBody,
   NewPortfolioItemBody,
   PortfolioItem,
@@ -38,10 +39,11 @@ import type {
   ScheduleBody,
   ScheduleCheck,
   UnavailableBody,
+  UnavailablePatch,
   UnavailablePeriod,
   WorkingHoursRule,
 } from '../../../../contract/calendar.ts';
-import type { Flash, FlashStatus, WantedPost } from '../../../../contract/discovery.ts';
+import type { Flash, WantedPost } from '../../../../contract/discovery.ts';
 import type {
   ArtistRequestDetail,
   ArtistToday,
@@ -67,6 +69,7 @@ import type {
   PaymentSettingsPatch,
   RequestSettingsPatch,
   WorkWindowBody,
+  WorkWindowPatch,
 } from '../../../../contract/settings.ts';
 import type { UrlAnswer } from '../../../../contract/shared.ts';
 import { path } from '../http.ts';
@@ -215,6 +218,10 @@ export class ArtistApi extends ApiClient {
     return this.post('/studio/unavailable', body);
   }
 
+  updateUnavailableDays(id: string, body: UnavailablePatch): Observable<UnavailablePeriod> {
+    return this.patch(path`/studio/unavailable/${id}`, body);
+  }
+
   removeUnavailableDays(id: string): Observable<void> {
     return this.delete(path`/studio/unavailable/${id}`);
   }
@@ -314,8 +321,8 @@ export class ArtistApi extends ApiClient {
     return this.post('/studio/work/flash', body);
   }
 
-  setFlashStatus(id: string, status: FlashStatus): Observable<Flash> {
-    return this.post(path`/studio/work/flash/${id}/status`, { status });
+  setFlashStatus(id: string, body: FlashStatusBody): Observable<Flash> {
+    return this.post(path`/studio/work/flash/${id}/status`, body);
   }
 
   myWanted(): Observable<WantedPost[]> {
@@ -364,7 +371,7 @@ export class ArtistApi extends ApiClient {
     return this.post('/studio/settings/windows', body);
   }
 
-  updateWindow(id: string, body: WorkWindowBody): Observable<ArtistSettings> {
+  updateWindow(id: string, body: WorkWindowPatch): Observable<ArtistSettings> {
     return this.patch(path`/studio/settings/windows/${id}`, body);
   }
 

@@ -27,12 +27,13 @@ import type {
 } from '../../../../contract/studio-requests.ts';
 import type {
   GuestBody,
+  GuestPatch,
   InviteBody,
   MemberPatch,
   NewStationBody,
   RemoveMemberQuery,
   Station,
-  StationBody,
+  StationPatch,
   StudioGuest,
   TeamMember,
   TeamMemberDetail,
@@ -195,7 +196,7 @@ export class StudiosApi extends ApiClient {
     return this.post(path`/studios/${studioId}/stations`, body);
   }
 
-  updateStation(studioId: string, stationId: string, body: StationBody): Observable<Station> {
+  updateStation(studioId: string, stationId: string, body: StationPatch): Observable<Station> {
     return this.patch(path`/studios/${studioId}/stations/${stationId}`, body);
   }
 
@@ -211,7 +212,7 @@ export class StudiosApi extends ApiClient {
     return this.post(path`/studios/${studioId}/guests`, body);
   }
 
-  updateGuest(studioId: string, guestId: string, body: GuestBody): Observable<StudioGuest> {
+  updateGuest(studioId: string, guestId: string, body: GuestPatch): Observable<StudioGuest> {
     return this.patch(path`/studios/${studioId}/guests/${guestId}`, body);
   }
 

@@ -160,7 +160,7 @@ it('asks an artist who keeps no hours for them, instead of inventing some', asyn
   await page.settle();
   server.on('GET /studio/calendar', none);
   await page.tap('Salva gli orari');
-  expect(server.bodies).toContainEqual({ rules: [expect.objectContaining({ weekday: 1 })] });
+  expect(server.bodies).toContainEqual({ rules: [expect.objectContaining({ weekday: 1 })], from: [] });
   expect(page.text()).toContain('Giornata 10:00');
   expect(page.text()).not.toContain('in che giorni lavori');
 });

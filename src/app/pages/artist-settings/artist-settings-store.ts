@@ -50,7 +50,17 @@ export class ArtistSettingsStore {
 
   load(): Observable<ArtistSettings> {
     this.refreshLink();
-    return this.read();
+    return this.refresh();
+  }
+
+  refresh(): Observable<ArtistSettings> {
+    const { turn, inFlight } = this;
+    return this.api.settings().pipe(
+      tap((settings) => {
+        // They may have been read before a change arrived that is on its way.
+        if (turn === this.turn && !inFlight) this.take(settings);
+      }),
+    );
   }
 
   refreshLink(): void {
@@ -97,7 +107,7 @@ export class ArtistSettingsStore {
     if (--this.inFlight) return;
     this.take(this.confirmed);
     // It may have arrived, and only the answer got lost.
-    if (!isStored) this.read().subscribe({ error: () => undefined });
+    if (!isStored) this.refresh().subscribe({ error: () => undefined });
   }
 
   /** Answers what the settings are now. */
@@ -123,16 +133,6 @@ export class ArtistSettingsStore {
       case 'locale':
         return this.account.updateMe(intent.body).pipe(map(() => intent.apply));
     }
-  }
-
-  private read(): Observable<ArtistSettings> {
-    const { turn, inFlight } = this;
-    return this.api.settings().pipe(
-      tap((settings) => {
-        // They may have been read before a change arrived that is on its way.
-        if (turn === this.turn && !inFlight) this.take(settings);
-      }),
-    );
   }
 
   private take(settings: ArtistSettings | null): void {

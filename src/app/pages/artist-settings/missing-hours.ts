@@ -1,5 +1,5 @@
 import { Component, inject, output, signal } from '@angular/core';
-import type { WorkingHoursRule } from '../../../../contract/calendar.ts';
+import type { ScheduleBody } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { Sending } from '../../core/sending.ts';
 import { msg } from '../../domain/translate.ts';
@@ -8,7 +8,7 @@ import { Callout } from '../../ui/callout.ts';
 import { Tr } from '../../ui/tr.ts';
 import { ArtistSettingsStore } from './artist-settings-store.ts';
 import { HoursSheet } from './hours/hours-sheet.ts';
-import { scheduleBody, withWeek } from './hours/week.ts';
+import { withWeek } from './hours/week.ts';
 
 /** Says to an artist who has named no working days why nothing is free, and lets them do it on the spot. */
 @Component({
@@ -46,8 +46,8 @@ export class MissingHours {
   }
 
   /** Every day was closed until now: no appointment can fall outside the new hours that wasn't there before. */
-  protected save(week: readonly WorkingHoursRule[]): void {
-    this.sending.send(this.api.setSchedule(scheduleBody(week)), {
+  protected save(week: ScheduleBody): void {
+    this.sending.send(this.api.setSchedule(week), {
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       stored: (rules) => this.settings.change((settings) => withWeek(settings, rules)),
       done: () => {

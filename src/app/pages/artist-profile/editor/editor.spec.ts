@@ -1,16 +1,18 @@
+import { TestBed } from '@angular/core/testing';
 import { describe, expect, it } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
+import { Outdated } from '../../../core/outdated.ts';
 import { fakeProfile } from '../fake-profile.ts';
 import { ArtistEditPage } from './editor.ts';
 import { toggleLanguage, withTypedLanguage } from './languages.ts';
 
 const STYLE = { slug: 'blackwork', name: 'Blackwork' };
 
+let server: FakeServer;
+
 async function open(...answers: unknown[]) {
-  const server = new FakeServer()
-    .on('GET /studio/profile', fakeProfile())
-    .on('PATCH /studio/profile', ...answers);
+  server = new FakeServer().on('GET /studio/profile', fakeProfile()).on('PATCH /studio/profile', ...answers);
   const page = await openPage(ArtistEditPage, server);
   const sent = () =>
     server.calls.flatMap((call, index) => (call.startsWith('PATCH') ? [server.bodies[index]] : []));
@@ -45,8 +47,8 @@ it('saves a burst of taps on styles as the first and the last choice', async () 
   first.resolve(fakeProfile({ stylesMain: [STYLE] }));
   await page.settle();
   expect(sent()).toEqual([
-    { styleSlugs: ['blackwork'], secondaryStyleSlugs: [] },
-    { styleSlugs: ['blackwork'], secondaryStyleSlugs: ['fineline'] },
+    { styleSlugs: ['blackwork'], from: { styleSlugs: [] } },
+    { secondaryStyleSlugs: ['fineline'], from: { secondaryStyleSlugs: [] } },
   ]);
 });
 
@@ -57,10 +59,40 @@ it('saves one part without touching what is typed in another', async () => {
   await page.fill('Due righe su di te e su come lavori.', ' Linee sottili. ');
   expect(page.find('Salva')?.getAttribute('aria-disabled')).toBeNull();
   await page.tap('Salva');
-  expect(sent()).toMatchObject([{ displayName: 'Nina Ferri', bio: 'Linee sottili.', studioName: null }]);
+  expect(sent()).toEqual([{ bio: 'Linee sottili.' }]);
   expect(page.text()).toContain('Manca ancora la foto di copertina.');
   expect(page.text()).toContain('Salvato ✓');
   expect(document.querySelector<HTMLInputElement>('[placeholder="nome.cognome"]')?.value).toBe('@nina.ferri');
+});
+
+it('takes over what was changed on another device, but where somebody is typing', async () => {
+  const newer = fakeProfile({ city: 'Torino', bio: 'Nuova.', languages: ['Italiano', 'Deutsch'] });
+  const { page, sent } = await open(newer);
+  await page.fill('Due righe su di te e su come lavori.', 'Linee sottili.');
+  await page.tap('English');
+  server.on('GET /studio/profile', newer);
+  TestBed.inject(Outdated).next();
+  await page.settle();
+  await page.tap('Salva');
+  expect(sent()).toEqual([
+    {
+      ...{ bio: 'Linee sottili.', languages: ['Italiano', 'Deutsch', 'English'] },
+      from: { languages: ['Italiano', 'Deutsch'] },
+    },
+  ]);
+});
+
+it('says beside the pictures why one was refused', async () => {
+  const { page } = await open();
+  const refusal = { code: 'IMAGE_TOO_LARGE', statusCode: 413, message: 'Troppo pesante.' };
+  server.on('POST /media/upload', refusal);
+  const chooser = page.all('vl-image-picker input')[0];
+  Object.defineProperty(chooser, 'files', { value: [new File(['x'], 'a.png')] });
+  chooser.dispatchEvent(new Event('change'));
+  await page.settle();
+  const [alert] = page.all('[role=alert]');
+  expect(alert.textContent).toContain('Foto di copertina');
+  expect(alert.previousElementSibling?.className).toContain('pictures');
 });
 
 it('asks for the address before it can be shown', async () => {

@@ -1,9 +1,12 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
+import { defer } from 'rxjs';
 import type { ArtistProfile } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
+import { Wishes } from '../../../core/wishes.ts';
+import { changedFields } from '../../../domain/changes.ts';
 import {
   EMPTY_STYLE_RANKS,
   ranksFromProfile,
@@ -27,7 +30,6 @@ import {
   urlWithoutScheme,
 } from '../profile-texts.ts';
 import { ProfileContactsBlock } from './contacts-block.ts';
-import { SavedChoice } from './saved-choice.ts';
 import { ProfileWhoBlock } from './who-block.ts';
 
 /** What each part of the page sends, and so takes from the answer: another part's may be older. */
@@ -48,6 +50,9 @@ const PARTS = {
   contacts: ['socials', 'showPublicEmail'],
   styles: ['stylesMain', 'stylesSecondary'],
 } as const satisfies Record<string, readonly (keyof ArtistProfile)[]>;
+
+const PUBLISHED = 'published';
+const STYLES = 'styles';
 
 @Component({
   selector: 'vl-page-artist-modifica',
@@ -77,33 +82,49 @@ export class ArtistEditPage {
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly published = new SavedChoice({
-    stored: () => this.profile.value()?.published ?? false,
-    save: (published: boolean) => this.api.updateProfile({ published }),
-    saved: (answer) => this.adopt('published', answer),
-    fallback: (published) =>
-      published
-        ? msg('Il profilo non è stato pubblicato. Riprova.')
-        : msg('Il profilo è ancora visibile. Riprova.'),
+  protected readonly publishing = new Wishes<boolean>();
+  protected readonly published = computed(
+    () => this.publishing.of(PUBLISHED) ?? this.profile.value()?.published ?? false,
+  );
+  protected readonly ranking = new Wishes<StyleRanks>();
+  protected readonly ranks = computed(() => {
+    const profile = this.profile.value();
+    return this.ranking.of(STYLES) ?? (profile ? ranksFromProfile(profile) : EMPTY_STYLE_RANKS);
   });
-  protected readonly styles = new SavedChoice({
-    stored: () => {
-      const profile = this.profile.value();
-      return profile ? ranksFromProfile(profile) : EMPTY_STYLE_RANKS;
-    },
-    save: (ranks: StyleRanks) => this.api.updateProfile(ranksToPayload(ranks)),
-    saved: (answer) => this.adopt('styles', answer),
-    fallback: () => msg('Non ho salvato gli stili. Riprova.'),
-  });
+  /** What the server has last taken from here: the next choice is sent as its difference to it. */
+  private takenRanks = EMPTY_STYLE_RANKS;
 
-  protected readonly bannerTitle = computed(() => publishedBannerTitle(this.published.value()));
-  protected readonly visibleSub = computed(() => publishedVisibilitySub(this.published.value()));
+  protected readonly bannerTitle = computed(() => publishedBannerTitle(this.published()));
+  protected readonly visibleSub = computed(() => publishedVisibilitySub(this.published()));
   protected readonly hostOf = urlWithoutScheme;
   protected readonly missingLine = missingFieldsLine;
   protected readonly availability = availabilitySummary;
 
   protected origin() {
     return this.back.from();
+  }
+
+  protected publish(published: boolean): void {
+    this.publishing.send(PUBLISHED, published, this.api.updateProfile({ published }), {
+      stored: (answer) => this.adopt('published', answer),
+      fallback: published
+        ? msg('Il profilo non è stato pubblicato. Riprova.')
+        : msg('Il profilo è ancora visibile. Riprova.'),
+    });
+  }
+
+  protected rank(ranks: StyleRanks): void {
+    if (!this.ranking.of(STYLES)) this.takenRanks = this.ranks();
+    const save = defer(() =>
+      this.api.updateProfile(changedFields(ranksToPayload(this.takenRanks), ranksToPayload(ranks))),
+    );
+    this.ranking.send(STYLES, ranks, save, {
+      stored: (answer) => {
+        this.takenRanks = ranks;
+        this.adopt('styles', answer);
+      },
+      fallback: msg('Non ho salvato gli stili. Riprova.'),
+    });
   }
 
   protected adopt(part: keyof typeof PARTS, answer: ArtistProfile): void {

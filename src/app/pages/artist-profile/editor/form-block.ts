@@ -2,8 +2,9 @@ import { type Signal, type WritableSignal, computed, inject, signal } from '@ang
 import type { ArtistProfile, ArtistProfilePatch } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Sending } from '../../../core/sending.ts';
+import { changedFields, withChanges } from '../../../domain/changes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { typed } from '../../../ui/typed.ts';
+import { typedForm } from '../../../ui/typed.ts';
 import { isSameForm, type ProfileContactsForm, type ProfileWhoForm } from './profile-forms.ts';
 
 interface BlockOptions<T> {
@@ -18,10 +19,10 @@ interface BlockOptions<T> {
 export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   private readonly options: BlockOptions<T>;
   private readonly api = inject(ArtistApi);
+  private readonly stored: Signal<T>;
   private readonly isSaved = signal(false);
   readonly sending = new Sending();
 
-  /** Later records of the server don't touch what is being typed. */
   readonly form: WritableSignal<T>;
   /** What is wrong with what was changed. */
   readonly issue: Signal<string>;
@@ -30,10 +31,10 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
 
   constructor(options: BlockOptions<T>) {
     this.options = options;
-    this.form = typed(() => options.formOf(options.profile()));
-    const stored = computed(() => options.formOf(options.profile()));
-    const isChanged = computed(() => !isSameForm(this.form(), stored()));
-    this.issue = computed(() => (isChanged() ? options.issueOf(this.form(), stored()) : ''));
+    this.stored = computed(() => options.formOf(options.profile()));
+    this.form = typedForm(this.stored);
+    const isChanged = computed(() => !isSameForm(this.form(), this.stored()));
+    this.issue = computed(() => (isChanged() ? options.issueOf(this.form(), this.stored()) : ''));
     this.canSave = computed(() => isChanged() && !this.issue() && !this.sending.busy());
     this.saveLabel = computed(() => {
       if (this.sending.busy()) return translate('Salvo…');
@@ -50,12 +51,14 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
   save(): void {
     if (!this.canSave()) return;
     const sent = this.form();
-    this.sending.send(this.api.updateProfile(this.options.payloadOf(sent)), {
+    const { formOf, payloadOf, saved } = this.options;
+    const changes = changedFields(payloadOf(this.stored()), payloadOf(sent));
+    this.sending.send(this.api.updateProfile(changes), {
       fallback: msg('Non ho salvato. Controlla la connessione e riprova.'),
       done: (profile) => {
-        this.options.saved(profile);
+        saved(profile);
         // What was typed meanwhile stays.
-        if (this.form() === sent) this.form.set(this.options.formOf(profile));
+        this.form.update((form) => withChanges(formOf(profile), sent, form));
         this.isSaved.set(true);
       },
     });

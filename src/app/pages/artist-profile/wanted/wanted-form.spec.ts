@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import { placeChips, toggled } from './wanted-choices.ts';
-import { wantedBodyFromDraft, wantedDraftFromPost, wantedFootLine } from './wanted-form.ts';
+import { wantedBodyFromDraft, wantedDraftFromPost, wantedFootLine, wantedPatch } from './wanted-form.ts';
 import { fakePost } from './fake-post.ts';
 
 const zone = 'Europe/Rome';
@@ -27,6 +27,12 @@ describe('the size on the board', () => {
     expect(bodyOf(post, { sizeMin: '70' })?.sizeMaxCm).toBe(140);
     expect(wantedDraftFromPost(fakePost({ sizeMinCm: 200, sizeMaxCm: 300 }), zone).sizeMax).toBe('300');
   });
+});
+
+it('sends of a post what was changed in it', () => {
+  const post = fakePost({ sizeMinCm: 40, sizeMaxCm: 120, expiresAt: '2027-01-10T12:00:00.000Z' });
+  const body = bodyOf(post, { title: 'Lupi ', sessions: 3 });
+  expect(body && wantedPatch(post, body, zone)).toEqual({ title: 'Lupi', sessions: 3 });
 });
 
 it.each([

@@ -1,4 +1,4 @@
-import type { WantedBody } from '../../../../../contract/artist-work.ts';
+import type { WantedBody, WantedPatch } from '../../../../../contract/artist-work.ts';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import {
   CITY_MAX,
@@ -9,6 +9,7 @@ import {
   WANTED_TEXT_MAX,
   WANTED_TITLE_MAX,
 } from '../../../../../contract/limits.ts';
+import { changedFields } from '../../../domain/changes.ts';
 import { toDateKey } from '../../../domain/day-keys.ts';
 import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -115,8 +116,16 @@ export function wantedBodyFromDraft(
   draft: WantedDraft,
   { zone, base = null, now = Date.now() }: { zone: string; base?: WantedPost | null; now?: number },
 ): WantedBody | null {
-  const sizeMinCm = parseSizeCm(draft.sizeMin);
-  if (sizeMinCm === null || wantedFootLine(draft, zone, now)) return null;
+  return wantedFootLine(draft, zone, now) ? null : bodyOf(draft, zone, base);
+}
+
+/** What of a post was changed in its draft. */
+export function wantedPatch(post: WantedPost, body: WantedBody, zone: string): WantedPatch {
+  return changedFields(bodyOf(wantedDraftFromPost(post, zone), zone, post), body);
+}
+
+function bodyOf(draft: WantedDraft, zone: string, base: WantedPost | null): WantedBody {
+  const sizeMinCm = parseSizeCm(draft.sizeMin) ?? 0;
   return {
     title: draft.title.trim().slice(0, WANTED_TITLE_MAX),
     description: draft.description.trim().slice(0, WANTED_TEXT_MAX),

@@ -27,7 +27,13 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { mergeStyleOptions, parseSizeCm } from '../../artist-work/work-fields.ts';
 import { type FormChip, moodFamilies, placeChips, styleChips, toggled } from './wanted-choices.ts';
-import { wantedBodyFromDraft, type WantedDraft, wantedFaults, wantedFootLine } from './wanted-form.ts';
+import {
+  wantedBodyFromDraft,
+  type WantedDraft,
+  wantedFaults,
+  wantedFootLine,
+  wantedPatch,
+} from './wanted-form.ts';
 
 /** Writes a post for the board, or changes one. */
 @Component({
@@ -111,7 +117,9 @@ export class WantedSheet {
     const body = this.body();
     if (!body) return;
     const post = this.post();
-    const request = post ? this.api.updateWanted(post.id, body) : this.api.createWanted(body);
+    const request = post
+      ? this.api.updateWanted(post.id, wantedPatch(post, body, this.tz()))
+      : this.api.createWanted(body);
     this.saving.send(request, {
       fallback: post
         ? msg('Non ho salvato le modifiche. Riprova.')

@@ -9,7 +9,6 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
 import type { WantedPatch } from '../../../../../contract/artist-work.ts';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
@@ -83,8 +82,6 @@ export class ArtistWantedPage {
   });
 
   private readonly states = new Wishes<BoardState>();
-  /** The last change of each post: the next one waits for it, or the server might see them in the other order. */
-  private readonly sent = new Map<string, Promise<unknown>>();
   protected readonly error = this.states.error;
   protected readonly undo = new ShortOffer<WantedPost>();
 
@@ -166,12 +163,7 @@ export class ArtistWantedPage {
   }
 
   private change({ id, title }: WantedPost, state: BoardState, failed: string): void {
-    const before = this.sent.get(id) ?? Promise.resolve();
-    const request = before
-      .catch(() => undefined)
-      .then(() => firstValueFrom(this.api.updateWanted(id, state)));
-    this.sent.set(id, request);
-    this.states.send(id, state, request, {
+    this.states.send(id, state, this.api.updateWanted(id, state), {
       stored: (answer) => this.list.update((posts) => posts.map((post) => (post.id === id ? answer : post))),
       fallback: msg('riprova tra poco.'),
       failed: (_, reason) => {

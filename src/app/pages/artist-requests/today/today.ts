@@ -114,7 +114,7 @@ export class ArtistTodayPage {
       case 'reshelf-flash':
         this.inPlace(
           card,
-          this.api.setFlashStatus(resolved.flashId, 'AVAILABLE'),
+          this.api.setFlashStatus(resolved.flashId, { status: 'AVAILABLE', from: 'RESERVED' }),
           msg('Non siamo riusciti a rimetterlo sul muro. Riprova.'),
         );
         break;

@@ -1,14 +1,16 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
-import type { ScheduleCheck, WorkingHoursRule } from '../../../../../contract/calendar.ts';
+import { forkJoin } from 'rxjs';
+import type { ScheduleBody, ScheduleCheck } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { errorText } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { translate } from '../../../domain/translate.ts';
 import { sameWeek } from '../../../domain/week-hours.ts';
+import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import type { CheckHoursIntent, SettingsIntent } from '../settings/intents.ts';
 import { CHECK_CONNECTION, SettingsDesk, type SettingsOrigin } from '../settings/settings-desk.ts';
 import { outsideLead, outsideRows, type OutsideAppointmentRow } from './outside-appointments.ts';
-import { confirmedScheduleSave, hoursSheetIntent } from './week-intents.ts';
+import { checkHoursIntent, confirmedScheduleSave } from './week-intents.ts';
 import { usualWindow, weekRules } from './week.ts';
 
 /** New hours that leave appointments outside, waiting for the artist's word. */
@@ -28,6 +30,7 @@ const notChecked = () => translate('Non ho controllato gli orari.');
 export class HoursCheck {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
+  private readonly store = inject(ArtistSettingsStore);
 
   readonly orari = signal<Outside | null>(null);
   /** A check that began in a row. */
@@ -50,14 +53,17 @@ export class HoursCheck {
     this.hoursSheet.set({ focusDay: day === undefined ? null : Number(day) });
   }
 
-  /** `wish` is read again once the server has answered: the artist may have changed another day meanwhile. */
+  /**
+   * `wish` is read again once the server has answered: another day may have been changed meanwhile, here or on another
+   * device, and what is meant for all usual days isn't meant for that one.
+   */
   checkHours(wish: () => SettingsIntent | null, origin: SettingsOrigin): void {
     const intent = wish();
     if (intent?.type !== 'check-hours') return;
     this.checking.set(true);
     this.desk.error.set(null);
-    this.api.checkSchedule(intent.body).subscribe({
-      next: ({ outside }) => {
+    forkJoin([this.api.checkSchedule(intent.body), this.store.refresh()]).subscribe({
+      next: ([{ outside }]) => {
         this.checking.set(false);
         const now = wish();
         const isSame = now?.type === 'check-hours' && sameWeek(now.body.rules, intent.body.rules);
@@ -75,14 +81,9 @@ export class HoursCheck {
     });
   }
 
-  onHoursSave(rules: readonly WorkingHoursRule[]): void {
-    const settings = this.desk.settings();
-    if (!settings || this.sending.busy()) return;
-    const intent = hoursSheetIntent(settings, rules);
-    if (!intent) {
-      this.hoursSheet.set(null);
-      return;
-    }
+  onHoursSave({ from, rules }: Required<ScheduleBody>): void {
+    if (this.sending.busy()) return;
+    const intent = checkHoursIntent(from, rules, null);
     this.sending.send(this.api.checkSchedule(intent.body), {
       fallback: CHECK_CONNECTION,
       failed: (error) => () => `${notChecked()} ${errorText(error, translate(CHECK_CONNECTION))}`,

@@ -1,5 +1,5 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
-import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
+import type { ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import { msg } from '../../../domain/translate.ts';
 import {
   closesTooEarly,
@@ -15,7 +15,7 @@ import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
-import { usualWindow, type HoursWindow } from './week.ts';
+import { scheduleBody, usualWindow, type HoursWindow } from './week.ts';
 
 /** The working hours of each day of the week. */
 @Component({
@@ -59,24 +59,28 @@ export class HoursSheet {
   readonly focusDay = input<number | null>(null);
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
-  readonly save = output<WorkingHoursRule[]>();
+  readonly save = output<Required<ScheduleBody>>();
   readonly closed = output();
 
+  /** The week with which the sheet began. */
+  private readonly before = typed(() => this.week());
   protected readonly days = typed<readonly HoursDay[]>(() =>
-    hoursDays(this.week(), usualWindow(this.week(), this.usual())),
+    hoursDays(this.before(), usualWindow(this.before(), this.usual())),
   );
   protected readonly canSave = computed(
     () =>
-      !this.busy() && !this.days().some(closesTooEarly) && !sameWeek(openDayRules(this.days()), this.week()),
+      !this.busy() &&
+      !this.days().some(closesTooEarly) &&
+      !sameWeek(openDayRules(this.days()), this.before()),
   );
   protected readonly startLabel = msg('{day}, dalle');
   protected readonly endLabel = msg('{day}, alle');
 
   protected submit(): void {
     if (!this.canSave()) return;
-    const workOf = (weekday: number) => this.week().find((rule) => rule.weekday === weekday)?.work;
-    this.save.emit(
-      openDayRules(this.days()).map((rule) => ({ ...rule, work: workOf(rule.weekday) ?? 'CUSTOM' })),
-    );
+    const before = this.before();
+    const workOf = (weekday: number) => before.find((rule) => rule.weekday === weekday)?.work ?? 'CUSTOM';
+    const after = openDayRules(this.days()).map((rule) => ({ ...rule, work: workOf(rule.weekday) }));
+    this.save.emit(scheduleBody(after, before));
   }
 }

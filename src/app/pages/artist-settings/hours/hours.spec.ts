@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import { SETTINGS, settingsWith } from '../fake-settings.ts';
 import { outsideLead, outsideRows } from './outside-appointments.ts';
-import { copyHoursIntent, dayIntent, hoursSheetIntent, usualHoursIntent } from './week-intents.ts';
+import { copyHoursIntent, dayIntent, usualHoursIntent } from './week-intents.ts';
 import { usualWindow, weekRules, withWeek } from './week.ts';
 
 const rule = (weekday: number, start: number, end: number) =>
@@ -56,7 +56,6 @@ describe('the rows of the hours', () => {
     });
     expect(dayIntent(withRules(rule(1, 10, 20)), '1', false)).toMatchObject({ body: { rules: [] } });
     expect([dayIntent(late, '8', true), dayIntent(late, '1', true)]).toEqual([null, null]);
-    expect(hoursSheetIntent(withRules(rule(1, 9, 13)), [rule(1, 9, 13)])).toBeNull();
   });
 });
 

@@ -1,6 +1,6 @@
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
-import { sameWeek } from '../../../domain/week-hours.ts';
+import { sameWeek, withWeekChanges } from '../../../domain/week-hours.ts';
 import {
   saveIntent,
   type CheckHoursIntent,
@@ -20,23 +20,26 @@ import {
 
 type Week = readonly WorkingHoursRule[];
 
-export function scheduleIntent(rules: Week): SaveIntent {
-  return saveIntent('schedule', scheduleBody(rules), (settings) => withWeek(settings, rules));
+/** Only what differs between the two weeks is changed, in whatever week is stored by then. */
+export function scheduleIntent(before: Week, after: Week): SaveIntent {
+  return saveIntent('schedule', scheduleBody(after, before), applyWeek(before, after));
 }
 
-export function checkHoursIntent(rules: Week, window: HoursWindow | null): CheckHoursIntent {
-  const apply = (settings: ArtistSettings) => withWeek(settings, rules);
-  return { type: 'check-hours', body: scheduleBody(rules), window, apply };
+export function checkHoursIntent(before: Week, after: Week, window: HoursWindow | null): CheckHoursIntent {
+  return {
+    type: 'check-hours',
+    body: scheduleBody(after, before),
+    window,
+    apply: applyWeek(before, after),
+  };
 }
+
+const applyWeek = (before: Week, after: Week) => (settings: ArtistSettings) =>
+  withWeek(settings, withWeekChanges(weekRules(settings.availability), before, after));
 
 /** Once nothing stays outside, or the artist doesn't mind. */
 export function confirmedScheduleSave({ body, apply }: CheckHoursIntent): SaveIntent {
   return saveIntent('schedule', body, apply);
-}
-
-/** Null when the hours sheet changed nothing. */
-export function hoursSheetIntent({ availability }: ArtistSettings, rules: Week): CheckHoursIntent | null {
-  return sameWeek(rules, weekRules(availability)) ? null : checkHoursIntent(rules, null);
 }
 
 export function dayIntent({ availability }: ArtistSettings, day: string, on: boolean): SettingsIntent | null {
@@ -44,7 +47,7 @@ export function dayIntent({ availability }: ArtistSettings, day: string, on: boo
   if (!weekday) return null;
   const week = weekRules(availability);
   const changed = withDayToggled(week, weekday, on, usualWindow(week, availability.window));
-  return sameWeek(changed, week) ? null : scheduleIntent(changed);
+  return sameWeek(changed, week) ? null : scheduleIntent(week, changed);
 }
 
 /** Another opening or closing time of the usual day. */
@@ -67,12 +70,12 @@ export function usualHoursIntent(
     return { type: 'local', apply };
   }
   const changed = withUsualWindowChanged(week, change);
-  return changed && !sameWeek(changed, week) ? checkHoursIntent(changed, window) : null;
+  return changed && !sameWeek(changed, week) ? checkHoursIntent(week, changed, window) : null;
 }
 
 export function copyHoursIntent({ availability }: ArtistSettings): SettingsIntent | null {
   const week = weekRules(availability);
   if (!week.length) return null;
   const copy = withUsualWindowCopied(week);
-  return sameWeek(copy, week) ? scheduleIntent(copy) : checkHoursIntent(copy, usualWindow(week));
+  return sameWeek(copy, week) ? scheduleIntent(week, copy) : checkHoursIntent(week, copy, usualWindow(week));
 }

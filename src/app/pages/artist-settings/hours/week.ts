@@ -1,5 +1,5 @@
 /** The artist's working week: how it is read out of the settings, and what the rows and the hours sheet make of it. */
-import type { DayHours, WorkingHoursRule } from '../../../../../contract/calendar.ts';
+import type { DayHours, ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings, AvailabilitySettings } from '../../../../../contract/settings.ts';
 import { weekdayLongName } from '../../../domain/calendar-names.ts';
 import { groupBy } from '../../../domain/group-by.ts';
@@ -97,10 +97,15 @@ export function withUsualWindowCopied(rules: readonly WorkingHoursRule[]): Worki
   return rules.map((rule) => ({ ...rule, ...hours }));
 }
 
-export function scheduleBody(rules: readonly WorkingHoursRule[]): { rules: WorkingHoursRule[] } {
-  return {
-    rules: rules
+/** `before` is the week in which the new one was made. */
+export function scheduleBody(
+  after: readonly WorkingHoursRule[],
+  before: readonly WorkingHoursRule[],
+): Required<ScheduleBody> {
+  const [rules, from] = [after, before].map((week) =>
+    week
       .toSorted(byWeekday)
       .map(({ weekday, startMin, endMin, work }) => ({ weekday, startMin, endMin, work })),
-  };
+  );
+  return { rules, from };
 }

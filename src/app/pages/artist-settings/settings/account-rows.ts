@@ -1,16 +1,16 @@
 import type { ArtistNotificationKey, SmartRule } from '../../../../../contract/settings.ts';
 import type { PaymentMethod } from '../../../../../contract/shared.ts';
+import { withMember } from '../../../domain/changes.ts';
 import { LOCALE_NAMES, LOCALES, type LocaleCode } from '../../../domain/locales.ts';
 import { PAYMENT_METHOD_LABELS } from '../../../domain/payment-methods.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { actionIntent, patch, saveFields, saveIntent, sheetIntent } from './intents.ts';
+import { actionIntent, patch, saveFields, saveIntent, saveList, sheetIntent } from './intents.ts';
 import {
   hoursOption,
   listRow,
   onPayment,
   option,
   selectRow,
-  withMember,
   type SettingsRow,
   type SettingsRowContext,
 } from './row-parts.ts';
@@ -66,7 +66,12 @@ export function paymentRows({ s: { payments, account } }: SettingsRowContext): S
       asks: (touch) =>
         touch.kind === 'chip-add'
           ? sheetIntent('methods', 'methods')
-          : saveFields('payments', { methods: methods.filter((method) => method !== touch.value) }),
+          : saveList(
+              'payments',
+              'methods',
+              methods,
+              methods.filter((method) => method !== touch.value),
+            ),
     },
     listRow('pay-link', {
       id: 'payLink',
@@ -147,12 +152,14 @@ export function notificationRows({ s: { notifications, payments } }: SettingsRow
         options: row.hours.map(hoursOption),
         value: String(notifications[setting]),
         asks: (touch) =>
-          saveFields(
-            'notifications',
-            touch.kind === 'toggle'
-              ? { smartRulesOff: withMember(smartRulesOff, rule, !touch.value) }
-              : { [setting]: Number(touch.value) },
-          ),
+          touch.kind === 'toggle'
+            ? saveList(
+                'notifications',
+                'smartRulesOff',
+                smartRulesOff,
+                withMember(smartRulesOff, rule, !touch.value),
+              )
+            : saveFields('notifications', { [setting]: Number(touch.value) }),
       };
     }
     const { key, sub } = row;
@@ -162,7 +169,7 @@ export function notificationRows({ s: { notifications, payments } }: SettingsRow
       id: `n:${key}`,
       label,
       ...(key === 'DEPOSIT_PAID' ? onPayment(payments, shown) : shown),
-      asks: ({ value }) => saveFields('notifications', { off: withMember(off, key, !value) }),
+      asks: ({ value }) => saveList('notifications', 'off', off, withMember(off, key, !value)),
     };
   });
   return [

@@ -1,16 +1,17 @@
+import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import type { BooksStatus } from '../../../../../contract/shared.ts';
+import { withMember } from '../../../domain/changes.ts';
 import { formatDayMonthLong } from '../../../domain/dates.ts';
 import { dateKeyToInstant, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { BOOKS_STATE_HELP } from '../../../ui/settings-row-model.ts';
-import { patch, saveFields, saveIntent, sheetIntent, type SettingsIntent } from './intents.ts';
+import { patch, saveFields, saveIntent, saveList, sheetIntent, type SettingsIntent } from './intents.ts';
 import {
   NONE,
   noonOf,
   numberOrNull,
   option,
   selectRow,
-  withMember,
   type SettingsRow,
   type SettingsRowContext,
 } from './row-parts.ts';
@@ -96,10 +97,12 @@ export function booksRows(context: SettingsRowContext): SettingsRow[] {
       sub: translate('Solo chi ha scelto di seguirti'),
       on: books.notifyFollowers,
       asks: ({ value }) => {
-        const fields = { smartRulesOff: withMember(notifications.smartRulesOff, 'BOOKS_OPENING', !value) };
-        return saveIntent('notifications', fields, (settings) =>
-          patch('books', { notifyFollowers: value })(patch('notifications', fields)(settings)),
-        );
+        const { smartRulesOff } = notifications;
+        const rules = withMember(smartRulesOff, 'BOOKS_OPENING', !value);
+        const save = saveList('notifications', 'smartRulesOff', smartRulesOff, rules);
+        const apply = (settings: ArtistSettings) =>
+          patch('books', { notifyFollowers: value })(save.apply(settings));
+        return { ...save, apply };
       },
     },
   ];

@@ -9,6 +9,7 @@ import type {
   PaymentSettingsPatch,
   RequestSettingsPatch,
 } from '../../../../../contract/settings.ts';
+import { changedFields, withListChanges } from '../../../domain/changes.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';
 import type { HoursWindow } from '../hours/week.ts';
 
@@ -120,4 +121,24 @@ export function saveFields<
   Target extends 'booking' | 'payments' | 'requests' | 'notifications' | 'account' | 'books',
 >(target: Target, fields: SettingsBodies[Target] & Partial<ArtistSettings[Target]>) {
   return saveIntent(target, fields, patch(target, fields));
+}
+
+interface SettingsLists {
+  readonly payments: 'methods';
+  readonly requests: 'lookingFor' | 'notAccepting';
+  readonly notifications: 'off' | 'smartRulesOff';
+}
+
+/** Saves what was added to a list or taken out of it, whatever else it holds by then. */
+export function saveList<Target extends keyof SettingsLists>(
+  target: Target,
+  key: SettingsLists[Target],
+  before: readonly string[],
+  after: readonly string[],
+) {
+  const body = changedFields({ [key]: before }, { [key]: after }) as SettingsBodies[Target];
+  return saveIntent(target, body, (settings) => {
+    const lists = settings[target] as unknown as Readonly<Record<string, readonly string[]>>;
+    return patch(target, { [key]: withListChanges(lists[key], before, after) } as object)(settings);
+  });
 }

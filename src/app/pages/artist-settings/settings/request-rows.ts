@@ -1,9 +1,10 @@
 import type { RequestFormField } from '../../../../../contract/settings.ts';
+import { changedFields, withMember } from '../../../domain/changes.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { CHIP_TITLES, type ChipField } from '../sheets/chips.ts';
-import { patch, saveFields, saveIntent, sheetIntent } from './intents.ts';
+import { patch, saveFields, saveIntent, saveList, sheetIntent } from './intents.ts';
 import {
   NONE,
   numberOrNull,
@@ -61,7 +62,12 @@ export function requestRows({ s: { requests } }: SettingsRowContext): SettingsRo
     asks: (touch) =>
       touch.kind === 'chip-add'
         ? sheetIntent('chip-add', id)
-        : saveFields('requests', { [id]: requests[id].filter((text) => text !== touch.value) }),
+        : saveList(
+            'requests',
+            id,
+            requests[id],
+            requests[id].filter((text) => text !== touch.value),
+          ),
   });
   return [
     { kind: 'head', id: 'h-accept', label: translate('Cosa accetto') },
@@ -128,14 +134,12 @@ export function requestRows({ s: { requests } }: SettingsRowContext): SettingsRo
       label: translate(label),
       required: !form.optional.includes(key),
       asks: ({ value: required }) => {
-        const formOptional = REQUEST_FORM_FIELDS.map((field) => field.key).filter((each) =>
-          each === key ? !required : form.optional.includes(each),
-        );
-        return saveIntent(
-          'requests',
-          { formOptional },
-          patch('requests', { form: { optional: formOptional } }),
-        );
+        const formOptional = withMember(form.optional, key, !required);
+        const body = changedFields({ formOptional: form.optional }, { formOptional });
+        return saveIntent('requests', body, (settings) => {
+          const optional = withMember(settings.requests.form.optional, key, !required);
+          return patch('requests', { form: { optional } })(settings);
+        });
       },
     })),
     { kind: 'head', id: 'h-reply', label: translate('Tempi di risposta') },

@@ -102,9 +102,3 @@ export function listRow(sheet: SettingsSheetKind, row: Omit<ListSettingRow, 'kin
 export function noonOf(day: DateKey, tz = DEFAULT_TIME_ZONE): Date {
   return dateKeyToInstant(tz, day, 720);
 }
-
-/** Appended at the end when it is to be there. */
-export function withMember<T>(list: readonly T[], member: T, isIn: boolean): T[] {
-  const others = list.filter((each) => each !== member);
-  return isIn ? [...others, member] : others;
-}

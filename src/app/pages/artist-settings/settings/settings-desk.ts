@@ -2,7 +2,7 @@ import { DOCUMENT, ErrorHandler, Injectable, computed, inject, signal } from '@a
 import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { wordedFailure } from '../../../core/http.ts';
+import { errorCode, wordedFailure } from '../../../core/http.ts';
 import { LocaleService } from '../../../core/locale.ts';
 import { GoogleAnswer } from '../../../core/native/google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
@@ -72,7 +72,9 @@ export class SettingsDesk {
       stored: () => this.saved.set(origin.group),
       failed: (error) => {
         const reason = wordedFailure(error, CHECK_CONNECTION, this.faults);
-        this.notSaved(reason, origin, () => this.run(intent, origin));
+        // What was changed elsewhere is read by now: the artist decides anew.
+        const isOutdated = errorCode(error) === 'STATE_CHANGED';
+        this.notSaved(reason, origin, isOutdated ? null : () => this.run(intent, origin));
       },
     });
   }
@@ -99,7 +101,7 @@ export class SettingsDesk {
     this.saved.set(null);
   }
 
-  private notSaved(reason: () => string, origin: SettingsOrigin, retry: () => void): void {
+  private notSaved(reason: () => string, origin: SettingsOrigin, retry: (() => void) | null): void {
     const text = (label: string) => `${translate('Non ho salvato «{label}».', { label })} ${reason()}`;
     this.saved.set(null);
     this.error.set({ ...origin, text, retry });

@@ -229,6 +229,20 @@ describe('new hours', () => {
     );
   });
 
+  it('that are meant for the usual days leave alone one that has others by now', async () => {
+    const { rules } = SETTINGS.availability;
+    const wednesdayLater = rules.map((rule) => (rule.weekday === 3 ? { ...rule, startMin: 840 } : rule));
+    server
+      .on('GET /studio/settings', SETTINGS, settingsWith({ availability: { rules: wednesdayLater } }))
+      .on('POST /studio/calendar/schedule/check-week', { outside: [] })
+      .on('PUT /studio/calendar/schedule', rules);
+    const page = await open('disponibilita');
+    choose(page, 'Apertura', '11:00');
+    await vi.waitFor(() => expect(writes().at(-1)).toBe('PUT /studio/calendar/schedule'));
+    const saved = server.bodies.at(-1) as { rules: typeof rules };
+    expect(saved.rules.map(({ startMin }) => startMin)).toEqual([660, 660, 840, 660, 660]);
+  });
+
   it('of single days are set in their sheet', async () => {
     server
       .on('POST /studio/calendar/schedule/check-week', 0, { outside: [] })
@@ -246,19 +260,18 @@ describe('new hours', () => {
   });
 });
 
-it('names who comes on days off, and replaces these once, however often the old ones stay', async () => {
+it('names who comes on days off, and changes of these what was changed', async () => {
   const old = { id: 'old', startsOn: '2026-08-01', endsOn: '2026-08-10', note: null };
   const visit = (firstName: string, day: number) => ({
     ...{ appointmentId: firstName, client: { firstName, lastInitial: 'R' }, projectWord: null },
     ...{ startsAt: `2026-08-${day}T08:00:00.000Z`, endsAt: `2026-08-${day}T10:00:00.000Z` },
   });
-  const added = (id: string) => ({ ...old, id, note: 'Ferie' });
+  // Moved on another device meanwhile.
+  const changed = { ...old, startsOn: '2026-08-03', note: 'Ferie' };
   server
     .on('GET /studio/settings', settingsWith({ availability: { unavailable: [old] } }))
     .on('POST /studio/calendar/schedule/check-week', { outside: [visit('Marta', 10), visit('Ugo', 11)] })
-    .on('POST /studio/unavailable', added('first'), added('second'))
-    .on('DELETE /studio/unavailable/old', 0, null)
-    .on('DELETE /studio/unavailable/first', null);
+    .on('PATCH /studio/unavailable/old', 0, changed);
   const page = await open('disponibilita');
   await page.tap('Modifica: Non disponibile');
   await page.fill('Ferie', 'Ferie');
@@ -267,12 +280,8 @@ it('names who comes on days off, and replaces these once, however often the old 
   expect([booked.includes('Marta R.'), booked.includes('Ugo R.')]).toEqual([true, false]);
   expect(problems).toEqual(['Non ho salvato il periodo. Riprova.']);
   await page.tap('Salva il periodo');
-  expect(writes().slice(3)).toEqual([
-    'POST /studio/unavailable',
-    'DELETE /studio/unavailable/first',
-    'DELETE /studio/unavailable/old',
-  ]);
-  expect(shown()?.availability.unavailable).toEqual([added('second')]);
+  expect(server.bodies.at(-1)).toEqual({ note: 'Ferie' });
+  expect(shown()?.availability.unavailable).toEqual([changed]);
 });
 
 it('keeps the last day of a guest spot when the first one changes', async () => {
@@ -295,6 +304,36 @@ it('keeps the last day of a guest spot when the first one changes', async () => 
     endsAt: '2027-01-14T19:00:00.000Z',
   });
 });
+
+it('sends of a guest spot what was changed in it', async () => {
+  const spot = {
+    ...{ id: 'g1', kind: 'GUEST_SPOT' as const, title: 'Guest spot a Bologna', city: 'Bologna', venue: null },
+    ...{ startsAt: '2027-01-11T08:30:00.000Z', endsAt: '2027-01-14T19:00:00.000Z' },
+    ...{ walkIns: false, flashOnly: false },
+  };
+  server
+    .on('GET /studio/settings', settingsWith({ availability: { guestSpots: [spot] } }))
+    .on('PATCH /studio/settings/windows/g1', SETTINGS);
+  const page = await open('disponibilita');
+  await page.tap('Modifica: Bologna');
+  await page.fill('Bologna', 'Modena');
+  await page.submit();
+  expect(server.bodies.at(-1)).toEqual({ title: 'Guest spot a Modena', city: 'Modena' });
+});
+
+it.each(['Esci dagli altri dispositivi', 'Cambia password'])(
+  'offers at «%s» to shut the calendar’s address too',
+  async (row) => {
+    server.on('POST /studio/calendar/feed/rotate', LINK);
+    const page = await open('account');
+    await page.tap(row);
+    expect(page.text()).toContain('Il link del calendario resta valido');
+    await page.tap('Rigenera il link');
+    await page.tap('Tocca ancora per rigenerarlo');
+    expect(writes()).toEqual(['POST /studio/calendar/feed/rotate']);
+    expect(page.text()).toContain('il link di prima non funziona più');
+  },
+);
 
 it('makes a new address for the feed at the second tap', async () => {
   const renewed = { ...LINK, feedUrl: 'https://vellora.example/api/calendars/new.ics' };

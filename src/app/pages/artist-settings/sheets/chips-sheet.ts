@@ -7,7 +7,7 @@ import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { saveFields } from '../settings/intents.ts';
+import { saveList } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { CHIP_TITLES, chipSuggestions, withChip, type ChipField } from './chips.ts';
 
@@ -82,7 +82,8 @@ export class ChipsSheet {
   }
 
   protected addChip(text: string): void {
-    const list = withChip(this.chipList(), text);
-    if (list !== this.chipList()) this.desk.save(saveFields('requests', { [this.field()]: [...list] }));
+    const before = this.chipList();
+    const list = withChip(before, text);
+    if (list !== before) this.desk.save(saveList('requests', this.field(), before, list));
   }
 }

@@ -7,7 +7,7 @@ import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { paymentMethodLabel } from '../settings/account-rows.ts';
-import { saveFields } from '../settings/intents.ts';
+import { saveList } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
 @Component({
@@ -43,6 +43,6 @@ export class MethodsSheet {
   protected readonly label = paymentMethodLabel;
 
   protected addMethod(method: PaymentMethod): void {
-    this.desk.save(saveFields('payments', { methods: [...this.methods(), method] }));
+    this.desk.save(saveList('payments', 'methods', this.methods(), [...this.methods(), method]));
   }
 }

@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { PAY_NOTE_MAX } from '../../../../../contract/limits.ts';
-import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import type { ArtistSettings, PaymentSettings } from '../../../../../contract/settings.ts';
+import { changedFields } from '../../../domain/changes.ts';
 import { Button } from '../../../ui/button.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
@@ -66,7 +67,7 @@ import { normalizePayLink, payLinkValid } from './pay-link.ts';
       </div>
       <button type="submit" vl-button="primary-md" block [disabled]="!linkOk()">{{ 'Salva' | tr }}</button>
       @if (settings().payments.link) {
-        <button type="button" vl-button="text" class="danger" (click)="store(null, settings().payments.note)">
+        <button type="button" vl-button="text" class="danger" (click)="store({ link: null })">
           {{ 'Togli il link' | tr }}
         </button>
       }
@@ -78,8 +79,13 @@ export class PayLinkSheet {
   readonly settings = input.required<ArtistSettings>();
 
   private readonly desk = inject(SettingsDesk);
-  protected readonly text = typed(() => this.settings().payments.link ?? '');
-  protected readonly note = typed(() => this.settings().payments.note ?? '');
+  /** As it was when the sheet was opened. */
+  private readonly before = typed(() => {
+    const { link, note } = this.settings().payments;
+    return { link, note };
+  });
+  protected readonly text = typed(() => this.before().link ?? '');
+  protected readonly note = typed(() => this.before().note ?? '');
   /** The note also helps those who pay in another way, and can be taken back without a link. */
   protected readonly linkOk = computed(
     () =>
@@ -91,11 +97,13 @@ export class PayLinkSheet {
 
   protected saveLink(event: Event): void {
     event.preventDefault();
-    if (this.linkOk()) this.store(normalizePayLink(this.text()) || null, this.note().trim() || null);
+    if (!this.linkOk()) return;
+    const after = { link: normalizePayLink(this.text()) || null, note: this.note().trim() || null };
+    this.store(changedFields(this.before(), after));
   }
 
-  protected store(link: string | null, note: string | null): void {
-    this.desk.save(saveFields('payments', { link, note }));
+  protected store(changes: Partial<Pick<PaymentSettings, 'link' | 'note'>>): void {
+    this.desk.save(saveFields('payments', changes));
     this.desk.closeSheet();
   }
 }

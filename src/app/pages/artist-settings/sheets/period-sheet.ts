@@ -1,11 +1,11 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
 import type { UnavailablePeriod } from '../../../../../contract/calendar.ts';
 import { PERIOD_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { changedFields } from '../../../domain/changes.ts';
 import { toDateKey } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -105,16 +105,18 @@ export class PeriodSheet {
       );
     return outsideRows(meanwhile ?? [], tz);
   });
-  /** What the new period takes the place of, with those that an earlier try has left behind. */
-  private replaced: string[] = [];
 
   protected savePeriod(event: Event): void {
     event.preventDefault();
     if (this.problem() || this.sending.busy()) return;
-    const old = this.editingPeriod()?.id;
-    this.sending.send(this.replace(old), {
+    const old = this.editingPeriod();
+    const period = { startsOn: this.from(), endsOn: this.to(), note: this.note().trim() };
+    const request = old
+      ? this.api.updateUnavailableDays(old.id, changedFields({ ...old, note: old.note ?? '' }, period))
+      : this.api.addUnavailableDays(period);
+    this.sending.send(request, {
       fallback: msg('Non ho salvato il periodo. Riprova.'),
-      stored: (period) => this.show((periods) => [...periods.filter(({ id }) => id !== old), period]),
+      stored: (saved) => this.show((periods) => [...periods.filter(({ id }) => id !== saved.id), saved]),
       done: () => this.desk.closeSheet(),
     });
   }
@@ -125,17 +127,6 @@ export class PeriodSheet {
       stored: () => this.show((periods) => periods.filter((period) => period.id !== id)),
       done: () => this.desk.closeSheet(),
     });
-  }
-
-  private async replace(old: string | undefined): Promise<UnavailablePeriod> {
-    const note = this.note().trim();
-    const body = { startsOn: this.from(), endsOn: this.to(), ...(note && { note }) };
-    const period = await firstValueFrom(this.api.addUnavailableDays(body));
-    const gone = [...this.replaced, ...(old ? [old] : [])];
-    // Should one of them stay, the next try begins with a period of its own.
-    this.replaced.push(period.id);
-    for (const id of gone) await firstValueFrom(this.api.removeUnavailableDays(id));
-    return period;
   }
 
   private show(change: (periods: readonly UnavailablePeriod[]) => UnavailablePeriod[]): void {

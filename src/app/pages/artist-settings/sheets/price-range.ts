@@ -1,5 +1,6 @@
 import { PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { changedFields, withChanges } from '../../../domain/changes.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { translate } from '../../../domain/translate.ts';
 import { patch, saveIntent, type SaveIntent } from '../settings/intents.ts';
@@ -39,15 +40,17 @@ export function priceRangeProblem(fields: PriceFields): { field: keyof PriceFiel
   };
 }
 
-/** Null when there is a problem, or nothing new. */
-export function priceRangeIntent({ requests }: ArtistSettings, fields: PriceFields): SaveIntent | null {
+/** Null when there is a problem, or nothing new. `settings` are those with which the fields began. */
+export function priceRangeIntent(settings: ArtistSettings, fields: PriceFields): SaveIntent | null {
   if (priceRangeProblem(fields)) return null;
-  const [minCents, maxCents] = [fields.min, fields.max].map((typed) => Number(parseEuros(typed)) * 100);
-  const { priceRange } = requests;
-  if (minCents === priceRange.minCents && maxCents === priceRange.maxCents) return null;
-  return saveIntent(
-    'requests',
-    { priceMinCents: minCents, priceMaxCents: maxCents },
-    patch('requests', { priceRange: { minCents, maxCents } }),
-  );
+  const [before, after] = [priceRangeFields(settings), fields].map(({ min, max }) => ({
+    minCents: Number(parseEuros(min)) * 100,
+    maxCents: Number(parseEuros(max)) * 100,
+  }));
+  const { minCents: priceMinCents, maxCents: priceMaxCents } = changedFields(before, after);
+  if (priceMinCents === undefined && priceMaxCents === undefined) return null;
+  return saveIntent('requests', { priceMinCents, priceMaxCents }, (settings) => {
+    const priceRange = withChanges(settings.requests.priceRange, before, after);
+    return patch('requests', { priceRange })(settings);
+  });
 }

@@ -62,9 +62,10 @@ export class PriceSheet {
     { field: 'min', label: msg('Da (€)') },
     { field: 'max', label: msg('A (€)') },
   ] as const;
-  protected readonly fields = typed(() => priceRangeFields(this.settings()));
+  private readonly before = typed(() => this.settings());
+  protected readonly fields = typed(() => priceRangeFields(this.before()));
   protected readonly priceIssue = computed(() => priceRangeProblem(this.fields()));
-  protected readonly priceIntent = computed(() => priceRangeIntent(this.settings(), this.fields()));
+  protected readonly priceIntent = computed(() => priceRangeIntent(this.before(), this.fields()));
 
   protected type(field: keyof PriceFields, value: string): void {
     this.fields.update((fields) => ({ ...fields, [field]: value }));

@@ -61,7 +61,7 @@ describe('a price range', () => {
     expect(priceRangeIntent(SETTINGS, { min: '100', max: '800' })).toBeNull();
     expect(priceRangeIntent(SETTINGS, { min: '150', max: '800' })).toMatchObject({
       target: 'requests',
-      body: { priceMinCents: 15_000, priceMaxCents: 80_000 },
+      body: { priceMinCents: 15_000 },
     });
   });
 });

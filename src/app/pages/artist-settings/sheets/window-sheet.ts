@@ -4,7 +4,8 @@ import { CITY_MAX, WORKPLACE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings, WorkWindowBody } from '../../../../../contract/settings.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Sending } from '../../../core/sending.ts';
-import { dateKeyToInstant, toDateKey } from '../../../domain/day-keys.ts';
+import { changedFields } from '../../../domain/changes.ts';
+import { dateKeyToInstant, toDateKey, type DateKey } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -19,6 +20,16 @@ import { DEFAULT_HOURS_WINDOW } from '../hours/week.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { DayRange, rangeProblem } from './day-range.ts';
+
+interface WindowForm {
+  readonly name: string;
+  readonly city: string;
+  readonly venue: string;
+  readonly from: DateKey | '';
+  readonly to: DateKey | '';
+  readonly walkIns: boolean;
+  readonly flashOnly: boolean;
+}
 
 /** Days on which the artist works away: as a guest in another studio, or at a convention. */
 @Component({
@@ -41,15 +52,26 @@ export class WindowSheet {
     const { guestSpots, conventions } = this.settings().availability;
     return [...guestSpots, ...conventions].find(({ id }) => id === this.itemId()) ?? null;
   });
-  protected readonly name = typed(() => (this.isConvention() ? (this.editingWindow()?.title ?? '') : ''));
-  protected readonly city = typed(() => this.editingWindow()?.city ?? '');
-  protected readonly venue = typed(() => this.editingWindow()?.venue ?? '');
-  protected readonly from = typed(() => this.dayOf(this.editingWindow()?.startsAt));
-  protected readonly to = typed(() =>
-    this.dayOf(this.editingWindow()?.endsAt ?? this.editingWindow()?.startsAt),
-  );
-  protected readonly walkIns = typed(() => this.editingWindow()?.walkIns ?? false);
-  protected readonly flashOnly = typed(() => this.editingWindow()?.flashOnly ?? false);
+  /** What the fields begin with. */
+  private readonly before = typed<WindowForm>(() => {
+    const { title = '', city, venue, startsAt, endsAt, walkIns, flashOnly } = this.editingWindow() ?? {};
+    return {
+      name: this.isConvention() ? title : '',
+      city: city ?? '',
+      venue: venue ?? '',
+      from: this.dayOf(startsAt),
+      to: this.dayOf(endsAt ?? startsAt),
+      walkIns: walkIns ?? false,
+      flashOnly: flashOnly ?? false,
+    };
+  });
+  protected readonly name = typed(() => this.before().name);
+  protected readonly city = typed(() => this.before().city);
+  protected readonly venue = typed(() => this.before().venue);
+  protected readonly from = typed(() => this.before().from);
+  protected readonly to = typed(() => this.before().to);
+  protected readonly walkIns = typed(() => this.before().walkIns);
+  protected readonly flashOnly = typed(() => this.before().flashOnly);
   protected readonly problem = computed(() => rangeProblem(this.from(), this.to()));
   protected readonly windowReady = computed(
     () => !this.problem() && (this.isConvention() ? this.name() : this.city()).trim() !== '',
@@ -58,9 +80,19 @@ export class WindowSheet {
   protected saveWindow(event: Event): void {
     event.preventDefault();
     if (!this.windowReady()) return;
-    const body = this.body();
+    const body = this.bodyOf({
+      name: this.name(),
+      city: this.city(),
+      venue: this.venue(),
+      from: this.from(),
+      to: this.to(),
+      walkIns: this.walkIns(),
+      flashOnly: this.flashOnly(),
+    });
     const edited = this.editingWindow();
-    const request = edited ? this.api.updateWindow(edited.id, body) : this.api.addWindow(body);
+    const request = edited
+      ? this.api.updateWindow(edited.id, changedFields(this.bodyOf(this.before()), body))
+      : this.api.addWindow(body);
     this.send(request, msg('Non ho salvato le date. Riprova.'));
   }
 
@@ -77,19 +109,20 @@ export class WindowSheet {
     });
   }
 
-  private body(): WorkWindowBody {
+  private bodyOf(form: WindowForm): WorkWindowBody {
     const isConvention = this.isConvention();
-    const city = this.city().trim();
+    const city = form.city.trim();
     const { startMin, endMin } = this.settings().availability.window ?? DEFAULT_HOURS_WINDOW;
-    const at = (day: string, minute: number) => dateKeyToInstant(this.desk.tz(), day, minute).toISOString();
+    const at = (day: string, minute: number) =>
+      day ? dateKeyToInstant(this.desk.tz(), day, minute).toISOString() : null;
     return {
       kind: isConvention ? 'CONVENTION' : 'GUEST_SPOT',
-      title: isConvention ? this.name().trim() : `Guest spot a ${city}`,
+      title: isConvention ? form.name.trim() : `Guest spot a ${city}`,
       city: city || null,
-      venue: this.venue().trim() || null,
-      startsAt: at(this.from(), startMin),
-      endsAt: at(this.to(), endMin),
-      ...(isConvention && { walkIns: this.walkIns(), flashOnly: this.flashOnly() }),
+      venue: form.venue.trim() || null,
+      startsAt: at(form.from, startMin),
+      endsAt: at(form.to, endMin),
+      ...(isConvention && { walkIns: form.walkIns, flashOnly: form.flashOnly }),
     };
   }
 

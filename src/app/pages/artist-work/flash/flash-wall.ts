@@ -133,7 +133,7 @@ export class FlashWall {
     const place = this.archived.value()?.findIndex(({ id }) => id === design.id) ?? 0;
     this.takeOut(design);
     this.change((designs) => insertAtIndex(designs, withFlashStatus(design, 'SOLD'), index));
-    await this.move(design, 'SOLD', (reason) => {
+    await this.move(withFlashStatus(design, 'ARCHIVED'), 'SOLD', (reason) => {
       this.putAway(design, place);
       this.fail(msg('Non ho rimesso «{title}» tra i venduti: {reason}'), design, reason);
     });
@@ -163,12 +163,12 @@ export class FlashWall {
   }
 
   private async send(
-    { id }: Flash,
+    { id, status: from }: Flash,
     status: FlashStatus,
     failed: (reason: () => string) => void,
   ): Promise<boolean> {
     try {
-      const answer = await firstValueFrom(this.api.setFlashStatus(id, status));
+      const answer = await firstValueFrom(this.api.setFlashStatus(id, { status, from }));
       this.change((designs) => replaceById(designs, answer));
       return true;
     } catch (error) {

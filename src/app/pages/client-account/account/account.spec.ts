@@ -118,7 +118,7 @@ it('signs other devices out, one or all', async () => {
   expect([rows(page)[3], page.find('Esci dagli altri')]).toEqual(['Dispositivi1 attivo', undefined]);
 });
 
-it('saves the whole choice of notifications, and shows what is stored when that fails', async () => {
+it('saves what was chosen among the notifications, and shows what is stored when that fails', async () => {
   const stored = (...off: string[]) => ({
     items: [...off.map((key) => ({ key, on: false })), { key: 'LATER', on: true }],
     on: 6 - off.length,
@@ -131,11 +131,14 @@ it('saves the whole choice of notifications, and shows what is stored when that 
   await page.tap('Cosa mi avvisa');
   expect(rows(page)[6]).toBe('Cosa mi avvisa4 su 6');
   await page.tap('I miei avvisi');
-  expect(server.bodies.at(-1)).toEqual({ off: ['NEW_MESSAGE', 'ALERT_MATCH', 'NEWS'] });
+  expect(server.bodies.at(-1)).toEqual({
+    off: ['NEW_MESSAGE', 'NEWS', 'ALERT_MATCH'],
+    from: { off: ['NEW_MESSAGE', 'NEWS'] },
+  });
   expect(page.textsOf('[role=alert]')[0]).toContain('La scelta non si è salvata.');
   expect(rows(page)[6]).toBe('Cosa mi avvisa4 su 6');
   await page.tap('Nuovi messaggi');
-  expect(server.bodies.at(-1)).toEqual({ off: ['NEWS'] });
+  expect(server.bodies.at(-1)).toEqual({ off: ['NEWS'], from: { off: ['NEW_MESSAGE', 'NEWS'] } });
   expect([rows(page)[6], page.textsOf('[role=alert]')]).toEqual(['Cosa mi avvisa5 su 6', []]);
 });
 

@@ -8,6 +8,7 @@ import type {
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Wishes } from '../../../core/wishes.ts';
+import { withMember } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Failure } from '../../../ui/failure.ts';
 import { ListGroup, ListRow } from '../../../ui/list-row.ts';
@@ -16,9 +17,6 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type NotificationItem, countNotifications, notificationItems } from './notification-choices.ts';
-
-/** All choices are saved together, so each change takes the place of the one before. */
-const CHOICES = 'choices';
 
 @Component({
   selector: 'vl-account-notifications-sheet',
@@ -69,20 +67,31 @@ export class AccountNotificationsSheet {
     () => this.api.notificationSettings().pipe(tap((settings) => this.count(notificationItems(settings)))),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly wishes = new Wishes<NotificationItem[]>();
-  protected readonly items = computed(
-    () => this.wishes.of(CHOICES) ?? notificationItems(this.settings.value()),
+  protected readonly wishes = new Wishes<boolean>();
+  protected readonly items = computed(() =>
+    notificationItems(this.settings.value()).map((item) => ({
+      ...item,
+      on: this.wishes.of(item.key) ?? item.on,
+    })),
   );
 
   protected set(key: ClientNotificationKind, on: boolean): void {
-    const items = this.items().map((item) => (item.key === key ? { ...item, on } : item));
-    const off = items.filter((item) => !item.on).map((item) => item.key);
-    this.count(items);
-    this.wishes.send(CHOICES, items, this.api.saveNotificationSettings({ off }), {
-      stored: (settings) => this.settings.set(settings),
+    const before = this.items().flatMap((item) => (item.on ? [] : item.key));
+    const off = withMember(before, key, !on);
+    this.wishes.send(key, on, this.api.saveNotificationSettings({ off, from: { off: before } }), {
+      // Other choices may be on their way, and answered in any order.
+      stored: (answer) =>
+        this.settings.update((settings) => ({
+          ...settings,
+          items: [
+            ...settings.items.filter((item) => item.key !== key),
+            ...answer.items.filter((item) => item.key === key),
+          ],
+        })),
       fallback: msg('La scelta non si è salvata. Controlla la connessione e riprova.'),
       failed: () => this.count(this.items()),
     });
+    this.count(this.items());
   }
 
   /** The row behind the sheet says it too. */

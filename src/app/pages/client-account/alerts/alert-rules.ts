@@ -2,7 +2,7 @@ import { ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
-import { httpStatus, wordedFailure } from '../../../core/http.ts';
+import { httpStatus, isMissingError, wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -56,6 +56,8 @@ export class AlertRules {
       stored: (stored) => this.put(stored),
       fallback,
       failed: (error, text) => {
+        // Deleted on another device: it leaves the list, which is read again.
+        if (isMissingError(error)) return;
         const retry = () => this.setActive(rule, active);
         this.error.set({ text, ...(httpStatus(error) !== 400 && { retry }) });
       },

@@ -45,6 +45,14 @@ it('goes back to what the server holds when two quick changes fail', async () =>
   expect(page.text()).toContain('L’avviso non si è riattivato. Riprova.');
 });
 
+it('lets a rule go that was deleted on another device', async () => {
+  server.on('GET /alerts', [radar, books], [books]).on('PATCH /alerts/r1', 404);
+  const page = await open();
+  flip(page, 'Blackwork');
+  await page.settle();
+  expect([page.find('Blackwork'), page.textsOf('[role=alert]')]).toEqual([undefined, []]);
+});
+
 describe('a deleted rule', () => {
   const remove = async (page: Page, title: string) => {
     await page.tap(title);

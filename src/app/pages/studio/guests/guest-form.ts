@@ -1,6 +1,7 @@
 import { GUEST_LIMITS } from '../../../../../contract/limits.ts';
 import type { Instant } from '../../../../../contract/shared.ts';
-import type { GuestBody, StudioGuest, WorkKind } from '../../../../../contract/studio-team.ts';
+import type { GuestBody, GuestPatch, StudioGuest, WorkKind } from '../../../../../contract/studio-team.ts';
+import { changedFields } from '../../../domain/changes.ts';
 import { type DateKey, dateKeyToInstant, toDateKey } from '../../../domain/day-keys.ts';
 import { WORK_KINDS } from '../../../domain/studio-options.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -70,11 +71,9 @@ export function guestProblems({ name, email, from, to }: GuestForm, editing: boo
   return problems;
 }
 
-/** Whether saving would change anything. */
-export function guestChanged(form: GuestForm, guest: StudioGuest, zone: string): boolean {
-  const written = ({ email: _, ...rest }: GuestForm) =>
-    JSON.stringify({ ...rest, name: rest.name.trim(), city: rest.city.trim() });
-  return written(form) !== written(guestForm(guest, zone));
+/** Only what was changed. Blanks around a text are no change. */
+export function guestPatch(form: GuestForm, guest: StudioGuest, zone: string): GuestPatch {
+  return changedFields(guestBody(guestForm(guest, zone), zone, guest), guestBody(form, zone, guest));
 }
 
 const LAST_MINUTE = 23 * 60 + 59;

@@ -24,9 +24,9 @@ import {
   type GuestForm,
   type GuestProblem,
   guestBody,
-  guestChanged,
   guestDateMins,
   guestForm,
+  guestPatch,
   guestProblems,
   toggleGuestWork,
 } from './guest-form.ts';
@@ -87,7 +87,7 @@ export class AddGuestSheet {
   protected readonly canSave = computed(() => {
     const [form, guest] = [this.form(), this.guest()];
     if (this.isBusy() || this.allProblems().length || !form.from || !form.to) return false;
-    return !guest || guestChanged(form, guest, this.timezone());
+    return !guest || Object.keys(guestPatch(form, guest, this.timezone())).length > 0;
   });
   protected readonly firstDays = computed(() =>
     guestDateMins(this.form(), this.today(), this.guest(), this.timezone()),
@@ -116,10 +116,10 @@ export class AddGuestSheet {
     event.preventDefault();
     if (!this.canSave()) return;
     const guest = this.guest();
-    const body = guestBody(this.form(), this.timezone(), guest);
+    const [form, zone] = [this.form(), this.timezone()];
     const request = guest
-      ? this.api.updateGuest(this.studioId(), guest.id, body)
-      : this.api.addGuest(this.studioId(), body);
+      ? this.api.updateGuest(this.studioId(), guest.id, guestPatch(form, guest, zone))
+      : this.api.addGuest(this.studioId(), guestBody(form, zone, null));
     this.removing.forgive();
     this.saving.send(request, {
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),

@@ -6,9 +6,9 @@ import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studio-options.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import {
   guestBody,
-  guestChanged,
   guestDateMins,
   guestForm,
+  guestPatch,
   guestProblems,
   toggleGuestWork,
 } from './guest-form.ts';
@@ -73,8 +73,11 @@ it.each<[Partial<typeof form>, boolean, string[]]>([
 });
 
 it('knows a change from a blank', () => {
-  expect(guestChanged({ ...form, name: 'Luka ', email: 'altro' }, luka, ROME)).toBe(false);
-  expect(guestChanged({ ...form, works: toggleGuestWork(form.works, 'FLASH') }, luka, ROME)).toBe(true);
+  expect(guestPatch({ ...form, name: 'Luka ', email: 'altro' }, luka, ROME)).toEqual({});
+  expect(guestPatch({ ...form, works: toggleGuestWork(form.works, 'FLASH') }, luka, ROME)).toEqual({
+    works: ['CUSTOM', 'FLASH', 'WALK_IN'],
+    from: { works: ['CUSTOM', 'WALK_IN'] },
+  });
 });
 
 it('offers no days before today but those that have begun', () => {

@@ -26,8 +26,8 @@ it('keeps the newest tap on a switch, in whatever order the answers come', async
     new FakeServer().on(
       SAVE,
       first.promise,
-      withSwitches({ sharedCalendar: true }),
       other.promise,
+      withSwitches({ sharedCalendar: true }),
       withSwitches({ guestManagement: false }),
     ),
   );
@@ -39,8 +39,8 @@ it('keeps the newest tap on a switch, in whatever order the answers come', async
   await page.settle();
   expect(page.sent()).toEqual([
     { sharedCalendar: false },
-    { sharedCalendar: true },
     { stationsEnabled: true },
+    { sharedCalendar: true },
   ]);
   expect([page.isOn('Calendario condiviso'), page.isOn('Postazioni')]).toEqual(['true', 'false']);
   expect(page.textsOf('[role=alert]')[0]).toContain('Non salvato');
@@ -48,24 +48,25 @@ it('keeps the newest tap on a switch, in whatever order the answers come', async
   expect(page.textsOf('[role=alert]')).toEqual([]);
 });
 
-it('sends the notifications one after the other, each time all of them', async () => {
-  const first = Promise.withResolvers();
-  const page = await open(
-    new FakeServer().on(SAVE, first.promise, 500, without('NEW_REQUEST', 'ARTIST_ASSIGNED')),
-  );
-  await page.press('Nuova richiesta');
+it('sends of the notifications the one that was flipped, and takes no other from its answer', async () => {
+  const answers = [1, 2, 3].map(() => Promise.withResolvers());
+  const page = await open(new FakeServer().on(SAVE, ...answers.map(({ promise }) => promise)));
   await page.press('Guest in arrivo');
   await page.press('Artista assegnato');
-  expect(page.sent()).toEqual([{ notificationsOff: ['NEW_REQUEST'] }]);
-  first.resolve(without('NEW_REQUEST'));
+  await page.press('Nuova richiesta');
+  expect(page.sent()[1]).toEqual({
+    notificationsOff: ['GUEST_ARRIVING', 'ARTIST_ASSIGNED'],
+    from: { notificationsOff: ['GUEST_ARRIVING'] },
+  });
+  // The older answer comes last.
+  answers[1].resolve(without('GUEST_ARRIVING', 'ARTIST_ASSIGNED'));
+  await new Promise((resolve) => setTimeout(resolve));
+  answers[0].resolve(without('GUEST_ARRIVING'));
+  answers[2].resolve(500);
   await page.settle();
-  expect(page.sent().slice(1)).toEqual([
-    { notificationsOff: ['NEW_REQUEST', 'GUEST_ARRIVING', 'ARTIST_ASSIGNED'] },
-    { notificationsOff: ['NEW_REQUEST', 'ARTIST_ASSIGNED'] },
-  ]);
-  expect(['Nuova richiesta', 'Guest in arrivo', 'Artista assegnato'].map(page.isOn)).toEqual([
+  expect(['Guest in arrivo', 'Artista assegnato', 'Nuova richiesta'].map(page.isOn)).toEqual([
+    'false',
     'false',
     'true',
-    'false',
   ]);
 });

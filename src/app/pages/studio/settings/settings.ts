@@ -1,7 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
+import type { StudioNotificationKind } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Wishes } from '../../../core/wishes.ts';
+import { changedFields, withMember } from '../../../domain/changes.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
@@ -46,8 +47,6 @@ export class StudioSettingsPage {
     const studio = this.context.studio();
     return studio && wished(studioNotificationItems(studio.notificationsOff), this.notificationWishes);
   });
-  /** Each one sends the whole list of notifications, so they follow one another. */
-  private lastSave: Promise<unknown> = Promise.resolve();
 
   protected flipSwitch({ id, value }: ToggleChange): void {
     const patch = studioSettingPatch(id, value);
@@ -59,21 +58,21 @@ export class StudioSettingsPage {
   }
 
   protected flipNotification({ id, value }: ToggleChange): void {
-    const save = this.lastSave.then(() => {
-      // The list as it is by then, unless another studio is open.
-      const notificationsOff = this.off() ?? offAtTap ?? [];
-      return firstValueFrom(this.api.savePreferences(this.id(), { notificationsOff }));
-    });
-    this.lastSave = save.catch(() => undefined);
-    this.notificationWishes.send(id, value, save, {
-      stored: (answer) => this.context.store.take(answer, { notificationsOff: answer.notificationsOff }),
+    const kind = id as StudioNotificationKind;
+    const off = this.notifications()?.flatMap((item) => (item.on ? [] : item.id)) ?? [];
+    const patch = changedFields(
+      { notificationsOff: off },
+      { notificationsOff: withMember(off, kind, !value) },
+    );
+    this.notificationWishes.send(id, value, this.api.savePreferences(this.id(), patch), {
+      stored: (answer) => {
+        // Other kinds may be on their way, and answered in any order.
+        const known = this.context.studio()?.notificationsOff ?? [];
+        const notificationsOff = withMember(known, kind, answer.notificationsOff.includes(kind));
+        this.context.store.take({ ...answer, notificationsOff }, { notificationsOff });
+      },
       fallback: NOT_SAVED,
     });
-    const offAtTap = this.off();
-  }
-
-  private off() {
-    return this.notifications()?.flatMap(({ id, on }) => (on ? [] : id)) ?? null;
   }
 }
 

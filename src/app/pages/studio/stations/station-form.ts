@@ -1,4 +1,5 @@
-import type { Station, StationBody } from '../../../../../contract/studio-team.ts';
+import type { Station, StationPatch } from '../../../../../contract/studio-team.ts';
+import { changedFields } from '../../../domain/changes.ts';
 import { translate } from '../../../domain/translate.ts';
 
 type Named = Pick<Station, 'name'>;
@@ -18,13 +19,13 @@ export function stationForm({ name, label }: Pick<Station, 'name' | 'label'>): S
   return { name, label: label ?? '' };
 }
 
-export function stationBody({ name, label }: StationForm): StationBody {
-  return { name: name.trim(), label: label.trim() || null };
-}
-
-export function stationChanged(form: StationForm, station: Pick<Station, 'name' | 'label'>): boolean {
-  const [now, before] = [stationBody(form), stationBody(stationForm(station))];
-  return now.name !== before.name || now.label !== before.label;
+/** Only what was changed. Blanks around a text are no change. */
+export function stationPatch(form: StationForm, station: Pick<Station, 'name' | 'label'>): StationPatch {
+  const [before, after] = [stationForm(station), form].map(({ name, label }) => ({
+    name: name.trim(),
+    label: label.trim() || null,
+  }));
+  return changedFields(before, after);
 }
 
 const compared = ({ name }: Named) => name.trim().toLocaleLowerCase();

@@ -18,10 +18,9 @@ import { goneIsRemoved } from '../gone-is-removed.ts';
 import {
   nameTakenText,
   type StationForm,
-  stationBody,
-  stationChanged,
   stationForm,
   stationNameProblem,
+  stationPatch,
 } from './station-form.ts';
 import { stationRemovalNote } from './station-texts.ts';
 
@@ -54,8 +53,9 @@ export class StationSheet {
       (this.form().name === this.refused() ? nameTakenText() : null),
   );
   private readonly isBusy = computed(() => this.saving.busy() || this.removing.busy());
+  private readonly changes = computed(() => stationPatch(this.form(), this.station()));
   protected readonly canSave = computed(
-    () => !this.isBusy() && !this.problem() && stationChanged(this.form(), this.station()),
+    () => !this.isBusy() && !this.problem() && Object.keys(this.changes()).length > 0,
   );
 
   protected readonly id = uniqueId('station');
@@ -75,7 +75,7 @@ export class StationSheet {
     if (!this.canSave()) return;
     const form = this.form();
     this.removing.forgive();
-    this.saving.send(this.api.updateStation(this.studioId(), this.station().id, stationBody(form)), {
+    this.saving.send(this.api.updateStation(this.studioId(), this.station().id, this.changes()), {
       fallback: msg('Non siamo riusciti a salvarla. Controlla la connessione e riprova.'),
       done: (saved) => this.saved.emit(saved),
       failed: (error) => {

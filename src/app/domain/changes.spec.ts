@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest';
+import { changedFields, withChanges, withListChanges } from './changes.ts';
+
+it('sends of a form what was changed, and of a list also how it was before', () => {
+  const before = { bio: 'Linee', city: 'Roma', languages: ['Italiano'] };
+  expect(changedFields(before, { ...before, languages: ['Italiano', 'English'] })).toEqual({
+    languages: ['Italiano', 'English'],
+    from: { languages: ['Italiano'] },
+  });
+  expect(changedFields(before, { ...before })).toEqual({});
+});
+
+it.each([
+  [
+    'an addition beside a newer removal',
+    ['Nomi'],
+    ['Nomi', 'Viso'],
+    ['Nomi', 'Viso', 'Mani'],
+    ['Nomi', 'Mani'],
+  ],
+  ['a removal beside a newer addition', ['Nomi', 'Viso'], ['Nomi'], [], ['Viso']],
+  ['what was done there too', ['Nomi', 'Mani'], ['Nomi'], ['Nomi', 'Mani'], ['Nomi', 'Mani']],
+])('makes %s', (_case, now, before, after, expected) => {
+  expect(withListChanges(now, before, after)).toEqual(expected);
+});
+
+it('leaves alone the fields of a newer record that were not changed', () => {
+  const before = { bio: 'vecchia', city: 'Roma', languages: ['Italiano'] };
+  const now = { bio: 'nuova', city: 'Roma', languages: ['Italiano', 'English'] };
+  const after = { ...before, city: 'Milano', languages: ['Italiano', 'Deutsch'] };
+  expect(withChanges(now, before, after)).toEqual({
+    bio: 'nuova',
+    city: 'Milano',
+    languages: ['Italiano', 'English', 'Deutsch'],
+  });
+});
