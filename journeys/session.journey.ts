@@ -55,6 +55,7 @@ test('a page of the account gives way to the sign-in when the session ends elsew
   await tap(page, 'Esci');
   await expect(page).toHaveURL('/');
   await expect(other).toHaveURL(`/accedi?ritorno=${encodeURIComponent('/app/progetti')}`);
+  await expect(other.getByText('La tua sessione è stata chiusa: entra di nuovo.')).toBeVisible();
   await signIn(other, person.email);
   await expect(other).toHaveURL('/app/progetti');
 

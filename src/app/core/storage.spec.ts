@@ -55,7 +55,7 @@ describe('on a phone', () => {
     const set = vi.fn().mockRejectedValue(new Error('full'));
     const storage = start([{ provide: DEVICE_STORE, useValue: async () => ({ get, set }) }]);
     await Promise.all([storage.init(), storage.init()]);
-    expect(get).toHaveBeenCalledTimes(19);
+    expect(get).toHaveBeenCalledTimes(21);
     expect([storage.get(STORAGE_KEYS.locale), storage.get(STORAGE_KEYS.me)]).toEqual([null, 'x']);
     storage.set(STORAGE_KEYS.locale, 'de');
     await vi.waitFor(() => expect(set).toHaveBeenCalled());

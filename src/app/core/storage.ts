@@ -18,6 +18,8 @@ export const STORAGE_KEYS = {
   projectActive: 'vellora.project.active',
   projectLocal: 'vellora.project.local',
   walkinAsked: 'vellora.walkin.asked',
+  words: 'vellora.words',
+  messages: 'vellora.messages',
   wizardFindPassed: 'vellora.wizard.find-passed',
 } as const;
 

@@ -16,6 +16,7 @@ import { STORAGE_KEYS, StorageService } from '../storage.ts';
 import { NO_PERMISSIONS, permissionsForRole } from '../studio-permissions.ts';
 import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';
 import { forgetOwnedProjects } from './project-keys.ts';
+import { forgetWritten } from './written.ts';
 
 /** `unknown`: not resolved yet, or being resolved again. */
 export type SessionState = 'unknown' | 'authenticated' | 'anonymous';
@@ -72,6 +73,7 @@ export class AuthService {
   private readonly sessionState = signal<SessionState>('unknown');
   private readonly studioList = signal<StudioMembership[] | null>(null);
   private readonly greetedMark = signal(false);
+  private readonly endedMark = signal(false);
   private readonly eventStream = new Subject<SessionEvent>();
   private readonly endings = new Subject<void>();
 
@@ -96,6 +98,8 @@ export class AuthService {
   readonly events: Observable<SessionEvent> = this.eventStream.asObservable();
   /** The session has ended elsewhere, while this page was using it. */
   readonly ended: Observable<void> = this.endings.asObservable();
+  /** The last session wasn't ended on this page: whoever has to sign in again wonders why. */
+  readonly wasEnded = this.endedMark.asReadonly();
   readonly isAuthenticated = computed(() => this.state() === 'authenticated');
   readonly isArtist = computed(() => Boolean(this.user()?.artistSlug));
   readonly role = computed<SessionRole | null>(() => {
@@ -161,7 +165,7 @@ export class AuthService {
 
   /** Whether the session that has just begun will last: a browser that blocks cookies has lost it already. */
   async isKept(): Promise<boolean> {
-    if (this.platform.isNative() || this.document.cookie.includes(SESSION_MARK)) return true;
+    if (this.platform.isNative() || this.hasSessionMark()) return true;
     return (await this.refreshSession()) !== null;
   }
 
@@ -199,6 +203,8 @@ export class AuthService {
     this.turn++;
     this.forgetTokens();
     forgetOwnedProjects(this.storage);
+    forgetWritten(this.storage);
+    this.endedMark.set(false);
     if (!this.platform.isNative()) {
       this.storage.set(SIGNING_OUT, '1');
       this.storage.set(SIGNED_OUT, String(Date.now()));
@@ -305,9 +311,11 @@ export class AuthService {
       return null;
     }
     if (this.isGuess) return null;
+    const hadSession = this.hasSessionMark();
     const probe = await this.probeSession();
     if (probe?.user) return probe.user;
     if (probe && !probe.refreshable) {
+      if (hadSession) this.endedMark.set(true);
       forgetOwnedProjects(this.storage, { keepsDraft: true });
       return null;
     }
@@ -319,7 +327,11 @@ export class AuthService {
 
   /** Sessions that are older than the mark are known by the greeting. */
   private mayBeSignedIn(): boolean {
-    return this.greeted() || this.document.cookie.includes(SESSION_MARK);
+    return this.greeted() || this.hasSessionMark();
+  }
+
+  private hasSessionMark(): boolean {
+    return this.document.cookie.includes(SESSION_MARK);
   }
 
   /** Without network the app opens for the last known user; a renewal that was refused has removed them. */
@@ -345,6 +357,7 @@ export class AuthService {
     const native = this.platform.isNative();
     const refreshToken = this.storedRefreshToken();
     if (native && !refreshToken) return false;
+    const hadSession = native || this.hasSessionMark();
     try {
       const answer = await this.post<AuthResponse>('/auth/refresh', native ? { refreshToken } : {});
       if (turn !== this.turn) return false;
@@ -354,6 +367,7 @@ export class AuthService {
     } catch (error) {
       if (turn !== this.turn) return false;
       if (SESSION_OVER.includes(httpStatus(error) ?? 0)) {
+        if (hadSession) this.endedMark.set(true);
         this.forgetTokens();
         forgetOwnedProjects(this.storage, { keepsDraft: true });
         if (this.isAuthenticated()) this.endHere();
@@ -366,15 +380,20 @@ export class AuthService {
   private setUser(user: User, announce = false): void {
     const isOther = user.id !== this.user()?.id;
     this.userRecord.set(user);
+    this.endedMark.set(false);
     this.isGuess = false;
     if (this.platform.isNative()) this.storage.setJson(STORAGE_KEYS.me, user);
-    if (isOther) this.studioList.set(null);
+    if (isOther) {
+      this.studioList.set(null);
+      forgetWritten(this.storage, user.id);
+    }
     this.sessionState.set('authenticated');
     if (announce || isOther) this.eventStream.next('signed-in');
   }
 
   private endHere(): void {
     this.turn++;
+    this.endedMark.set(true);
     this.becomeAnonymous(true);
     this.endings.next();
   }

@@ -13,6 +13,7 @@ import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { Colleague } from '../../../../contract/requests.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { KeptWords, keptWords } from '../../core/kept-words.ts';
 import { Sending } from '../../core/sending.ts';
 import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
 import { msg } from '../../domain/translate.ts';
@@ -68,11 +69,13 @@ export class DeclineSheet implements OnInit {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
+  private readonly words = inject(KeptWords);
 
   protected readonly reasons = QUICK_DECLINE_REASONS;
   protected readonly maxNote = PASS_NOTE_MAX;
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
-  protected readonly note = signal('');
+  private readonly draftName = () => `decline/${this.requestIds().join()}`;
+  protected readonly note = keptWords(this.draftName, () => '');
   protected readonly suggest = signal(true);
   protected readonly passOn = signal(false);
   protected readonly passTo = signal<string | null>(null);
@@ -115,7 +118,10 @@ export class DeclineSheet implements OnInit {
       fallback: colleague
         ? msg('Non siamo riusciti a passarla. Controlla la connessione e riprova.')
         : msg('Non siamo riusciti a declinarla. Controlla la connessione e riprova.'),
-      stored: () => this.store.moved(ids, 'declinate'),
+      stored: () => {
+        this.words.forget(this.draftName());
+        this.store.moved(ids, 'declinate');
+      },
       done: () => this.done.emit({ kind, ids, reason, note, passedTo: colleague?.name ?? null }),
     });
   }

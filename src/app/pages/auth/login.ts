@@ -40,6 +40,7 @@ import {
   type AuthProblem,
   LANGUAGE_CHIPS,
   LEGAL_LINE,
+  SESSION_ENDED_TEXT,
   authCtaLabel,
   authProblemForStatus,
   googleProblem,
@@ -105,7 +106,9 @@ export class LoginPage {
       googleProblem(errore) ?? (errore === undefined ? (previous?.value ?? null) : null),
   });
 
-  protected readonly reason = computed(() => signInReason(this.ritorno()));
+  protected readonly reason = computed(() =>
+    this.auth.wasEnded() ? SESSION_ENDED_TEXT : signInReason(this.ritorno()),
+  );
   private readonly isInvitedAsArtist = computed(() =>
     /^\/studio\?invito=.*&ruolo=artista$/.test(this.ritorno() ?? ''),
   );

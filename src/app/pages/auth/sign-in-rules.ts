@@ -57,6 +57,8 @@ const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
   ['/app/avvisi', msg('Per vedere i tuoi avvisi entra, o crea un account.')],
 ];
 
+export const SESSION_ENDED_TEXT = msg('La tua sessione è stata chiusa: entra di nuovo.');
+
 /** Why somebody on the way to another page stands before the sign-in, as an Italian source text. */
 export function signInReason(ritorno = ''): string | undefined {
   return REASONS.find(([leadsTo]) => ritorno.startsWith(leadsTo))?.[1];

@@ -1,8 +1,9 @@
-import { Component, inject, input, output, signal } from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { QUESTION_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import type { AskPreset } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { KeptWords, keptWords } from '../../../core/kept-words.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ASK_PRESETS, askPresetText } from '../../../domain/request-answers.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -68,21 +69,26 @@ export class AskSheet {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
+  private readonly words = inject(KeptWords);
 
+  private readonly draftName = () => `question/${this.request().id}`;
+  private readonly draft = keptWords(this.draftName, () => ({
+    preset: DEFAULT_ASK_PRESET,
+    text: askPresetText(DEFAULT_ASK_PRESET),
+  }));
   protected readonly presets = ASK_PRESETS;
-  protected readonly preset = signal(DEFAULT_ASK_PRESET);
-  protected readonly text = signal(askPresetText(DEFAULT_ASK_PRESET));
+  protected readonly preset = computed(() => this.draft().preset);
+  protected readonly text = computed(() => this.draft().text);
   protected readonly sending = new Sending();
   /** There was nothing to send. */
   protected readonly empty = signal(false);
 
   protected choose(preset: AskPreset): void {
-    this.preset.set(preset);
-    this.write(askPresetText(preset));
+    this.write({ preset, text: askPresetText(preset) });
   }
 
   protected type(event: Event): void {
-    this.write((event.target as HTMLTextAreaElement).value);
+    this.write({ text: (event.target as HTMLTextAreaElement).value });
   }
 
   protected close(): void {
@@ -99,13 +105,16 @@ export class AskSheet {
     }
     this.sending.send(this.api.askDetail(this.request().id, { question, preset: this.preset() }), {
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
-      stored: () => this.store.invalidate(),
+      stored: () => {
+        this.words.forget(this.draftName());
+        this.store.invalidate();
+      },
       done: (detail) => this.sent.emit(detail),
     });
   }
 
-  private write(text: string): void {
-    this.text.set(text);
+  private write(change: { readonly preset?: AskPreset; readonly text: string }): void {
+    this.draft.update((draft) => ({ ...draft, ...change }));
     if (!this.empty()) return;
     this.empty.set(false);
     this.sending.forgive();

@@ -19,6 +19,7 @@ import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { type CalendarConflictError, calendarConflictError } from '../../../core/http.ts';
+import { KeptWords, keptWords } from '../../../core/kept-words.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
@@ -94,15 +95,32 @@ export class ProposalForm {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
+  private readonly words = inject(KeptWords);
   private readonly injector = inject(Injector);
   private readonly priceField = viewChild.required<ElementRef<HTMLInputElement>>('priceField');
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
 
-  protected readonly price = typed(() => priceText(this.request().proposal?.priceCents));
-  protected readonly hoursText = typed(() => hoursText(this.request().proposal?.estimatedHours));
+  /** One for each proposal that it follows: what was typed before a newer one doesn't stand in its place. */
+  private readonly draftName = typed(
+    () => `proposal/${this.request().id}/${this.request().proposal?.sentAt ?? ''}`,
+  );
+  protected readonly price = keptWords(
+    () => `${this.draftName()}/price`,
+    () => priceText(this.request().proposal?.priceCents),
+  );
+  protected readonly hoursText = keptWords(
+    () => `${this.draftName()}/hours`,
+    () => hoursText(this.request().proposal?.estimatedHours),
+  );
   protected readonly hours = computed(() => parseHours(this.hoursText()));
-  protected readonly sessions = typed<Sessions>(() => this.request().proposal?.sessions || 2);
-  protected readonly note = typed(() => this.request().proposal?.note ?? '');
+  protected readonly sessions = keptWords<Sessions>(
+    () => `${this.draftName()}/sessions`,
+    () => this.request().proposal?.sessions || 2,
+  );
+  protected readonly note = keptWords(
+    () => `${this.draftName()}/note`,
+    () => this.request().proposal?.note ?? '',
+  );
 
   protected readonly windows = new Reading(
     () => untracked(() => this.readWindows()),
@@ -279,7 +297,10 @@ export class ProposalForm {
     };
     this.sending.send(this.api.sendProposal(this.request().id, body), {
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
-      stored: () => this.store.invalidate(),
+      stored: () => {
+        this.words.forget(this.draftName());
+        this.store.invalidate();
+      },
       done: (detail) => this.sent.emit(detail),
       failed: (error) => {
         const clash = calendarConflictError(error);

@@ -25,6 +25,7 @@ const start = (day: number) => `2026-05-${day}T08:00:00.000Z`;
 let server: FakeServer;
 
 beforeEach(() => {
+  localStorage.clear();
   vi.useFakeTimers({ now: new Date('2026-05-04T10:00:00.000Z') });
   // Missing where nothing is drawn.
   Element.prototype.scrollIntoView = () => undefined;

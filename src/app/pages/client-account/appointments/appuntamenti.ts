@@ -8,6 +8,7 @@ import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
+import { keptWords } from '../../../core/kept-words.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -89,7 +90,10 @@ export class AppuntamentiPage {
   });
 
   protected readonly moveOpen = signal(false);
-  protected readonly moveText = signal('');
+  protected readonly moveText = keptWords(
+    () => 'move',
+    () => '',
+  );
   protected readonly moving = new Sending();
   protected readonly fileFailed = signal(false);
 
@@ -131,9 +135,9 @@ export class AppuntamentiPage {
     if (!next) return;
     this.moving.send(this.api.requestReschedule(next.id, text ? { text } : {}), {
       fallback: msg('Non siamo riusciti a inviare la richiesta. Riprova.'),
+      stored: () => this.moveText.set(''),
       done: () => {
         this.moveOpen.set(false);
-        this.moveText.set('');
         const asked = { ...next, rescheduleRequestedAt: new Date().toISOString() };
         this.list.update((list) => ({ ...list, next: asked }));
       },

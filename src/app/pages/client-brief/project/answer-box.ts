@@ -12,6 +12,7 @@ import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from '../../../../../contract/limits.t
 import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
+import { KeptWords, keptWords } from '../../../core/kept-words.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -19,7 +20,12 @@ import { Button } from '../../../ui/button.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { MessageDrafts } from '../../conversation/message-drafts.ts';
+
+interface AnswerDraft {
+  readonly text: string;
+  /** Addresses of photos that are uploaded already. */
+  readonly photos: readonly string[];
+}
 
 /** Answers an artist's question with words and photos. */
 @Component({
@@ -36,12 +42,12 @@ export class AnswerBox {
 
   private readonly projects = inject(ProjectsApi);
   private readonly media = inject(MediaApi);
-  private readonly drafts = inject(MessageDrafts);
+  private readonly words = inject(KeptWords);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
 
-  private readonly key = computed(() => `${this.token()}/${this.artistSlug()}/answer`);
-  protected readonly draft = computed(() => this.drafts.of(this.key()));
+  private readonly name = computed(() => `answer/${this.token()}/${this.artistSlug()}`);
+  protected readonly draft = keptWords<AnswerDraft>(this.name, () => ({ text: '', photos: [] }));
   protected readonly sending = new Sending<'photo' | 'answer'>();
   protected readonly invalid = signal(false);
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
@@ -49,7 +55,7 @@ export class AnswerBox {
 
   protected type(event: Event): void {
     const text = (event.target as HTMLInputElement).value;
-    this.draft().text.set(text);
+    this.draft.update((draft) => ({ ...draft, text }));
     if (!this.invalid() || !text.trim()) return;
     this.invalid.set(false);
     this.sending.forgive();
@@ -57,7 +63,7 @@ export class AnswerBox {
 
   protected addPhoto(): void {
     if (this.sending.busy()) return;
-    if (this.draft().photos().length < ANSWER_MAX_PHOTOS) this.picker().nativeElement.click();
+    if (this.draft().photos.length < ANSWER_MAX_PHOTOS) this.picker().nativeElement.click();
     else this.sending.refuse(msg('Puoi allegare al massimo {n} foto.'), { n: ANSWER_MAX_PHOTOS });
   }
 
@@ -66,22 +72,26 @@ export class AnswerBox {
     const file = picker.files?.[0];
     picker.value = '';
     if (!file) return;
-    const { photos } = this.draft();
+    // Begun by now: a photo that finds no answer any more comes too late for it.
+    this.draft.update((draft) => ({ ...draft }));
     this.sending.send(this.media.upload(file, 'attachment'), {
       what: 'photo',
       fallback: msg('Non siamo riusciti a caricare la foto. Riprova.'),
-      stored: ({ url }) => photos.update((urls) => [...urls, url]),
+      stored: ({ url }) => {
+        if (!this.words.get(this.name())) return;
+        this.draft.update((draft) => ({ ...draft, photos: [...draft.photos, url] }));
+      },
     });
   }
 
   protected removePhoto(index: number): void {
-    this.draft().photos.update((photos) => photos.toSpliced(index, 1));
+    this.draft.update((draft) => ({ ...draft, photos: draft.photos.toSpliced(index, 1) }));
     this.sending.forgive();
   }
 
   protected send(): void {
     const { text, photos } = this.draft();
-    const words = text().trim();
+    const words = text.trim();
     if (!words) {
       this.invalid.set(true);
       this.sending.refuse(msg('Scrivi prima la risposta, poi inviala.'));
@@ -92,12 +102,11 @@ export class AnswerBox {
       this.sending.refuse(msg('Aspetta che la foto finisca di caricarsi.'));
       return;
     }
-    const key = this.key();
-    const body = { text: words, ...(photos().length && { attachmentUrls: [...photos()] }) };
+    const body = { text: words, ...(photos.length && { attachmentUrls: [...photos] }) };
     this.sending.send(this.projects.answerQuestion(this.token(), this.artistSlug(), body), {
       what: 'answer',
       fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
-      stored: () => this.drafts.finish(key),
+      stored: () => this.words.forget(this.name()),
       done: (reply) => this.answered.emit(reply),
     });
   }

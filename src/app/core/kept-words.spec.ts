@@ -1,0 +1,59 @@
+import { TestBed } from '@angular/core/testing';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { FakeServer } from './fake-server.ts';
+import { KeptWords, keptWords } from './kept-words.ts';
+import { AuthService } from './session/auth.ts';
+
+const [ada, bea] = ['ada', 'bea'].map((id) => ({ id, studios: [] }));
+
+let server: FakeServer;
+beforeEach(() => {
+  localStorage.clear();
+  document.cookie = 'vellora_session=1';
+  server = new FakeServer().on('GET /auth/session', { user: ada, refreshable: true });
+});
+afterEach(() => {
+  document.cookie = 'vellora_session=; max-age=0';
+});
+
+/** A tab on the same device, in which a note to Noa is being written. */
+async function openTab() {
+  TestBed.resetTestingModule();
+  TestBed.configureTestingModule({ providers: [server.providers] });
+  const auth = TestBed.inject(AuthService);
+  await auth.restore();
+  const field = (first = '') =>
+    TestBed.runInInjectionContext(() =>
+      keptWords(
+        () => 'note/noa',
+        () => first,
+      ),
+    );
+  return { auth, field, note: field(), words: TestBed.inject(KeptWords) };
+}
+
+it.each([
+  { then: 'the same person signs in again', end: 'elsewhere', next: ada, left: 'Ciao Noa' },
+  { then: 'somebody else signs in', end: 'elsewhere', next: bea, left: '' },
+  { then: 'the same person signs in again', end: 'here', next: ada, left: '' },
+])('of a session that ended $end, "$left" is left when $then', async ({ end, next, left }) => {
+  server.on('POST /auth/refresh', 401).on('POST /auth/logout', null).on('POST /auth/login', { user: next });
+  const { auth, note } = await openTab();
+  note.set('Ciao Noa');
+  await (end === 'here' ? auth.logout() : auth.refresh());
+  expect(auth.wasEnded()).toBe(end === 'elsewhere');
+  await auth.login('x@example.org', 'segretissima');
+  expect(note()).toBe(left);
+  server.on('GET /auth/session', { user: next, refreshable: true });
+  expect((await openTab()).note()).toBe(left);
+});
+
+it('begins as the page says, and again once it has been sent', async () => {
+  const { field, words } = await openTab();
+  const note = field('Due sedute');
+  note.set('Una seduta');
+  expect((await openTab()).field('Due sedute')()).toBe('Una seduta');
+  words.forget('note');
+  expect(note()).toBe('Due sedute');
+  expect((await openTab()).field('Due sedute')()).toBe('Due sedute');
+});
