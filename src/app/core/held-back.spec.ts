@@ -1,9 +1,26 @@
-import { PLATFORM_ID } from '@angular/core';
+import { HttpErrorResponse } from '@angular/common/http';
+import {
+  EnvironmentInjector,
+  PLATFORM_ID,
+  createEnvironmentInjector,
+  runInInjectionContext,
+} from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { afterEach, expect, it, vi } from 'vitest';
 import { HeldBack } from './held-back.ts';
+import { MissedFailures } from './missed-failures.ts';
 
 afterEach(() => vi.restoreAllMocks());
+
+const action = (request: () => unknown[] | Promise<unknown>) => ({
+  label: 'Eliminato',
+  request,
+  sendOnUnload: vi.fn(),
+  undo: vi.fn(),
+  fallback: 'Non ho eliminato {name}.',
+  values: { name: 'Lupo' },
+  failed: vi.fn(),
+});
 
 it.each([
   { device: 'a phone', isCoarse: true, sent: 1 },
@@ -12,9 +29,24 @@ it.each([
   vi.stubGlobal('matchMedia', () => ({ matches: isCoarse }));
   TestBed.configureTestingModule({ providers: [{ provide: PLATFORM_ID, useValue: 'browser' }] });
   const held = TestBed.runInInjectionContext(() => new HeldBack());
-  const send = vi.fn();
-  held.hold({ label: 'Eliminato', send, sendOnUnload: vi.fn(), undo: vi.fn() });
+  const request = vi.fn(() => []);
+  held.hold(action(request));
   vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
   document.dispatchEvent(new Event('visibilitychange'));
-  expect(send).toHaveBeenCalledTimes(sent);
+  expect(request).toHaveBeenCalledTimes(sent);
+});
+
+it.each([
+  { isLeft: false, told: undefined },
+  { isLeft: true, told: 'Non ho eliminato Lupo.' },
+])('says that it failed where the person is then (page left: $isLeft)', async ({ isLeft, told }) => {
+  const page = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
+  const held = runInInjectionContext(page, () => new HeldBack());
+  const deletion = action(() => Promise.reject(new HttpErrorResponse({ status: 0 })));
+  held.hold(deletion);
+  if (isLeft) page.destroy();
+  else held.flush();
+  await vi.waitFor(() => expect(deletion.undo).toHaveBeenCalledOnce());
+  expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(told);
+  expect(deletion.failed).toHaveBeenCalledTimes(isLeft ? 0 : 1);
 });

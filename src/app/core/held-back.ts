@@ -1,15 +1,25 @@
-import { DOCUMENT, DestroyRef, inject, signal } from '@angular/core';
+import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
+import { type ObservableInput, from } from 'rxjs';
+import { type MessageParams, translate } from '../domain/translate.ts';
 import { UndoTime } from '../ui/undo-time.ts';
+import { wordedFailure } from './http.ts';
+import { MissedFailures } from './missed-failures.ts';
 import { PlatformService } from './platform.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction {
   /** What the undo bar says. */
   readonly label: string;
-  readonly send: () => void;
+  readonly request: () => ObservableInput<unknown>;
   /** Sends it as a request that outlives the page. */
   readonly sendOnUnload: () => void;
+  /** The page shows again what it holds: after an undo as after any answer. */
   readonly undo: () => void;
+  /** What the person reads when it fails and the server gives no reason; alone, when the page has been left. */
+  readonly fallback: string;
+  readonly values?: MessageParams;
+  /** Says why on the page. */
+  readonly failed: (reason: () => string, error: unknown) => void;
 }
 
 /**
@@ -20,7 +30,11 @@ export class HeldBack {
   private readonly held = signal<HeldBackAction | null>(null);
   readonly pending = this.held.asReadonly();
   private readonly document = inject(DOCUMENT);
+  private readonly errors = inject(ErrorHandler);
+  private readonly life = inject(DestroyRef);
+  private readonly missed = inject(MissedFailures);
   private readonly time = new UndoTime();
+  private page = '';
 
   constructor() {
     const window = this.document.defaultView;
@@ -30,7 +44,7 @@ export class HeldBack {
     const isPhone = inject(PlatformService).isTouchPrimary();
     const sendInTime = () => isPhone && this.document.visibilityState === 'hidden' && this.flush();
     this.document.addEventListener('visibilitychange', sendInTime);
-    inject(DestroyRef).onDestroy(() => {
+    this.life.onDestroy(() => {
       window?.removeEventListener('pagehide', sendOnUnload);
       this.document.removeEventListener('visibilitychange', sendInTime);
       this.flush();
@@ -40,6 +54,7 @@ export class HeldBack {
   hold(action: HeldBackAction): void {
     this.flush();
     this.held.set(action);
+    this.page = this.missed.here();
     this.time.start(this.document, () => this.flush());
   }
 
@@ -48,7 +63,19 @@ export class HeldBack {
   }
 
   flush(): void {
-    this.take()?.send();
+    const action = this.take();
+    if (!action) return;
+    const { page } = this;
+    from(action.request()).subscribe({
+      next: () => action.undo(),
+      error: (error: unknown) => {
+        const { fallback, values, failed, undo } = action;
+        const reason = wordedFailure(error, fallback, this.errors, values);
+        undo();
+        if (this.life.destroyed) this.missed.tell(() => translate(fallback, values), page);
+        else failed(reason, error);
+      },
+    });
   }
 
   private take(): HeldBackAction | null {

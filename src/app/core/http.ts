@@ -1,5 +1,6 @@
 import { HttpErrorResponse, HttpParams } from '@angular/common/http';
 import type { ErrorHandler } from '@angular/core';
+import { type MonoTypeOperatorFunction, throwError, timeout } from 'rxjs';
 import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
 import { type MessageParams, currentLocale, msg, translate } from '../domain/translate.ts';
 
@@ -24,6 +25,11 @@ export const encodeSegment = encodeURIComponent;
 /** A path in which every value stays one segment, whatever it holds. */
 export function path(texts: TemplateStringsArray, ...values: string[]): string {
   return String.raw({ raw: texts }, ...values.map(encodeSegment));
+}
+
+/** For what others wait for: without an answer by then, none will come. */
+export function givenUpAfter<T>(ms: number): MonoTypeOperatorFunction<T> {
+  return timeout({ first: ms, with: () => throwError(() => new HttpErrorResponse({ status: 0 })) });
 }
 
 // Failures

@@ -2,6 +2,7 @@ import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/cor
 import { type ObservableInput, from } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
 import { isOutdatedError, wordedFailure } from './http.ts';
+import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 
 interface SendOptions<T, What> {
@@ -14,14 +15,18 @@ interface SendOptions<T, What> {
   readonly done?: (answer: T) => void;
   /** Words of its own for this failure, or none to keep the usual ones. */
   readonly failed?: (error: unknown) => (() => string) | void;
+  /** Only for this page: whoever has left it needn't hear that it failed. */
+  readonly onlyHere?: boolean;
 }
 
 /**
  * What a page or a sheet sends: one thing at a time, and why the last one didn't arrive. What has begun is never
- * cancelled. Created while its page is being created.
+ * cancelled, and the frame says when it fails after the page was left. Created while its page is being created.
  */
 export class Sending<What = true> {
   private readonly errors = inject(ErrorHandler);
+  private readonly life = inject(DestroyRef);
+  private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
   private readonly running = signal<What | true | null>(null);
   private readonly failure = signal<(() => string) | null>(null);
@@ -35,14 +40,15 @@ export class Sending<What = true> {
   readonly error = computed(() => this.failure()?.() ?? null);
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.turn++);
+    this.life.onDestroy(() => this.turn++);
   }
 
   /** Does nothing while something else is being sent. */
   send<T>(request: ObservableInput<T>, options: SendOptions<T, What>): void {
     if (this.busy()) return;
-    const { what = true, fallback, stored, done, failed } = options;
+    const { what = true, fallback, stored, done, failed, onlyHere = false } = options;
     const turn = this.turn;
+    const page = this.missed.here();
     this.running.set(what);
     this.failure.set(null);
     from(request).subscribe({
@@ -55,6 +61,7 @@ export class Sending<What = true> {
       error: (error: unknown) => {
         const words = wordedFailure(error, fallback, this.errors);
         if (isOutdatedError(error)) this.outdated.next();
+        if (this.life.destroyed && !onlyHere) this.missed.tell(words, page);
         if (turn !== this.turn) return;
         this.running.set(null);
         this.failure.set(words);

@@ -4,6 +4,7 @@ import type { MediaKind } from '../../../contract/shared.ts';
 import { msg } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
 import { httpStatus, wordedFailure } from './http.ts';
+import { MissedFailures } from './missed-failures.ts';
 
 interface PendingUpload {
   readonly key: number;
@@ -36,6 +37,7 @@ export class Uploads<T> {
   private readonly media = inject(MediaApi);
   private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
+  private readonly missed = inject(MissedFailures);
   private readonly list = signal<readonly PendingUpload[]>([]);
   private lastKey = 0;
 
@@ -77,6 +79,7 @@ export class Uploads<T> {
   }
 
   private send(upload: PendingUpload): void {
+    const page = this.missed.here();
     this.store(upload)
       .pipe(switchMap(this.options.put))
       .subscribe({
@@ -89,6 +92,7 @@ export class Uploads<T> {
         error: (error: unknown) => {
           const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
           const problem = wordedFailure(error, fallback, this.faults);
+          if (this.life.destroyed) this.missed.tell(problem, page);
           this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
         },
       });

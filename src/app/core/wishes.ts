@@ -1,6 +1,7 @@
-import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { isOutdatedError, wordedFailure } from './http.ts';
+import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 
 interface WishOptions<A> {
@@ -15,11 +16,13 @@ interface WishOptions<A> {
 /**
  * What a page shows before the server has it, such as a flipped switch. The next wish for the same thing goes out after
  * the answer to the one before, and of several that came meanwhile only the newest: so the server ends with what is
- * shown, whatever its answers take. Only the newest may complain, and then what the server holds is there again.
- * Created while its page is being created.
+ * shown, whatever its answers take. Only the newest may complain, and then what the server holds is there again:
+ * the frame says so when the page has been left. Created while its page is being created.
  */
 export class Wishes<T> {
   private readonly errors = inject(ErrorHandler);
+  private readonly life = inject(DestroyRef);
+  private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
   private readonly failure = signal<(() => string) | null>(null);
   private readonly shown = signal<ReadonlyMap<string, T>>(new Map());
@@ -39,6 +42,7 @@ export class Wishes<T> {
     const { stored, fallback, failed } = options;
     this.failure.set(null);
     this.shown.update((shown) => new Map(shown).set(id, wish));
+    const page = this.missed.here();
     const send = () =>
       request.subscribe({
         next: (answer) => {
@@ -49,7 +53,9 @@ export class Wishes<T> {
           if (isOutdatedError(error)) this.outdated.next();
           if (this.goOn(id)) return;
           const reason = wordedFailure(error, fallback, this.errors);
-          this.failure.set(failed?.(error, reason) ?? reason);
+          const words = failed?.(error, reason) ?? reason;
+          this.failure.set(words);
+          if (this.life.destroyed) this.missed.tell(words, page);
         },
       });
     if (this.sending.has(id)) {

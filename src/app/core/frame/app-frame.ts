@@ -18,6 +18,7 @@ import { Tr } from '../../ui/tr.ts';
 import { UndoBar } from '../../ui/undo-bar.ts';
 import { BackNavigationService } from '../back-navigation.ts';
 import { HeaderTitleService } from '../header-title.ts';
+import { MissedFailures } from '../missed-failures.ts';
 import { Environment, PlatformService } from '../platform.ts';
 import { RefreshCoordinator } from '../refresh-coordinator.ts';
 import type { Shell } from '../route-data.ts';
@@ -76,6 +77,7 @@ export class AppFrame {
   protected readonly platform = inject(PlatformService);
   protected readonly headerTitle = inject(HeaderTitleService);
   protected readonly back = inject(BackNavigationService);
+  protected readonly missed = inject(MissedFailures);
   protected readonly unreachable = inject(UnreachablePage);
 
   private readonly outlet = viewChild.required(RouterOutlet);

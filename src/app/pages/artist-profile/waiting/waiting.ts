@@ -1,10 +1,10 @@
-import { Component, ErrorHandler, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
+import { tap } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
-import { wordedFailure } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -19,6 +19,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { RowCard } from '../../../ui/row-card.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
+import { goneIsRemoved } from '../../studio/gone-is-removed.ts';
 import { waitlistName, waitlistRow } from './waitlist-row.ts';
 
 /** Who wants to be told when a place frees up, first come first. */
@@ -46,7 +47,6 @@ export class ArtistWaitlistPage {
   private readonly api = inject(ArtistApi);
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
-  private readonly faults = inject(ErrorHandler);
 
   protected readonly list = new Reading(
     () => this.api.waitlist(),
@@ -78,22 +78,19 @@ export class ArtistWaitlistPage {
     this.failure.set(null);
     this.removal.hold({
       label: translate('{name} non è più in lista', { name }),
-      send: () => this.send(id, name),
+      request: () =>
+        this.api.removeWaitlistEntry(id).pipe(
+          goneIsRemoved(),
+          tap(() => this.list.update((entries) => entries.filter((other) => other.id !== id))),
+        ),
       sendOnUnload: () => this.api.removeWaitlistEntryOnUnload(id),
       undo: () => this.gone.show(id),
+      fallback: msg('Non ho tolto {name} dalla lista: è ancora qui. Riprova.'),
+      values: { name },
+      failed: (reason) => this.failure.set(reason),
     });
     this.gone.hide(id);
     // Reading renews the session: when the page is closed, there is no time left for that.
     this.list.refresh();
-  }
-
-  private send(id: string, name: string): void {
-    this.api.removeWaitlistEntry(id).subscribe({
-      error: (error: unknown) => {
-        this.gone.show(id);
-        const fallback = msg('Non ho tolto {name} dalla lista: è ancora qui. Riprova.');
-        this.failure.set(wordedFailure(error, fallback, this.faults, { name }));
-      },
-    });
   }
 }

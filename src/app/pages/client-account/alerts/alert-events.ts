@@ -44,6 +44,7 @@ export class AlertEvents {
     if (!before) return;
     this.older.send(this.api.alertEvents({ limit: PAGE_SIZE, before }), {
       fallback: msg('Non riesco a caricare i precedenti.'),
+      onlyHere: true,
       done: ({ items, hasMore }) =>
         this.events.update((held) => ({ items: mergeEvents(held.items, items), hasMore })),
     });

@@ -1,11 +1,13 @@
-import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
+import { catchError, of, tap, throwError } from 'rxjs';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
-import { httpStatus, isMissingError, wordedFailure } from '../../../core/http.ts';
+import { httpStatus } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { goneIsRemoved } from '../../studio/gone-is-removed.ts';
 import { ruleTitle, withActive } from './rule-texts.ts';
 
 /** What a mailed link carries: it stands for its address, whoever is signed in. */
@@ -23,7 +25,6 @@ interface RuleError {
 /** The rules of the client, or of the address in a mailed link. Created while their page is being created. */
 export class AlertRules {
   private readonly api = inject(DiscoverApi);
-  private readonly faults = inject(ErrorHandler);
   private readonly link: () => AlertLink | null;
 
   readonly list: Reading<AlertRule[]>;
@@ -51,13 +52,14 @@ export class AlertRules {
     const fallback = active
       ? msg('L’avviso non si è riattivato. Riprova.')
       : msg('L’avviso non è andato in pausa. Riprova.');
-    const request = this.api.setAlertActive(id, active, { ...this.link() });
+    // Null: it was deleted on another device.
+    const request = this.api
+      .setAlertActive(id, active, { ...this.link() })
+      .pipe(catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))));
     this.switches.send(id, withActive(rule, active, Date.now()), request, {
-      stored: (stored) => this.put(stored),
+      stored: (stored) => (stored ? this.put(stored) : this.drop(id)),
       fallback,
       failed: (error, text) => {
-        // Deleted on another device: it leaves the list, which is read again.
-        if (isMissingError(error)) return;
         const retry = () => this.setActive(rule, active);
         this.error.set({ text, ...(httpStatus(error) !== 400 && { retry }) });
       },
@@ -69,9 +71,15 @@ export class AlertRules {
     const link = { ...this.link() };
     this.deletion.hold({
       label: translate('Avviso eliminato: {title}', { title: ruleTitle(rule) }),
-      send: () => this.deleteNow(rule, link),
+      request: () =>
+        this.api.deleteAlert(id, link).pipe(
+          goneIsRemoved(),
+          tap(() => this.drop(id)),
+        ),
       sendOnUnload: () => this.api.deleteAlertOnUnload(id, link),
       undo: () => this.hidden.show(id),
+      fallback: msg('L’avviso non si è eliminato: è ancora qui. Riprova.'),
+      failed: (text) => this.error.set({ text, retry: () => this.remove(rule) }),
     });
     this.heldBack = id;
     this.error.set(null);
@@ -87,22 +95,8 @@ export class AlertRules {
     else this.list.load();
   }
 
-  private deleteNow(rule: AlertRule, link: Partial<AlertLink>): void {
-    const { id } = rule;
-    this.api.deleteAlert(id, link).subscribe({
-      next: () => {
-        this.list.update((rules) => rules.filter((other) => other.id !== id));
-        this.hidden.show(id);
-      },
-      error: (error: unknown) => {
-        this.hidden.show(id);
-        const fallback = msg('L’avviso non si è eliminato: è ancora qui. Riprova.');
-        this.error.set({
-          text: wordedFailure(error, fallback, this.faults),
-          retry: () => this.remove(rule),
-        });
-      },
-    });
+  private drop(id: string): void {
+    this.list.update((rules) => rules.filter((other) => other.id !== id));
   }
 
   private put(rule: AlertRule): void {

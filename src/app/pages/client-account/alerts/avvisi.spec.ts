@@ -1,6 +1,8 @@
+import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { AvvisiPage } from './avvisi.ts';
 import { fakeRule } from './fake-rule.ts';
 
@@ -102,6 +104,21 @@ describe('a deleted rule', () => {
     expect(page.find('Blackwork')).toBeDefined();
     expect(page.text()).toContain('L’avviso non si è eliminato: è ancora qui. Riprova.');
   });
+});
+
+it('leaves the list when it was deleted on another device', async () => {
+  const gone = { code: 'NOT_FOUND', statusCode: 404, message: 'Risorsa non trovata' };
+  server.on('PATCH /alerts/r1', gone).on('DELETE /alerts/r2', gone);
+  const page = await open();
+  flip(page, 'Blackwork');
+  await page.settle();
+  expect(page.find('Blackwork')).toBeUndefined();
+  expect(page.text()).not.toContain(gone.message);
+  await page.tap('Nina Ferri');
+  await page.tap('Elimina avviso');
+  page.leave();
+  await page.settle();
+  expect(TestBed.inject(MissedFailures).shown()).toBeNull();
 });
 
 it.each([

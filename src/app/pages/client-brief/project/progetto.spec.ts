@@ -3,6 +3,7 @@ import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Deposit, OfferedSlot, Reply } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { ProgettoPage } from './progetto.ts';
@@ -123,7 +124,7 @@ it('closes that window again when the date is gone, and offers the others', asyn
   expect(page.text()).toContain('Non ci sono più date libere in questa proposta');
 });
 
-it('closes the dates once one was chosen on another device', async () => {
+it('closes the dates once one was chosen on another device, and says what that means', async () => {
   server.on(`POST ${NOA}/accept`, { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' });
   const page = await open();
   await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
@@ -132,6 +133,8 @@ it('closes the dates once one was chosen on another device', async () => {
   await page.wait();
   expect(page.states()).toEqual(['PRENOTATO']);
   expect(document.querySelector('vl-proposta-sheet')).toBeNull();
+  const told = TestBed.inject(MissedFailures).shown();
+  expect(told?.text()).toContain('La tua scelta non è stata registrata');
 });
 
 it('says between two sessions that the next date is still to be agreed', async () => {

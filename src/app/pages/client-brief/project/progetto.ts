@@ -1,6 +1,5 @@
 import {
   Component,
-  ErrorHandler,
   Injector,
   afterNextRender,
   computed,
@@ -16,8 +15,9 @@ import type { ProjectDetail, Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { HeldBack } from '../../../core/held-back.ts';
-import { errorCode, httpStatus, wordedFailure } from '../../../core/http.ts';
+import { errorCode, httpStatus } from '../../../core/http.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -25,7 +25,7 @@ import { UndoHistory } from '../../../core/undo-history.ts';
 import { lineupRowFromNext } from '../../../domain/artist-rows.ts';
 import { flashWithdrawnText } from '../../../domain/flash-request-texts.ts';
 import { paymentPage } from '../../../domain/proposal-texts.ts';
-import { msg } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Aside } from '../../../ui/aside.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -86,7 +86,7 @@ export class ProgettoPage {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
   private readonly injector = inject(Injector);
-  private readonly faults = inject(ErrorHandler);
+  private readonly missed = inject(MissedFailures);
   /** The query with which the next page leads back here. */
   protected readonly origin = computed(() => this.back.from());
 
@@ -177,6 +177,7 @@ export class ProgettoPage {
   protected openDraft(): void {
     this.draft.send(this.brief.openDraft(this.token()), {
       fallback: msg('Non siamo riusciti ad aprire la bozza. Controlla la connessione e riprova.'),
+      onlyHere: true,
       done: (draft) => void openWizard(this.brief, this.router, draft, { replaceUrl: true }),
     });
   }
@@ -248,6 +249,7 @@ export class ProgettoPage {
         if (!errorCode(error)) return;
         this.forgetChoice();
         this.detail.refresh();
+        this.closeIfOutdated(error);
       },
     });
   }
@@ -267,7 +269,17 @@ export class ProgettoPage {
         this.choosing.set(false);
         this.openThread(changed, { modifica: '1' });
       },
+      failed: (error) => this.closeIfOutdated(error),
     });
+  }
+
+  /** Decided on another device, or by the artist: the sheet goes, and what it would have said with it. */
+  private closeIfOutdated(error: unknown): void {
+    if (errorCode(error) !== 'STATE_CHANGED') return;
+    this.choosing.set(false);
+    this.missed.tell(() =>
+      translate('La tua scelta non è stata registrata: nel frattempo la proposta è cambiata.'),
+    );
   }
 
   protected withdraw(reply: Reply, label?: string): void {
@@ -275,11 +287,19 @@ export class ProgettoPage {
     const { submissionId, artist } = reply;
     this.choosing.set(false);
     this.refusal.set(null);
+    const name = artist.displayName;
     this.withdrawal.hold({
-      label: label ?? withdrawUndoLabel(artist.displayName),
+      label: label ?? withdrawUndoLabel(name),
       undo: () => this.showWithdrawn(submissionId, false),
-      send: () => this.sendWithdrawal(reply),
+      request: () =>
+        this.api.withdraw(this.token(), artist.slug).pipe(tap((withdrawn) => this.replace(withdrawn))),
       sendOnUnload: () => this.api.withdrawOnUnload(this.token(), artist.slug),
+      fallback: msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.'),
+      values: { name },
+      failed: (reason) => {
+        this.refusal.set(reason);
+        this.detail.refresh();
+      },
     });
     this.showWithdrawn(submissionId, true);
     this.detail.refresh();
@@ -289,22 +309,6 @@ export class ProgettoPage {
   protected withdrawRequest(reply: Reply): void {
     const flash = this.flash();
     this.withdraw(reply, flash ? flashWithdrawnText(flash.title) : undefined);
-  }
-
-  private sendWithdrawal({ submissionId, artist }: Reply): void {
-    this.api.withdraw(this.token(), artist.slug).subscribe({
-      next: (reply) => {
-        this.replace(reply);
-        this.showWithdrawn(submissionId, false);
-      },
-      error: (error: unknown) => {
-        this.showWithdrawn(submissionId, false);
-        const fallback = msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.');
-        const name = artist.displayName;
-        this.refusal.set(wordedFailure(error, fallback, this.faults, { name }));
-        this.detail.refresh();
-      },
-    });
   }
 
   private showWithdrawn(submissionId: string, isWithdrawn: boolean): void {

@@ -1,6 +1,6 @@
-import { Component, ErrorHandler, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { defer, firstValueFrom, from } from 'rxjs';
+import { defer, firstValueFrom } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
@@ -24,6 +24,7 @@ import { openWizard } from '../open-wizard.ts';
 import { SAVE_OFFLINE_TEXT } from '../wizard-texts.ts';
 import { ProjectCardView } from './project-card.ts';
 import {
+  DRAFT_KEPT_TEXT,
   draftDeletedText,
   draftDeleteErrorText,
   type ProjectCard,
@@ -50,7 +51,6 @@ export class ProgettiPage {
   private readonly api = inject(ProjectsApi);
   private readonly router = inject(Router);
   protected readonly back = inject(BackNavigationService);
-  private readonly faults = inject(ErrorHandler);
   protected readonly deletion = new HeldBack();
 
   protected readonly projects = new Reading(
@@ -80,6 +80,7 @@ export class ProgettiPage {
     this.taking.send(this.store.openDraft(token), {
       what: token,
       fallback: msg('Non siamo riusciti ad aprire la bozza. Riprova tra un momento.'),
+      onlyHere: true,
       done: (project) => {
         if (project.status === 'DRAFT') void openWizard(this.store, this.router, project);
         else this.projects.load();
@@ -103,13 +104,25 @@ export class ProgettiPage {
     });
   }
 
-  protected remove({ token, title }: ProjectCard): void {
+  protected remove(card: ProjectCard): void {
+    const { token, title } = card;
     if (this.taking.what() === token) return;
     this.deletion.hold({
       label: draftDeletedText(title),
-      send: () => this.deleteNow(token),
+      request: () => this.deleteNow(token),
       sendOnUnload: () => this.store.deleteDraftOnUnload(token),
       undo: () => this.hidden.show(token),
+      fallback: DRAFT_KEPT_TEXT,
+      failed: (_reason, error) => {
+        const status = httpStatus(error);
+        const wasSent = status === 400;
+        const retry = () => {
+          this.remove(card);
+          this.deletion.flush();
+        };
+        this.cardError.set({ token, text: () => draftDeleteErrorText(status), ...(!wasSent && { retry }) });
+        if (wasSent) this.projects.refresh();
+      },
     });
     this.cardError.set(null);
     this.hidden.hide(token);
@@ -134,26 +147,8 @@ export class ProgettiPage {
     return projects;
   }
 
-  private deleteNow(token: string): void {
-    this.hidden.hide(token);
-    from(this.store.deleteDraft(token)).subscribe({
-      next: () => {
-        this.projects.update((projects) => projects.filter(({ publicToken }) => publicToken !== token));
-        this.hidden.show(token);
-      },
-      error: (error: unknown) => {
-        this.hidden.show(token);
-        const status = httpStatus(error);
-        const wasSent = status === 400;
-        if (status === null) this.faults.handleError(error);
-        const text = () => draftDeleteErrorText(status);
-        const retry = () => {
-          this.cardError.set(null);
-          this.deleteNow(token);
-        };
-        this.cardError.set({ token, text, ...(!wasSent && { retry }) });
-        if (wasSent) this.projects.refresh();
-      },
-    });
+  private async deleteNow(token: string): Promise<void> {
+    await this.store.deleteDraft(token);
+    this.projects.update((projects) => projects.filter(({ publicToken }) => publicToken !== token));
   }
 }

@@ -1,0 +1,55 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+import { NavigationStart, Router } from '@angular/router';
+import { isNote } from './note-navigation.ts';
+
+interface MissedFailure {
+  /** In the language that is shown now. */
+  readonly text: () => string;
+  /** The page that it concerns. */
+  readonly page: string;
+  readonly toldAt: number;
+}
+
+/** So long somebody needs to read one, also on the way to another page. */
+const READ_MS = 4_000;
+
+/** What came to nothing once its page, or the sheet that would have said so, was gone: the frame says it. */
+@Injectable({ providedIn: 'root' })
+export class MissedFailures {
+  private readonly router = inject(Router);
+  private readonly failures = signal<readonly MissedFailure[]>([]);
+
+  /** One at a time, the oldest first. */
+  readonly shown = computed(() => this.failures().at(0) ?? null);
+
+  constructor() {
+    this.router.events.subscribe((event) => {
+      const shown = this.shown();
+      if (!shown || !(event instanceof NavigationStart) || isNote(this.router)) return;
+      if (Date.now() - shown.toldAt > READ_MS) this.forget(shown);
+    });
+  }
+
+  /** Where the person is now. */
+  here(): string {
+    return this.router.url;
+  }
+
+  tell(text: () => string, page = this.here()): void {
+    this.failures.update((failures) => [...failures, { text, page, toldAt: Date.now() }]);
+  }
+
+  isElsewhere({ page }: MissedFailure): boolean {
+    return page !== this.router.url;
+  }
+
+  /** Leads to where it can be tried again. */
+  close(failure: MissedFailure): void {
+    this.forget(failure);
+    if (this.isElsewhere(failure)) void this.router.navigateByUrl(failure.page);
+  }
+
+  private forget(failure: MissedFailure): void {
+    this.failures.update((failures) => failures.filter((other) => other !== failure));
+  }
+}
