@@ -65,6 +65,8 @@ export const ThreadItem = Type.Object({
   attachments: Type.Array(Type.String()),
   createdAt: Instant,
   data: Nullable(ThreadItemData),
+  /** Of an own message: the id that it was sent with. */
+  clientMessageId: Type.Optional(Type.String()),
 });
 export type ThreadItem = Static<typeof ThreadItem>;
 
@@ -75,6 +77,8 @@ export const Thread = Type.Object({
   hasMore: Type.Boolean(),
   /** Takes no more messages. */
   closed: Type.Boolean(),
+  /** Whoever was on the other side has deleted the account. */
+  readerGone: Type.Optional(Type.Boolean()),
   project: Type.Object({
     title: Nullable(Type.String()),
     /** Italian zone names. */

@@ -1,12 +1,13 @@
-import { eq } from 'drizzle-orm';
+import type { Page } from '@playwright/test';
+import { and, eq } from 'drizzle-orm';
 import { calendarEntries } from '../server/database/schema/calendar.ts';
-import { offeredDates, submissions } from '../server/database/schema/projects.ts';
+import { offeredDates, submissions, threadItems } from '../server/database/schema/projects.ts';
 import { setAppointmentStatus } from '../server/exchange/appointments.ts';
 import { propose } from '../server/exchange/proposals.ts';
 import { ask } from '../server/exchange/questions.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../server/testing/exchange.ts';
 import { expect, expectNoBarriers, test } from './journey.ts';
-import { attach, PICTURE } from './steps.ts';
+import { attach, PICTURE, tap } from './steps.ts';
 
 const PAYMENT_PAGE = 'https://pay.example/nina';
 
@@ -81,7 +82,7 @@ test('a proposal becomes an appointment', async ({ page, context, server: { db }
   await page.getByRole('link', { name: 'Messaggi' }).click();
   await expect(page.getByRole('heading', { name: 'Nina Ferri', level: 1 })).toBeVisible();
   await expect(page.locator('vl-thread-message strong')).toHaveText([
-    ...['BRIEF RICEVUTO', 'PROPOSTA INVIATA', 'DATA SCELTA'],
+    ...['BRIEF INVIATO', 'PROPOSTA RICEVUTA', 'DATA SCELTA'],
     ...['CAPARRA DA VERSARE', 'CAPARRA PAGATA', 'APPUNTAMENTO CONFERMATO'],
   ]);
   await expectNoBarriers(page);
@@ -126,18 +127,42 @@ test('a question is answered with words and a photo', async ({ page, server: { d
   });
 });
 
-test('a message that could not leave arrives once', async ({ page, context, server: { db } }) => {
+test('messages written in two tabs arrive once and in order, whatever fails', async ({
+  page,
+  context,
+  server: { db },
+}) => {
   const artist = await newArtist(db);
-  const { project } = await newRequest(db, artist);
-  await page.goto(`/app/progetti/${project.publicToken}/${artist.slug}`);
-  const field = page.getByRole('textbox', { name: 'Messaggio' });
-  await field.fill('Va bene anche il giovedì?');
-  await context.setOffline(true);
-  await field.press('Enter');
-  await expect(page.getByRole('alert')).toContainText('Non siamo riusciti a inviare il messaggio.');
-  await context.setOffline(false);
-  await page.getByRole('button', { name: 'Riprova' }).click();
-  await expect(page.getByRole('alert')).toHaveCount(0);
+  const { id, project } = await newRequest(db, artist);
+  const tabs = [page, await context.newPage()];
+  for (const tab of tabs) await tab.goto(`/app/progetti/${project.publicToken}/${artist.slug}`);
+  const write = async (tab: Page, text: string) => {
+    await tab.getByRole('textbox', { name: 'Messaggio' }).fill(text);
+    await tap(tab, 'Invia');
+  };
+  let answers = 0;
+  await context.route(/\/thread\/messages$/, async (route) => {
+    // The first is stored, but nobody hears of it; the second doesn't arrive.
+    if (++answers === 1) await route.fetch();
+    if (answers <= 2) await route.abort();
+    else await route.continue();
+  });
+  await write(page, 'Alfa');
+  const failures = page.getByRole('alert');
+  await expect(failures).toContainText('Non siamo riusciti a inviare il messaggio.');
+  await write(tabs[1], 'Beta');
+  await expect(page.locator('vl-thread-message.mine')).toContainText([/Alfa/, /Beta\s*In attesa/]);
+  await expectNoBarriers(page);
+
+  // What has arrived is found there, and holds up nothing any more.
   await page.reload();
-  await expect(page.locator('vl-thread-message.mine')).toHaveCount(1);
+  for (const tab of tabs) {
+    await expect(tab.locator('vl-thread-message.mine')).toContainText([/Alfa.*\d\d:\d\d/, /Beta.*\d\d:\d\d/]);
+  }
+  const stored = await db
+    .select({ text: threadItems.text })
+    .from(threadItems)
+    .where(and(eq(threadItems.submissionId, id), eq(threadItems.kind, 'TEXT')))
+    .orderBy(threadItems.seq);
+  expect(stored.map(({ text }) => text)).toEqual(['Alfa', 'Beta']);
 });

@@ -103,7 +103,11 @@ export function contactOf(
 }
 
 /** Whom to write to about a project, at the address that was given with it: its owner, or the guest who sent it. */
-export function clientOf({ ownerId, contactEmail, contactLocale }: ProjectRow): Recipient | null {
+export function clientOf({
+  ownerId,
+  contactEmail,
+  contactLocale,
+}: Pick<ProjectRow, 'ownerId' | 'contactEmail' | 'contactLocale'>): Recipient | null {
   if (ownerId) return { userId: ownerId, email: contactEmail ?? undefined };
   return contactEmail ? { email: contactEmail, locale: contactLocale } : null;
 }

@@ -272,6 +272,9 @@ describe('a conversation', () => {
       state: 'NEW',
       client: { firstName: 'Marta' },
     });
+    // By this a page knows its own message, although the answer to it was lost.
+    expect((await guest.get(`${path}/thread`)).json<Thread>().items.at(-1)?.clientMessageId).toBe('m60');
+    expect(newest.items.at(-1)?.clientMessageId).toBeUndefined();
     const older = await read(`?before=${newest.items[0].id}`);
     expect(texts(older)).toEqual([null, ...Array.from({ length: 10 }, (_, index) => `${index + 1}`)]);
     expect(older.hasMore).toBe(false);

@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
 import { requestOf } from '../exchange/exchange.ts';
 import { ask } from '../exchange/questions.ts';
 import { addToThread } from '../exchange/thread-items.ts';
@@ -73,6 +73,16 @@ it('takes what a client writes under the artist’s question as its answer', asy
   expect(mails.map(({ template }) => template)).toEqual([
     ...['new-request', 'client-message', 'client-reply', 'client-message'],
   ]);
+});
+
+it('says that nobody reads it once the client’s account is gone', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db);
+  const { id, project } = await newRequest(db, artist);
+  const read = () => readThread(db, requestOf(artist.id, id), 'ARTIST');
+  expect(await read()).toMatchObject({ closed: false, readerGone: false });
+  await db.update(projects).set({ ownerId: null, contactEmail: null }).where(eq(projects.id, project.id));
+  expect(await read()).toMatchObject({ closed: true, readerGone: true });
 });
 
 it('keeps from the client what one artist writes to another', async () => {

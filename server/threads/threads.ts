@@ -70,6 +70,7 @@ export async function readClientThread(
     items: kept.messages.map((item) => toItem(item, 'CLIENT')),
     hasMore: false,
     closed: true,
+    readerGone: kept.reply.state === 'GONE',
     project: headOf(project),
     artist: { displayName: kept.reply.artist.displayName },
   };
@@ -81,7 +82,7 @@ async function findThread(
   side: Side,
   before: string | undefined,
 ): Promise<Thread | null> {
-  const { id, seq, kind, text, attachments, data, createdAt, submissionId } = threadItems;
+  const { id, seq, kind, text, attachments, data, createdAt, clientMessageId, submissionId } = threadItems;
   const older = before
     ? sql`AND ${seq} < (SELECT seq FROM ${threadItems} WHERE id = ${before} AND submission_id = ${submissions.id})`
     : sql``;
@@ -93,11 +94,15 @@ async function findThread(
       title: projects.title,
       zoneSlugs: projects.zoneSlugs,
       styleSlugs: projects.styleSlugs,
+      ownerId: projects.ownerId,
+      contactEmail: projects.contactEmail,
+      contactLocale: projects.contactLocale,
       clientName: sql<string | null>`coalesce(${projects.contactName}, ${users.name})`,
       displayName: artists.displayName,
       newestFirst: sql<StoredItem[]>`(
         SELECT coalesce(json_agg(item), '[]') FROM (
-          SELECT ${id}, ${seq}, ${kind}, ${threadItems.side}, ${text}, ${attachments}, ${data}, ${createdAt} AS "createdAt"
+          SELECT ${id}, ${seq}, ${kind}, ${threadItems.side}, ${text}, ${attachments}, ${data}, ${createdAt} AS "createdAt",
+            ${clientMessageId} AS "clientMessageId"
           FROM ${threadItems} WHERE ${submissionId} = ${submissions.id} ${older}
           ORDER BY ${seq} DESC LIMIT ${PAGE + 1}
         ) AS item)`,
@@ -117,13 +122,15 @@ async function findThread(
       .set({ [READ[side]]: sql`greatest(${submissions[READ[side]]}, ${newest})` })
       .where(eq(submissions.id, thread.id));
   }
+  const readerGone = side === 'ARTIST' && clientOf(thread) === null;
   return {
     items: newestFirst
       .slice(0, PAGE)
       .reverse()
       .map((item) => toItem(item, side)),
     hasMore: newestFirst.length > PAGE,
-    closed: READINGS[stageOf(state, [])].closed,
+    closed: readerGone || READINGS[stageOf(state, [])].closed,
+    readerGone,
     project: headOf(thread),
     ...(side === 'CLIENT'
       ? { artist: { displayName: thread.displayName } }
@@ -142,7 +149,7 @@ const headOf = ({
 });
 
 function toItem(
-  { id, kind, side, text, attachments, createdAt, data }: StoredItem,
+  { id, kind, side, text, attachments, createdAt, data, clientMessageId }: StoredItem,
   reader: Side,
 ): ThreadItem {
   return {
@@ -153,6 +160,7 @@ function toItem(
     mine: side === reader,
     attachments: attachments.map((path) => pictureUrl(path)),
     createdAt: instantOf(createdAt),
+    ...(side === reader && clientMessageId && { clientMessageId }),
   };
 }
 

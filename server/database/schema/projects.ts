@@ -159,7 +159,7 @@ export const threadItems = pgTable('thread_items', {
 export type StoredItem = Pick<
   typeof threadItems.$inferSelect,
   'id' | 'seq' | 'kind' | 'side' | 'text' | 'attachments' | 'data' | 'createdAt'
->;
+> & { readonly clientMessageId?: string | null };
 
 export interface KeptSession {
   readonly id: string;

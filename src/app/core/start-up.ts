@@ -1,4 +1,4 @@
-import { DOCUMENT, Injector, inject } from '@angular/core';
+import { ApplicationRef, DOCUMENT, Injector, inject } from '@angular/core';
 import { BackNavigationService } from './back-navigation.ts';
 import { leaveWithSession } from './guards.ts';
 import { LocaleService } from './locale.ts';
@@ -6,7 +6,8 @@ import { PlatformService } from './platform.ts';
 import { RouteMetaService } from './route-meta.ts';
 import { ScrollService } from './scroll.ts';
 import { SheetRegistry } from './sheet-registry.ts';
-import { StorageService } from './storage.ts';
+import { AuthService } from './session/auth.ts';
+import { STORAGE_KEYS, StorageService } from './storage.ts';
 import { ignoreStrayTaps } from './stray-taps.ts';
 
 /** Prepares storage, the native shell and the language. The first navigation runs beside it. */
@@ -20,10 +21,21 @@ export async function startUp(): Promise<void> {
   if (inject(PlatformService).isBrowser) ignoreStrayTaps(inject(DOCUMENT));
   const startNative = nativeStarters();
   const locale = inject(LocaleService);
+  const injector = inject(Injector);
 
   await inject(StorageService).init();
+  void sendLeftMessages(injector);
   await startNative();
   await locale.init();
+}
+
+/** What was still on its way when the last page was closed. */
+async function sendLeftMessages(injector: Injector): Promise<void> {
+  if (!injector.get(StorageService).getJson<unknown[]>(STORAGE_KEYS.messages)?.length) return;
+  await injector.get(ApplicationRef).whenStable();
+  await injector.get(AuthService).restore();
+  const { MessageQueue } = await import('./message-queue.ts');
+  injector.get(MessageQueue).resume();
 }
 
 /** What starts the phone's own services; in a browser none of their code is loaded. */

@@ -67,6 +67,7 @@ it('names the client and says why the conversation is closed', () => {
   // The studio gave it back, and then the artist said no.
   expect(artistClosedText({ ...thread, items })).toContain('riapri');
   expect(artistClosedText({ ...thread, closed: false })).toBeNull();
+  expect(artistClosedText({ ...thread, readerGone: true })).toContain('non legge più nessuno');
 });
 
 it('counts what is unread', () => {

@@ -24,7 +24,6 @@ import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { Chip } from '../../ui/chip.ts';
 import { EmptyState } from '../../ui/empty-state.ts';
-import { Failure } from '../../ui/failure.ts';
 import { IconButton } from '../../ui/icon-button.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { OptionRow } from '../../ui/option-list.ts';
@@ -56,7 +55,6 @@ const REVEAL_MARGIN_PX = 24;
     Chip,
     ChipStrip,
     EmptyState,
-    Failure,
     IconButton,
     LoadingRow,
     OptionRow,

@@ -1,51 +1,36 @@
-import {
-  DestroyRef,
-  ErrorHandler,
-  type WritableSignal,
-  computed,
-  effect,
-  inject,
-  signal,
-  untracked,
-} from '@angular/core';
-import { type Observable, firstValueFrom, tap } from 'rxjs';
-import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../../contract/threads.ts';
-import { MediaApi } from '../../core/api/media-api.ts';
-import { errorCode, httpStatus, wordedFailure } from '../../core/http.ts';
+import { DestroyRef, type WritableSignal, computed, effect, inject, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { type Observable, filter, firstValueFrom, tap } from 'rxjs';
+import type { Thread, ThreadItem, ThreadQuery } from '../../../../contract/threads.ts';
+import { givenUpAfter } from '../../core/http.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
+import { keptWords } from '../../core/kept-words.ts';
+import {
+  type ConversationPlace,
+  MessageQueue,
+  type UnsentMessage,
+  draftName,
+  isIn,
+} from '../../core/message-queue.ts';
 import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
 import { msg } from '../../domain/translate.ts';
-import { makeClientMessageId } from './client-message-id.ts';
 import { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';
-import { MessageDrafts } from './message-drafts.ts';
-import { type TimelineContext, type TimelineEntry, pendingMessageEntry } from './timeline.ts';
-
-/** An own message from the moment it is sent until the server has stored it. */
-export interface OutgoingMessage {
-  /** The same for every try, so that the message arrives once. */
-  readonly id: string;
-  readonly text: string;
-  /** Addresses of uploaded pictures. */
-  readonly attachments: readonly string[];
-  readonly file?: File;
-  /** A local address of the file, to be released. */
-  readonly preview?: string;
-}
+import type { Delivery, TimelineContext, TimelineEntry } from './timeline.ts';
 
 /** One side's way to a conversation. */
 export interface ConversationSource {
-  /** Tells it from every other conversation. */
-  readonly key: string;
+  readonly place: ConversationPlace;
   thread(query: ThreadQuery): Observable<Thread>;
-  post(body: ThreadMessageBody): Observable<ThreadItem>;
   /** Of the project's tattoo. */
   sizeCm(): Observable<number | null>;
 }
 
 export const CLOSED_TEXT = msg('Questa conversazione è chiusa.');
 const POLL_MS = 15_000;
+/** Else one question without an answer would hold up all that come after it. */
+const ANSWER_MS = 30_000;
 const LOAD_FAILED_TEXT = msg(
   'Non siamo riusciti a caricare la conversazione. Controlla la connessione e riprova.',
 );
@@ -53,13 +38,16 @@ const LOAD_FAILED_TEXT = msg(
 /** What is read and written in one conversation, kept up to date. Created while its page is being created. */
 export class Conversation {
   private readonly source: () => ConversationSource;
-  private readonly drafts = inject(MessageDrafts);
-  private readonly faults = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
-  private readonly media = inject(MediaApi);
+  private readonly queue = inject(MessageQueue);
   private readonly scroll = inject(ConversationScroll);
 
-  private readonly kept = computed(() => this.drafts.of(this.source().key));
+  private readonly place = computed(() => this.source().place);
+  /** What is being written. */
+  readonly draft: WritableSignal<string> = keptWords(
+    () => draftName(this.place()),
+    () => '',
+  );
   readonly thread = signal<Thread | null>(null);
   readonly items = signal<readonly ThreadItem[]>([]);
   readonly sizeCm = signal<number | null>(null);
@@ -69,19 +57,19 @@ export class Conversation {
     () =>
       this.source()
         .thread({})
-        .pipe(tap((thread) => this.take(thread))),
+        .pipe(
+          givenUpAfter(ANSWER_MS),
+          tap((thread) => this.take(thread)),
+        ),
     LOAD_FAILED_TEXT,
   );
   readonly older = new Sending();
-  readonly outgoing = signal<readonly OutgoingMessage[]>([]);
-  /** Own messages keep the row in which they were sent: whoever hears the page is told of them once. */
-  private readonly rowOf = new Map<string, string>();
-  /** The message whose sending failed last. */
-  readonly failed = signal<OutgoingMessage | null>(null);
-  private readonly refusal = signal<(() => string) | null>(null);
-  /** What the server said when it refused a message. */
-  readonly closedNote = computed(() => this.refusal()?.() ?? null);
-  readonly closed = computed(() => this.closedNote() !== null || !!this.thread()?.closed);
+  /** Sent by another tab, and not read here yet. */
+  private readonly sentElsewhere = signal<readonly UnsentMessage[]>([]);
+  private readonly refused = computed(() => this.queue.refusedIn(this.place()));
+  readonly closed = computed(
+    () => !!this.thread()?.closed || this.refused().some(({ reason }) => reason === null),
+  );
   readonly canSend = computed(() => this.draft().trim() !== '');
 
   constructor(source: () => ConversationSource) {
@@ -90,38 +78,37 @@ export class Conversation {
       const size = source().sizeCm();
       untracked(() => void this.readSize(size));
     });
-    keepFresh(() => this.refresh(), POLL_MS);
-    this.life.onDestroy(() => {
-      for (const message of [...this.outgoing(), this.failed()]) release(message);
-    });
+    keepFresh(() => {
+      this.refresh();
+      this.queue.resume();
+    }, POLL_MS);
+    this.queue.sent
+      .pipe(
+        filter(({ message }) => isIn(this.place())(message)),
+        takeUntilDestroyed(),
+      )
+      .subscribe(({ message, item }) => (item ? this.store(item) : this.readSent(message)));
+    this.life.onDestroy(() => this.queue.forgetRefused(this.place()));
   }
 
-  get draft(): WritableSignal<string> {
-    return this.kept().text;
-  }
-
-  /** The rows in the words of the side that reads them, with the own messages that are still on their way. */
+  /** The rows in the words of the side that reads them, with the own messages that haven't arrived. */
   entries(
     buildTimeline: (items: readonly ThreadItem[], context: TimelineContext) => TimelineEntry[],
   ): TimelineEntry[] {
     const project = this.thread()?.project;
     if (!project) return [];
     const { zones, styles } = project;
-    return [
-      ...buildTimeline(this.items(), { zones, styles, sizeCm: this.sizeCm() }).map((entry) => ({
-        ...entry,
-        id: this.rowOf.get(entry.id) ?? entry.id,
-      })),
-      ...this.outgoing().map(({ id, text, preview, attachments }) =>
-        pendingMessageEntry(id, text, preview ? [preview] : attachments, Date.now()),
-      ),
-    ];
+    const { items, deliveries } = this.withUnsent();
+    return buildTimeline(items, { zones, styles, sizeCm: this.sizeCm() }).map((entry) => {
+      const delivery = deliveries.get(entry.id);
+      return delivery ? { ...entry, delivery } : entry;
+    });
   }
 
-  /** Asks for what is new; never twice at once, and not while an own message is on its way. */
+  /** Asks for what is new; never twice at once. */
   refresh(): void {
     const { reading } = this;
-    if (reading.state() === 'ready' && !reading.busy() && !this.outgoing().length) reading.refresh();
+    if (reading.state() === 'ready' && !reading.busy()) reading.refresh();
   }
 
   loadMore(): void {
@@ -129,6 +116,7 @@ export class Conversation {
     if (!oldest) return;
     this.older.send(this.source().thread({ before: oldest.id }), {
       fallback: LOAD_FAILED_TEXT,
+      onlyHere: true,
       done: (page) => {
         // Newer ones have taken the place of all that was held: these would leave a hole.
         if (this.items().at(0)?.id !== oldest.id) return;
@@ -149,31 +137,63 @@ export class Conversation {
   }
 
   send(): void {
-    const text = this.draft().trim();
-    if (!text || this.closed()) return;
-    this.draft.set('');
-    this.sendNew({ id: makeClientMessageId(), text, attachments: [] });
+    const typed = this.draft().trim();
+    if (typed) this.write(typed, typed);
   }
 
   /** What is typed goes along with the picture; without it the picture is called `label`. */
   sendPicture(file: File, label: string): void {
-    if (this.closed()) return;
-    const text = this.draft().trim() || label;
-    this.draft.set('');
-    const preview = URL.createObjectURL(file);
-    this.sendNew({ id: makeClientMessageId(), text, attachments: [], file, preview });
+    const typed = this.draft().trim();
+    this.write(typed, typed || label, file);
   }
 
   retry(): void {
-    const message = this.failed();
-    if (!message) return;
-    this.failed.set(null);
-    if (this.draft().trim() === message.text) this.draft.set('');
-    void this.deliver(message);
+    this.queue.retry(this.place());
+    this.scroll.toEnd();
+  }
+
+  private write(typed: string, text: string, file?: File): void {
+    if (this.closed()) return;
+    const after = Date.parse(this.items().at(-1)?.createdAt ?? '') || 0;
+    this.queue.add(this.place(), { typed, text, file, after });
+    this.draft.set('');
+    this.scroll.toEnd();
   }
 
   private async readSize(size: Observable<number | null>): Promise<void> {
     this.sizeCm.set(await firstValueFrom(size).catch(() => null));
+  }
+
+  /**
+   * What is on its way stands at the end, where it will arrive. What has failed stays where it was written, and so does
+   * what was refused.
+   */
+  private withUnsent(): { items: ThreadItem[]; deliveries: ReadonlyMap<string, Delivery> } {
+    const deliveries = new Map<string, Delivery>();
+    const asItem = (message: UnsentMessage, delivery: Delivery): ThreadItem => {
+      const { id, text, writtenAt } = message;
+      deliveries.set(id, delivery);
+      const attachments = [...this.queue.picturesOf(message)];
+      const createdAt = new Date(writtenAt).toISOString();
+      return { id, kind: 'TEXT', mine: true, text, attachments, createdAt, data: null };
+    };
+    const held = this.items();
+    const arrived = new Set(held.map(({ clientMessageId }) => clientMessageId));
+    const unsent = [...this.sentElsewhere(), ...this.queue.in(this.place())].filter(
+      ({ id }) => !arrived.has(id),
+    );
+    const hasFailed = unsent.some((message) => message.hasFailed);
+    const waiting = unsent.map((message) => {
+      const state = message.hasFailed ? 'failed' : hasFailed ? 'waiting' : 'sending';
+      return asItem(message, { state });
+    });
+    const refused = this.refused().map((message) =>
+      asItem(message, { state: 'refused', reason: message.reason?.() }),
+    );
+    const items = hasFailed
+      ? mergeThreadItems(held, [...refused, ...waiting])
+      : [...mergeThreadItems(held, refused), ...waiting];
+    return { items, deliveries };
   }
 
   private replaceWith(thread: Thread): void {
@@ -183,6 +203,12 @@ export class Conversation {
   }
 
   private take(thread: Thread): void {
+    this.join(thread);
+    this.sentElsewhere.set([]);
+    this.queue.settle(new Set(thread.items.map(({ clientMessageId }) => clientMessageId ?? '')));
+  }
+
+  private join(thread: Thread): void {
     if (!this.thread()) {
       this.replaceWith(thread);
       return;
@@ -199,70 +225,17 @@ export class Conversation {
       if (merged.length === held.length) return;
       this.items.set(merged);
     }
-    if (wasNearEnd) this.scrollToEnd();
+    if (wasNearEnd) this.scroll.toEnd();
   }
 
-  private sendNew(message: OutgoingMessage): void {
-    this.discardFailed();
-    void this.deliver(message);
-  }
-
-  private async deliver(message: OutgoingMessage): Promise<void> {
-    this.outgoing.update((messages) => [...messages.filter(({ id }) => id !== message.id), message]);
-    this.scrollToEnd();
-    let sent = message;
-    try {
-      if (message.file && !message.attachments.length) {
-        const { url } = await firstValueFrom(this.media.upload(message.file, 'attachment'));
-        sent = { ...message, attachments: [url] };
-      }
-      this.store(message, await this.post(sent));
-      this.refresh();
-    } catch (error) {
-      if (errorCode(error) === 'CONVERSATION_CLOSED') {
-        this.dropOutgoing(message);
-        this.refusal.set(wordedFailure(error, CLOSED_TEXT, this.faults));
-      } else {
-        if (httpStatus(error) === null) this.faults.handleError(error);
-        this.fail(sent);
-      }
-    }
-  }
-
-  private post({ id, text, attachments }: OutgoingMessage): Promise<ThreadItem> {
-    const attachmentUrls = attachments.length ? { attachmentUrls: [...attachments] } : {};
-    return firstValueFrom(this.source().post({ text, clientMessageId: id, ...attachmentUrls }));
-  }
-
-  private store(message: OutgoingMessage, item: ThreadItem): void {
-    this.rowOf.set(item.id, message.id);
-    this.dropOutgoing(message);
+  private store(item: ThreadItem): void {
     this.items.update((items) => (items.some(({ id }) => id === item.id) ? items : [...items, item]));
-    this.scrollToEnd();
+    this.scroll.toEnd();
+    this.refresh();
   }
 
-  private fail(message: OutgoingMessage): void {
-    this.discardFailed();
-    this.outgoing.update((messages) => messages.filter(({ id }) => id !== message.id));
-    this.failed.set(message);
-    if (!message.file && !this.canSend()) this.draft.set(message.text);
+  private readSent(message: UnsentMessage): void {
+    this.sentElsewhere.update((messages) => [...messages, message]);
+    this.reading.refresh();
   }
-
-  private dropOutgoing(message: OutgoingMessage): void {
-    this.outgoing.update((messages) => messages.filter(({ id }) => id !== message.id));
-    release(message);
-  }
-
-  private discardFailed(): void {
-    release(this.failed());
-    this.failed.set(null);
-  }
-
-  private scrollToEnd(): void {
-    if (!this.life.destroyed) this.scroll.toEnd();
-  }
-}
-
-function release(message: OutgoingMessage | null): void {
-  if (message?.preview) URL.revokeObjectURL(message.preview);
 }

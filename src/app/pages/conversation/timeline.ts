@@ -2,18 +2,26 @@
 import type { Named } from '../../../../contract/shared.ts';
 import type { ThreadItem, ThreadItemData, ThreadItemKind } from '../../../../contract/threads.ts';
 import { formatDateTime } from '../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { askPresetText } from '../../domain/request-answers.ts';
+
+/** Where an own message stands that the server hasn't stored. */
+export interface Delivery {
+  /** `waiting`: for one before it, which has failed. `refused`: another try would end the same way. */
+  readonly state: 'sending' | 'waiting' | 'failed' | 'refused';
+  /** Nothing where the page says it in place of the field. */
+  readonly reason?: string;
+}
 
 export interface MessageEntry {
   readonly kind: 'msg';
+  /** Own messages keep it when they arrive: whoever hears the page is told of them once. */
   readonly id: string;
   readonly mine: boolean;
   readonly text: string;
   readonly attachments: readonly string[];
   readonly when: string;
-  /** Still on its way to the server. */
-  readonly pending: boolean;
+  readonly delivery?: Delivery;
 }
 
 export interface EventEntry {
@@ -22,6 +30,8 @@ export interface EventEntry {
   readonly title: string;
   readonly text: string;
   readonly when: string;
+  /** What its reader can do about it in the project. */
+  readonly action?: string;
 }
 
 export type TimelineEntry = MessageEntry | EventEntry;
@@ -73,18 +83,6 @@ export function timelineOf(
   });
 }
 
-/** An own message until the server has stored it. */
-export function pendingMessageEntry(
-  id: string,
-  text: string,
-  attachments: readonly string[],
-  now: Instant,
-  zone = DEFAULT_TIME_ZONE,
-): MessageEntry {
-  const when = formatDateTime(now, zone);
-  return { kind: 'msg', id, mine: true, text, attachments: [...attachments], when, pending: true };
-}
-
 /** A date that was chosen and confirmed in one step. */
 function isToldAlready(item: ThreadItem, previous?: ThreadItem): boolean {
   return (
@@ -99,13 +97,13 @@ function questionText({ text, data }: ThreadItem): string {
 }
 
 function messageEntry(
-  { id, attachments, createdAt }: ThreadItem,
+  { id, clientMessageId, attachments, createdAt }: ThreadItem,
   mine: boolean,
   text: string,
   { tz }: TimelineContext,
 ): MessageEntry {
   const when = formatDateTime(createdAt, tz);
-  return { kind: 'msg', id, mine, text, attachments: [...attachments], when, pending: false };
+  return { kind: 'msg', id: clientMessageId ?? id, mine, text, attachments: [...attachments], when };
 }
 
 function eventEntry(item: ThreadItem, context: TimelineContext, side: TimelineSide): EventEntry | [] {

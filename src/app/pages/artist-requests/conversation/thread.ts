@@ -2,11 +2,11 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { map } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { ThreadsApi } from '../../../core/api/threads-api.ts';
-import { msg } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { PhotoViewerSheet } from '../../../ui/photo-viewer-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { type AttachOption, ConversationView } from '../../conversation/conversation-view.ts';
-import { Conversation, type ConversationSource } from '../../conversation/conversation.ts';
+import { CLOSED_TEXT, Conversation, type ConversationSource } from '../../conversation/conversation.ts';
 import type { OpenedAttachment } from '../../conversation/thread-message.ts';
 import { artistClosedText, artistThreadHeader, buildArtistTimeline } from '../artist-conversation.ts';
 
@@ -61,7 +61,8 @@ export class ArtistThreadPage {
   });
   protected readonly closedText = computed(() => {
     const thread = this.thread();
-    return this.conversation.closedNote() ?? (thread && artistClosedText(thread));
+    const isClosed = this.conversation.closed();
+    return (thread && artistClosedText(thread)) ?? (isClosed ? translate(CLOSED_TEXT) : null);
   });
   protected readonly entries = computed(() => this.conversation.entries(buildArtistTimeline));
 
@@ -74,9 +75,8 @@ export class ArtistThreadPage {
 
   private source(id: string): ConversationSource {
     return {
-      key: id,
+      place: { request: id },
       thread: (query) => this.threads.artistThread(id, query),
-      post: (body) => this.threads.postArtistMessage(id, body),
       sizeCm: () => this.artist.request(id).pipe(map(({ sizeCm }) => sizeCm)),
     };
   }

@@ -33,14 +33,14 @@ it.each<[ThreadItem, string | undefined]>([
   ],
   [item('INFO_REQUESTED', { text: ' ', data: { preset: 'CUSTOM' } }), undefined],
   [item('INFO_ANSWERED'), undefined],
-  [item('BRIEF_RECEIVED', { data: { sizeCm: 12 } }), 'BRIEF RICEVUTO: Avambraccio sx · fineline · 12 cm'],
+  [item('BRIEF_RECEIVED', { data: { sizeCm: 12 } }), 'BRIEF INVIATO: Avambraccio sx · fineline · 12 cm'],
   [
     item('PROPOSAL_SENT', { data: { quoteCents: 45_000, estimatedHours: 2.25, sessions: 1 } }),
-    'PROPOSTA INVIATA: 450 € · 2,3 h · 1 seduta',
+    'PROPOSTA RICEVUTA: 450 € · 2,3 h · 1 seduta',
   ],
   [
     item('PROPOSAL_SENT', { data: { quoteCents: null, estimatedHours: 3, sessions: 0 } }),
-    'PROPOSTA INVIATA: 3 h',
+    'PROPOSTA RICEVUTA: 3 h',
   ],
   [item('SLOT_OFFERED', { data: { slot: { startsAt } } }), 'NUOVA DATA PROPOSTA: 8 maggio · 10:00'],
   [item('DATE_CHOSEN', { data: { startsAt } }), 'DATA SCELTA: 8 maggio · 10:00'],
@@ -83,6 +83,18 @@ it('tells a date that was chosen and confirmed in one step once', () => {
 it('prefers the size that the project has now', () => {
   const received = item('BRIEF_RECEIVED', { data: { sizeCm: 12 } });
   expect(told([received], { ...context, sizeCm: 15 })).toEqual([
-    'BRIEF RICEVUTO: Avambraccio sx · fineline · 15 cm',
+    'BRIEF INVIATO: Avambraccio sx · fineline · 15 cm',
   ]);
+});
+
+it.each<[ThreadItem['kind'][], string | undefined]>([
+  [['BRIEF_RECEIVED', 'PROPOSAL_SENT', 'TEXT'], 'PROPOSTA RICEVUTA'],
+  [['PROPOSAL_SENT', 'SLOT_OFFERED'], 'NUOVA DATA PROPOSTA'],
+  [['PROPOSAL_SENT', 'DATE_CHOSEN'], undefined],
+  [['PROPOSAL_SENT', 'WITHDRAWN'], undefined],
+])('leads from the dates that wait for a choice to where it is made: %j', (kinds, title) => {
+  const items = kinds.map((kind) => item(kind));
+  const leading = buildTimeline(items, context).filter((entry) => entry.kind === 'event' && entry.action);
+  expect(leading.map((entry) => entry.kind === 'event' && entry.title)).toEqual(title ? [title] : []);
+  expect(buildTimeline(items, context, true).some((entry) => 'action' in entry)).toBe(false);
 });

@@ -1,4 +1,4 @@
-import type { ThreadItem } from '../../../../../contract/threads.ts';
+import type { ThreadItem, ThreadItemKind } from '../../../../../contract/threads.ts';
 import { translate } from '../../../domain/translate.ts';
 import { SHARED_EVENTS } from '../../conversation/shared-events.ts';
 import {
@@ -13,6 +13,8 @@ const CLIENT_SIDE: TimelineSide = {
   isArtist: false,
   events: {
     ...SHARED_EVENTS,
+    BRIEF_RECEIVED: (event) => [translate('BRIEF INVIATO'), SHARED_EVENTS.BRIEF_RECEIVED(event)[1]],
+    PROPOSAL_SENT: (event) => [translate('PROPOSTA RICEVUTA'), SHARED_EVENTS.PROPOSAL_SENT(event)[1]],
     CHANGE_REQUESTED: () => [
       translate('MODIFICA RICHIESTA'),
       translate('Hai chiesto di cambiare la proposta'),
@@ -32,9 +34,23 @@ const CLIENT_SIDE: TimelineSide = {
   },
 };
 
-/** The conversation as the client reads it. */
-export function buildTimeline(items: readonly ThreadItem[], context: TimelineContext): TimelineEntry[] {
-  return timelineOf(items, context, CLIENT_SIDE);
+/** What brings dates to choose from, and what ends the choice among them. */
+const OFFERS: readonly ThreadItemKind[] = ['PROPOSAL_SENT', 'SLOT_OFFERED'];
+const DECISIONS: readonly ThreadItemKind[] = ['DATE_CHOSEN', 'BOOKED', 'WITHDRAWN', 'DECLINED', 'PASSED'];
+
+/** The conversation as the client reads it. What waits for an answer leads to where it is given. */
+export function buildTimeline(
+  items: readonly ThreadItem[],
+  context: TimelineContext,
+  isClosed = false,
+): TimelineEntry[] {
+  const last = items.findLast(({ kind }) => OFFERS.includes(kind) || DECISIONS.includes(kind));
+  const openId = !isClosed && last && OFFERS.includes(last.kind) ? last.id : null;
+  return timelineOf(items, context, CLIENT_SIDE).map((entry) =>
+    entry.kind === 'event' && entry.id === openId
+      ? { ...entry, action: translate('Scegli una data') }
+      : entry,
+  );
 }
 
 function passedText(name: string | undefined): string {

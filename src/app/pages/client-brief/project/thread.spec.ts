@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { Thread, ThreadItem } from '../../../../../contract/threads.ts';
+import type { Thread, ThreadItem, ThreadMessageBody } from '../../../../../contract/threads.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { ThreadPage } from './thread.ts';
 
@@ -33,6 +33,7 @@ const CLOSED = { code: 'CONVERSATION_CLOSED', statusCode: 409, message: 'Questa 
 let server: FakeServer;
 
 beforeEach(() => {
+  localStorage.clear();
   vi.useFakeTimers();
   URL.createObjectURL = () => 'blob:photo';
   URL.revokeObjectURL = vi.fn();
@@ -44,7 +45,8 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 const calls = (call: string) => server.calls.filter((other) => other === call).length;
-const sent = (call: string) => server.bodies.filter((_, index) => server.calls[index] === call);
+const sent = (call: string) =>
+  server.bodies.filter((_, index) => server.calls[index] === call) as ThreadMessageBody[];
 
 async function open(artist = 'noa') {
   const page = TestBed.createComponent(ThreadPage);
@@ -60,7 +62,9 @@ async function open(artist = 'noa') {
   await wait();
   return {
     wait,
+    leave: () => page.destroy(),
     text: () => element.textContent ?? '',
+    count: (text: string) => (element.textContent ?? '').split(text).length - 1,
     last: () => [...element.querySelectorAll('vl-thread-message')].at(-1),
     typed: () => field()?.value,
     rows: () => [...element.querySelectorAll('vl-thread-message .text')].map((row) => row.textContent),
@@ -68,6 +72,7 @@ async function open(artist = 'noa') {
       const input = field() ?? expect.fail('The conversation is closed.');
       input.value = text;
       input.dispatchEvent(new Event('input'));
+      page.detectChanges();
     },
     async send(text: string) {
       this.type(text);
@@ -89,30 +94,55 @@ async function open(artist = 'noa') {
   };
 }
 
-it('keeps what didn’t arrive for the artist that it was meant for', async () => {
-  server.on(POST, 500);
+/** A new start of the app on the same device. */
+const restart = () => {
+  TestBed.resetTestingModule();
+  TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
+};
+const mine = (id: string, text: string) => message(id, { mine: true, text });
+const NOT_SENT = 'Non siamo riusciti a inviare il messaggio.';
+
+it('keeps what fails in its place, and lets nothing overtake it', async () => {
+  server.on(POST, 0);
   const page = await open();
-  await page.send('Solo per Noa');
-  expect(page.text()).toContain('Non siamo riusciti a inviare il messaggio.');
-  expect((await open('bea')).typed()).toBe('');
-  expect((await open()).typed()).toBe('Solo per Noa');
+  await page.send('Alfa');
+  expect([page.typed(), page.rows(), page.count(NOT_SENT)]).toEqual(['', ['#1', '#2', 'Alfa'], 1]);
+  await page.send('Beta');
+  expect(sent(POST).map(({ text }) => text)).toEqual(['Alfa', 'Alfa']);
+  expect([page.rows(), page.count(NOT_SENT)]).toEqual([['#1', '#2', 'Alfa', 'Beta'], 1]);
+  expect((await open('bea')).rows()).toEqual(['#7']);
+
+  restart();
+  server.on(POST, mine('3', 'Alfa'), mine('4', 'Beta'));
+  const later = await open();
+  expect([later.rows(), later.count(NOT_SENT)]).toEqual([['#1', '#2', 'Alfa', 'Beta'], 1]);
+  await later.tap('Riprova');
+  const tries = sent(POST);
+  expect(tries.map(({ text }) => text)).toEqual(['Alfa', 'Alfa', 'Alfa', 'Beta']);
+  expect(new Set(tries.map(({ clientMessageId }) => clientMessageId)).size).toBe(2);
+  expect([later.rows(), later.count(NOT_SENT)]).toEqual([['#1', '#2', 'Alfa', 'Beta'], 0]);
 });
 
-it('asks for news every 15 seconds and after each message, but not while one is on its way', async () => {
-  const answer = Promise.withResolvers<unknown>();
-  server.on(POST, answer.promise);
+it('asks for news while a message is on its way, and finds it there when its answer was lost', async () => {
+  server.on(POST, new Promise(() => undefined));
   const page = await open();
-  await page.wait(15_000);
-  expect(calls(READ)).toBe(2);
   await page.send('Ciao');
   expect(page.text()).toContain('Invio…');
+  const [{ clientMessageId }] = sent(POST);
+  server.on(READ, thread('Noa', ['1', '2', '4'], { items: [{ ...mine('3', 'Ciao'), clientMessageId }] }));
+  await page.wait(15_000);
+  expect(page.rows()).toEqual(['Ciao']);
+  expect(page.text()).not.toContain('Invio…');
   await page.wait(30_000);
-  expect(calls(READ)).toBe(2);
-  server.on(READ, thread('Noa', ['1', '2', '4']));
-  answer.resolve(message('3', { mine: true, text: 'Ciao' }));
-  await page.wait();
-  expect(calls(READ)).toBe(3);
-  expect(page.rows()).toEqual(['#1', '#2', 'Ciao', '#4']);
+  expect([calls(POST), page.count(NOT_SENT)]).toEqual([1, 0]);
+});
+
+it('gives up a question that gets no answer, so that the next can be asked', async () => {
+  const page = await open();
+  server.on(READ, new Promise(() => undefined), thread('Noa', ['1', '2', '3']));
+  await page.wait(15_000);
+  await page.wait(46_000);
+  expect(page.rows()).toEqual(['#1', '#2', '#3']);
 });
 
 it('keeps the row of a message when it has arrived, so that it is read out once', async () => {
@@ -149,23 +179,13 @@ it('leaves no hole when more has come than one page holds', async () => {
   expect(page.text()).toContain('Messaggi precedenti');
 });
 
-it('sends a failed message again as the same one', async () => {
-  server.on(POST, 0, message('3', { mine: true, text: 'Ciao' }));
+it('uploads a photo again only when the upload was what failed, also once the page was left', async () => {
+  server.on(UPLOAD, 500, { url: '/api/media/x' }).on(POST, 500, mine('3', 'Foto'));
+  const left = await open();
+  await left.sendPhoto();
+  left.leave();
   const page = await open();
-  await page.send('Ciao');
-  await page.tap('Riprova');
-  expect(page.typed()).toBe('');
-  expect(page.rows()).toEqual(['#1', '#2', 'Ciao']);
-  const [first, second] = sent(POST);
-  expect(second).toEqual(first);
-  expect(first).toEqual({ text: 'Ciao', clientMessageId: expect.stringMatching(/^m.{10,39}$/) });
-});
-
-it('uploads a photo again only when the upload was what failed', async () => {
-  server.on(UPLOAD, 500, { url: '/api/media/x' }).on(POST, 500, message('3', { mine: true, text: 'Foto' }));
-  const page = await open();
-  await page.sendPhoto();
-  expect([calls(UPLOAD), calls(POST), page.typed()]).toEqual([1, 0, '']);
+  expect([calls(UPLOAD), calls(POST), page.count(NOT_SENT)]).toEqual([1, 0, 1]);
   await page.tap('Riprova');
   expect([calls(UPLOAD), calls(POST)]).toEqual([2, 1]);
   await page.tap('Riprova');
@@ -174,12 +194,28 @@ it('uploads a photo again only when the upload was what failed', async () => {
   expect(URL.revokeObjectURL).toHaveBeenCalledOnce();
 });
 
-it('closes the composer when the server takes no more messages', async () => {
+it('says why a photo is refused, gives back what was typed with it, and goes on with the next', async () => {
+  const refusal = { code: 'IMAGE_TYPE', statusCode: 400, message: 'Questo file non è un’immagine.' };
+  const answer = Promise.withResolvers<unknown>();
+  server.on(UPLOAD, answer.promise).on(POST, mine('3', 'Beta'));
+  const page = await open();
+  page.type('Così?');
+  await page.sendPhoto();
+  await page.send('Beta');
+  answer.resolve(refusal);
+  await page.wait();
+  expect(page.text()).toContain(refusal.message);
+  expect(page.text()).not.toContain('Riprova');
+  expect(page.typed()).toBe('Così?');
+  expect(sent(POST)).toMatchObject([{ text: 'Beta' }]);
+});
+
+it('closes the composer when the server takes no more messages, and keeps the words in sight', async () => {
   server.on(POST, CLOSED);
   const page = await open();
   await page.send('Ciao');
   expect(page.typed()).toBeUndefined();
-  expect(page.rows()).toEqual(['#1', '#2']);
+  expect(page.rows()).toEqual(['#1', '#2', 'Ciao']);
   expect(page.text()).toContain('Questa conversazione è chiusa.');
 });
 

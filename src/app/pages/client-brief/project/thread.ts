@@ -63,23 +63,26 @@ export class ThreadPage {
     return thread ? projectTitle(thread.project) : '';
   });
   protected readonly closedText = computed(() => {
-    const { closed, closedNote } = this.conversation;
-    return closed() ? (closedNote() ?? translate(CLOSED_TEXT)) : null;
+    if (!this.conversation.closed()) return null;
+    return this.thread()?.readerGone
+      ? translate('{name} ha chiuso il suo account: qui non legge più nessuno.', { name: this.artistName() })
+      : translate(CLOSED_TEXT);
   });
   protected readonly isChange = computed(() => !!this.modifica());
   protected readonly placeholder = computed(() =>
     this.isChange() ? translate('Scrivi cosa vorresti cambiare…') : translate('Scrivi un messaggio…'),
   );
-  protected readonly entries = computed(() => this.conversation.entries(buildTimeline));
+  protected readonly entries = computed(() =>
+    this.conversation.entries((items, context) => buildTimeline(items, context, this.conversation.closed())),
+  );
 
   protected readonly quickReplies = THREAD_QUICK_REPLIES;
   protected readonly attachOptions = CLIENT_ATTACH_OPTIONS;
 
   private source(token: string, artist: string): ConversationSource {
     return {
-      key: `${token}/${artist}`,
+      place: { token, artist },
       thread: (query) => this.threads.clientThread(token, artist, query),
-      post: (body) => this.threads.postClientMessage(token, artist, body),
       sizeCm: () =>
         this.projects.draft(token).pipe(
           tap((project) => void this.claim.noteOpened(project)),

@@ -96,6 +96,16 @@ describe('a reply', () => {
     [fakeReply('WAITING', { passedFrom: { displayName: 'Elia' } }), 'Consigliato da Elia'],
   ])('%#: %s', (given, detail) => expect(replyRow(given, NOW).detail).toBe(detail));
 
+  it.each([
+    ['PROPOSAL', {}, []],
+    ['DATE_CHOSEN', {}, []],
+    ['PROPOSAL', { changeRequestedAt: NOW }, ['noa']],
+    ['INFO_REQUESTED', {}, ['noa']],
+    ['BOOKED', {}, ['noa']],
+  ] as const)('%s %j leads to where it is answered', (state, changes, path) =>
+    expect(replyRow(fakeReply(state, changes), NOW).path).toEqual(path),
+  );
+
   it('in an unknown state is shown as it is', () => {
     expect(replyRow(fakeReply('LATER' as never), NOW)).toMatchObject({
       say: 'LATER',

@@ -47,7 +47,8 @@ export type ProjectCard = DraftCard | SentCard;
 
 export interface ReplyRow {
   readonly key: string;
-  readonly slug: string;
+  /** Below the project's address: the conversation, or nothing where only the project has the answer. */
+  readonly path: readonly string[];
   readonly name: string;
   readonly photoUrl: string | null;
   readonly say: string;
@@ -130,6 +131,11 @@ function needsClient(reply: Reply): boolean {
   return ACTION_STATES.includes(reply.state) && !isChangePending(reply);
 }
 
+/** Dates are chosen and deposits paid there; a question is answered in the conversation. */
+function isAnsweredInProject(reply: Reply): boolean {
+  return needsClient(reply) && reply.state !== 'INFO_REQUESTED';
+}
+
 /** "22 cm · 300–600 €" */
 function projectSubLine({ sizeCm, budget }: Pick<Project, 'sizeCm' | 'budget'>): string {
   return joinParts(sizeCm ? formatCm(sizeCm) : '', formatMoneyRange(budget?.minCents, budget?.maxCents));
@@ -180,7 +186,7 @@ export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT
   const known = lacksNextDate(reply, now, zone) ? UNDER_WAY : REPLY_CARD_STATES[state];
   return {
     key: submissionId,
-    slug: artist.slug,
+    path: isAnsweredInProject(reply) ? [] : [artist.slug],
     name: artist.displayName,
     photoUrl: artist.photoUrl,
     say: known ? translate(known.say) : state,
@@ -246,8 +252,10 @@ export function draftDeletedText(title: string): string {
   return translate('Bozza eliminata: {title}', { title });
 }
 
+export const DRAFT_KEPT_TEXT = msg('La bozza non si è eliminata: è ancora qui. Riprova.');
+
 export function draftDeleteErrorText(status: number | null): string {
   return status === 400
     ? translate('Questa bozza è stata inviata nel frattempo: un progetto inviato non si elimina.')
-    : translate('La bozza non si è eliminata: è ancora qui. Riprova.');
+    : translate(DRAFT_KEPT_TEXT);
 }
