@@ -68,6 +68,9 @@ export function stageOf(state: SubmissionState, bookings: readonly BookingStatus
 const OPEN = ['new', 'asked', 'quoted'] as const;
 export const OPEN_STATES: SubmissionState[] = ['NEW', 'INFO_REQUESTED', 'QUOTED'];
 
+/** The artist doesn't want it. */
+export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
+
 export const isOpenStage = (stage: Stage): boolean => (OPEN as readonly Stage[]).includes(stage);
 
 /** The artist has it on the list. What was taken off it goes on, but no longer asks for anything. */

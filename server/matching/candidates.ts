@@ -1,4 +1,4 @@
-import { sql, type SQL } from 'drizzle-orm';
+import { inArray, sql, type SQL } from 'drizzle-orm';
 import { BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
 import { CITIES } from '../../src/app/domain/cities.ts';
 import { areBooksOpen } from '../artists/books.ts';
@@ -7,7 +7,8 @@ import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { workWindows } from '../database/schema/calendar.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
+import { REFUSED_STATES } from '../exchange/stages.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { reachOf, type Place } from './reach.ts';
 import { sizesOf, type ReadWish } from './score.ts';
@@ -85,8 +86,14 @@ function takesWork(project: ProjectRow): SQL {
     ${sizes.length ? sql`AND ${Math.min(...sizes)} >= coalesce(${minSizeCm}, 0) AND ${Math.max(...sizes)} <= ${maxSizeCm}` : sql``}
     ${mostCents === null ? sql`` : sql`AND greatest(${priceMinCents}, ${minProjectCents}) <= ${mostCents}`}
     AND NOT EXISTS (SELECT FROM ${submissions}
-      WHERE ${submissions.projectId} = ${project.id} AND ${submissions.artistId} = ${artists.id})`;
+      WHERE ${submissions.projectId} = ${project.id} AND ${submissions.artistId} = ${artists.id})
+    ${project.copyOf ? sql`AND ${artists.id} NOT IN (${declinedIdea(project.copyOf)})` : sql``}`;
 }
+
+/** Who has said no to the first project, or to one of its copies. */
+const declinedIdea = (firstId: string) => sql`
+  SELECT ${submissions.artistId} FROM ${submissions} JOIN ${projects} ON ${projects.id} = ${submissions.projectId}
+  WHERE ${inArray(submissions.state, REFUSED_STATES)} AND ${firstId} IN (${projects.id}, ${projects.copyOf})`;
 
 const inTurnOf = ({ id }: ProjectRow) => sql`${areBooksOpen} DESC, hashtext(${artists.id}::text || ${id})`;
 

@@ -14,6 +14,7 @@ import {
   portfolioItems,
 } from '../database/schema/artists.ts';
 import { calendarEntries, workingHours, workWindows } from '../database/schema/calendar.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -227,4 +228,14 @@ it('suggests others than those who have the project', async () => {
   expect(after).toHaveLength(2);
   expect(after[0]).toEqual(second);
   expect(after).not.toContainEqual(first);
+
+  await db.update(submissions).set({ state: 'DECLINED' }).where(eq(submissions.artistId, artistIds[0]));
+  const copyOf = async (copied: string) =>
+    (await guest.post(`/projects/${copied}/duplicate`)).json<Project>().publicToken;
+  const copy = await copyOf(token);
+  for (const copied of [copy, await copyOf(copy)]) {
+    const found = (await matches(copied)).map(({ artist }) => artist.id);
+    expect(found.length).toBeGreaterThan(1);
+    expect(found).not.toContain(artistIds[0]);
+  }
 });

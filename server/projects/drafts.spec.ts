@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest';
 import type { Project } from '../../contract/projects.ts';
 import { fromNow, HOUR } from '../clock.ts';
 import { artists, flashDesigns, wantedPosts } from '../database/schema/artists.ts';
-import { projects } from '../database/schema/projects.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { newArtist } from '../testing/exchange.ts';
@@ -232,7 +232,8 @@ describe('a target', () => {
     // As the sent project is called when the client gave no name.
     await patch(publicToken, { title: 'Falena' });
     const copy = async () => (await guest.post(`/projects/${publicToken}/duplicate`)).json<Project>();
-    expect(await copy()).toMatchObject({ entryMode: 'FLASH', source: { id: sourceFlashId }, missing: [] });
+    const same = { entryMode: 'FLASH', source: { id: sourceFlashId }, missing: [] };
+    expect(await copy()).toMatchObject({ ...same, title: null });
     await db.update(flashDesigns).set({ status: 'SOLD' }).where(eq(flashDesigns.id, sourceFlashId));
     const open = {
       entryMode: 'DISCOVERY',
@@ -245,6 +246,18 @@ describe('a target', () => {
     await db.delete(flashDesigns).where(eq(flashDesigns.id, sourceFlashId));
     expect(await copy()).toMatchObject(open);
   });
+});
+
+it('a copy doesn’t go to the artist who has declined the project', async () => {
+  const artist = await newArtist(db);
+  const { publicToken } = await create({ entryMode: 'DIRECT', targetArtistSlug: artist.slug });
+  await patch(publicToken, { zoneSlugs: ['sterno'] });
+  const marta = { contactName: 'Marta', contactEmail: 'marta@example.org' };
+  await guest.post(`/projects/${publicToken}/send`, marta);
+  const copy = async () => (await guest.post(`/projects/${publicToken}/duplicate`)).json<Project>();
+  expect(await copy()).toMatchObject({ entryMode: 'DIRECT', target: { slug: artist.slug } });
+  await db.update(submissions).set({ state: 'DECLINED' }).where(eq(submissions.artistId, artist.id));
+  expect(await copy()).toMatchObject({ entryMode: 'DISCOVERY', target: null });
 });
 
 it('a copy has the same answers and pictures, and leaves the first one alone', async () => {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { and, eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import { MAX_REFERENCES } from '../../contract/limits.ts';
 import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
@@ -7,9 +7,10 @@ import type { Caller } from '../auth/sessions.ts';
 import { acceptMoods, acceptStyles, acceptZones, distinct } from '../catalog/values.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { projectReferences, projects } from '../database/schema/projects.ts';
+import { projectReferences, projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { REFUSED_STATES } from '../exchange/stages.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { isSender, lockProject, openProject, type ProjectRow } from './access.ts';
 import { currentTarget, newTarget, NOWHERE } from './targets.ts';
@@ -131,12 +132,19 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     const source = await openProject(tx, token, caller);
     const { id, publicToken, status, sentAt, sentAsGuest, createdAt, changedAt, ownerId, ...answers } =
       source;
-    const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutSource(source) };
+    const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutDesign(source) };
     // Whoever else holds the link takes over the idea, not the person, and so does a copy that nobody owns.
     const newOwnerId = ownerOf(caller);
     const isOwn = caller && newOwnerId && newOwnerId === ownerId && isSender(caller, source);
     const contact = isOwn ? {} : { contactName: null, contactEmail: null, contactPhone: null };
-    const copy = await insertProject(tx, { ...answers, ...target, ...contact, ownerId: newOwnerId });
+    const copy = await insertProject(tx, {
+      ...answers,
+      ...target,
+      ...contact,
+      title: ownTitle(source),
+      copyOf: source.copyOf ?? id,
+      ownerId: newOwnerId,
+    });
     const { url, name, kind, projectId, position } = projectReferences;
     const pictures = await tx
       .select({ url, name, kind })
@@ -152,9 +160,10 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
   });
 }
 
-/** A studio that has declined the project doesn't take its copy either: the client was sent to look for others. */
+/** Who has declined the project doesn't take its copy either: the client was sent to look for others. */
 async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> {
   if ((await declinedByStudios(tx, [project.id])).size) return false;
+  if (project.targetArtistId && (await hasRefused(tx, project.targetArtistId, project))) return false;
   try {
     return (await currentTarget(tx, project)).refusal === null;
   } catch (error) {
@@ -163,14 +172,17 @@ async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> 
   }
 }
 
-/**
- * Takes back what went without saying: a design is one tattoo, however many zones it crosses, and what answers a
- * design or a wanted post may bear its name.
- */
-function withoutSource({ entryMode, title, sourceCopy }: ProjectRow) {
-  const isBorrowed = title !== null && title === sourceCopy?.title;
-  return { ...(entryMode === 'FLASH' && { sizeScope: null }), ...(isBorrowed && { title: null }) };
+async function hasRefused(tx: Database, byArtist: string, { id }: ProjectRow): Promise<boolean> {
+  const { projectId, artistId, state } = submissions;
+  const refusal = and(eq(projectId, id), eq(artistId, byArtist), inArray(state, REFUSED_STATES));
+  return (await tx.$count(submissions, refusal)) > 0;
 }
+
+/** A design is one tattoo, however many zones it crosses. Of anything else the client hasn't said so. */
+const withoutDesign = ({ entryMode }: ProjectRow) => (entryMode === 'FLASH' ? { sizeScope: null } : {});
+
+/** What answers a design or a wanted post may bear its name: nobody else is asked for that. */
+const ownTitle = ({ title, sourceCopy }: ProjectRow) => (title === sourceCopy?.title ? null : title);
 
 export function addReference(
   db: Database,

@@ -64,6 +64,8 @@ export const projects = pgTable('projects', {
   /** Of a draft: guests' ones are deleted after a while. */
   changedAt: stamp(),
   sentAt: instant(),
+  /** The first project with this idea, of which it is a copy. */
+  copyOf: uuid(),
   /** Without an account, so that whoever has its link and signs up with its address can take it over. */
   sentAsGuest: boolean().notNull().default(false),
 });
