@@ -1,5 +1,7 @@
 import { eq } from 'drizzle-orm';
 import { users } from '../server/database/schema/accounts.ts';
+import { artists } from '../server/database/schema/artists.ts';
+import { projects } from '../server/database/schema/projects.ts';
 import { newArtist, newRequest } from '../server/testing/exchange.ts';
 import { expect, projectsOf, test } from './journey.ts';
 import { type Person, PASSWORD, register, signUp, tap } from './steps.ts';
@@ -37,6 +39,60 @@ test('what a guest has begun moves to the account, and to no other', async ({ pa
   const refused = await elsewhere.request.post('/api/me/projects/claim', { data: { tokens } });
   expect(await refused.json()).toEqual({ claimed: 0, tokens: [] });
   await elsewhere.close();
+});
+
+test('a brief that is written on two devices reaches its artist as it was last seen', async ({
+  browser,
+  server: { db },
+}) => {
+  const artist = await newArtist(db);
+  const [{ slug }] = await db.select().from(artists).where(eq(artists.id, artist.id));
+  const noa = { name: 'Noa Riva', email: 'noa.riva@example.org' };
+  const [phone, tablet] = await Promise.all([1, 2].map(async () => (await browser.newContext()).newPage()));
+  await register(phone.request, noa);
+  await tablet.request.post('/api/auth/login', {
+    data: { email: noa.email, password: PASSWORD, native: false },
+  });
+  const stored = async () =>
+    (await db.select().from(projects).where(eq(projects.targetArtistId, artist.id)))[0];
+
+  await phone.goto(`/app/progetti/brief?artista=${slug}`);
+  for (const name of ['Petto', 'Sterno', 'Passo 3 di 6']) await tap(phone, name);
+  const idea = phone.getByRole('textbox', { name: 'Il tuo progetto, a parole' });
+  await idea.fill('Una rosa');
+  await expect.poll(stored).toMatchObject({ conceptText: 'Una rosa' });
+  await tablet.goto('/app/progetti');
+  await tablet.getByRole('button', { name: 'Continua brief' }).click();
+  await expect(tablet.getByText('di 6')).toBeVisible();
+
+  await idea.fill('Una rosa con le spine');
+  await expect.poll(stored).toMatchObject({ conceptText: 'Una rosa con le spine' });
+  await tap(tablet, 'Passo 6 di 6');
+  await tablet.getByLabel('Dai un nome al progetto').fill('Rosa');
+  await expect.poll(stored).toMatchObject({ title: 'Rosa', conceptText: 'Una rosa con le spine' });
+
+  await phone.context().setOffline(true);
+  await idea.fill('Una rosa con le spine, nera');
+  await tap(tablet, 'Passo 5 di 6');
+  await tablet.getByRole('textbox').fill('Sul lato');
+  await expect.poll(stored).toMatchObject({ notes: 'Sul lato' });
+  await phone.context().setOffline(false);
+  await phone.reload();
+  const told = { title: 'Rosa', notes: 'Sul lato', conceptText: 'Una rosa con le spine, nera' };
+  await expect.poll(stored).toMatchObject(told);
+
+  await tap(tablet, 'Passo 6 di 6');
+  await expect(async () => {
+    // The first tap may only show what the phone has changed.
+    await tablet.getByRole('button', { name: /^Invia a/ }).click();
+    await expect(tablet.getByRole('heading', { name: 'Progetto inviato' })).toBeVisible({ timeout: 3000 });
+  }).toPass();
+  expect(await stored()).toMatchObject({ status: 'SENT', ...told });
+
+  await idea.fill('Una rosa con le spine, nera e rossa');
+  await expect(phone.getByRole('heading', { name: 'Questo progetto è già partito' })).toBeVisible();
+  await phone.getByRole('link', { name: 'Vai al progetto' }).click();
+  await expect(phone.getByText('Richiesta inviata')).toBeVisible();
 });
 
 test('a project that was opened by its link comes into the account of its sender alone', async ({

@@ -9,8 +9,8 @@ import { from, switchMap, throwError } from 'rxjs';
 import { isApiErrorBody } from './http.ts';
 
 /**
- * A number is a refusal with that status (0: no answer), an `ApiError` one with a body. Anything else is the
- * body of an answer.
+ * A number is a refusal with that status (0: no answer), an `ApiError` one with a body. A function makes the answer
+ * from what was sent along. Anything else is the body of an answer.
  */
 type Answer = unknown;
 
@@ -50,7 +50,8 @@ export class FakeServer {
     this.calls.push(call);
     this.bodies.push(request.body);
     const answers = this.answers.get(call) ?? [404];
-    return answers.length > 1 ? answers.shift() : answers[0];
+    const answer = answers.length > 1 ? answers.shift() : answers[0];
+    return typeof answer === 'function' ? answer(request.body) : answer;
   }
 }
 

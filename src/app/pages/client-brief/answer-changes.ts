@@ -50,9 +50,10 @@ export function withZoneSize(answers: BriefAnswers, slug: string, cm: number): B
   return { ...answers, sizeByZone: { ...answers.sizeByZone, [slug]: Math.round(cm) } };
 }
 
-/** A design is always one tattoo. Of anything else the client hasn't said so. */
-export function withoutDesign(answers: BriefAnswers): BriefAnswers {
-  return answers.hasFixedSize ? { ...answers, hasFixedSize: false, sizeScope: null } : answers;
+/** A design is always one tattoo: of anything else the client hasn't said so. A post's sizes are those of its artist. */
+export function withoutSource(answers: BriefAnswers): BriefAnswers {
+  const open = answers.sizeRange ? { ...answers, sizeRange: null } : answers;
+  return open.hasFixedSize ? { ...open, hasFixedSize: false, sizeScope: null } : open;
 }
 
 export function withStyleToggled(answers: BriefAnswers, slug: string): BriefAnswers {

@@ -5,7 +5,7 @@ export class Autosave<T> {
   private readonly isDue: () => boolean;
   private readonly save: () => Promise<T | null>;
   private timer?: ReturnType<typeof setTimeout>;
-  private running: Promise<T | null> | null = null;
+  private running: Promise<unknown> | null = null;
 
   /** `save` never fails: it answers null when nothing was saved. */
   constructor(isDue: () => boolean, save: () => Promise<T | null>) {
@@ -28,12 +28,17 @@ export class Autosave<T> {
   }
 
   /** Saves now what is unsaved, after a save that is already under way. */
-  async flush(): Promise<T | null> {
+  flush(): Promise<T | null> {
     this.cancel();
-    // Not `idle`: it would let everybody who waited begin a save before any of them sees the others'.
+    return this.inTurn(async () => (this.isDue() ? this.save() : null));
+  }
+
+  /** Does something else that no save may cross. */
+  async inTurn<R>(work: () => Promise<R>): Promise<R> {
+    // Not `idle`: it would let everybody who waited begin before any of them sees the others'.
     while (this.running) await this.running;
-    if (!this.isDue()) return null;
-    this.running = this.save().finally(() => (this.running = null));
-    return this.running;
+    const result = work().finally(() => (this.running = null));
+    this.running = result.catch(() => undefined);
+    return result;
   }
 }

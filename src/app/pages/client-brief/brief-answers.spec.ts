@@ -55,6 +55,11 @@ describe('what is saved', () => {
         sizeByZone: { 'avambraccio-sx': 6, 'caviglia-dx': zoneCapCm('caviglia-dx') },
       },
     ],
+    [
+      'a size that nobody chose is one that the wanted post asks for',
+      { zoneSlugs: ['coscia-sx'], sizeRange: { sizeMinCm: 30, sizeMaxCm: 100 } },
+      { sizeCm: 30 },
+    ],
     ['blank texts are nothing', { notes: '  ', conceptText: ' x ' }, { notes: null, conceptText: 'x' }],
     ['an unsure client has no styles', { styleUnsure: true, styleSlugs: ['fineline'] }, { styleSlugs: [] }],
   ])('%s', (_, given, saved) => expect(draftPatch(answers(given))).toMatchObject(saved));

@@ -1,7 +1,9 @@
 import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
-import type { Brief, DraftPatch, ProjectReference, RadiusKm } from '../../../../contract/projects.ts';
+import type { DraftPatch, Project, ProjectReference, RadiusKm } from '../../../../contract/projects.ts';
 import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contract/shared.ts';
 import { offeredWindow } from '../../domain/brief-options.ts';
+import type { SizeRange } from '../../domain/zone-sizes.ts';
+import type { BriefSource } from './brief-target.ts';
 import {
   type BriefSizes,
   chosenSizeCm,
@@ -37,6 +39,7 @@ export function emptyAnswers(): BriefAnswers {
     sizeScope: null,
     sizeCm: null,
     hasFixedSize: false,
+    sizeRange: null,
     sizeByZone: {},
     styleSlugs: [],
     styleUnsure: false,
@@ -69,8 +72,8 @@ export function hasAnyAnswer(answers: BriefAnswers): boolean {
 }
 
 /** `known` are the answers with which the device last saw the project. */
-export function answersFromProject(brief: Brief, known?: BriefAnswers): BriefAnswers {
-  const sizes = storedSizes(brief);
+export function answersFromProject(brief: Project, known?: BriefAnswers): BriefAnswers {
+  const sizes = { ...storedSizes(brief), sizeRange: brief.source && askedSizes(brief.source) };
   return {
     ...sizes,
     sizeCm: chosenSizeCm(sizes, known),
@@ -88,6 +91,11 @@ export function answersFromProject(brief: Brief, known?: BriefAnswers): BriefAns
     references: brief.references.map(({ id, url, name, kind }) => ({ id, url, name, kind })),
     title: brief.title ?? '',
   };
+}
+
+/** How large a wanted post wants it. A design has its size. */
+export function askedSizes({ kind, sizeMinCm, sizeMaxCm }: BriefSource): SizeRange | null {
+  return kind === 'WANTED' ? { sizeMinCm, sizeMaxCm } : null;
 }
 
 /** The answers as they are saved. Pictures are saved one by one, by calls of their own. */

@@ -1,16 +1,17 @@
 import { computed, type Signal, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
-import type { Project, ProjectReference, ReferenceKind } from '../../../../contract/projects.ts';
+import type { DraftPatch, Project, ProjectReference, ReferenceKind } from '../../../../contract/projects.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
 import type { ProjectsApi } from '../../core/api/projects-api.ts';
 import { errorBody, httpStatus, isMissingError } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
-import { withExistingTattoo, withoutDesign, withoutReference } from './answer-changes.ts';
+import { withExistingTattoo, withoutReference, withoutSource } from './answer-changes.ts';
+import { changesBetween, mergedAnswers } from './answer-merge.ts';
 import { Autosave } from './autosave.ts';
-import { answersFromProject, type BriefAnswers, draftPatch } from './brief-answers.ts';
+import { answersFromProject, type BriefAnswers, emptyAnswers } from './brief-answers.ts';
 import { missingIn, stepForMissing } from './brief-missing.ts';
-import { clampStep, modeFromEntryMode } from './brief-steps.ts';
+import { clampStep, modeFromEntryMode, stepIdAt, stepIndexOf } from './brief-steps.ts';
 import {
   contextPatch,
   draftCreateBody,
@@ -18,7 +19,14 @@ import {
   sameBriefEntry,
   targetArtistOf,
 } from './brief-target.ts';
-import { type BriefDraftState, type DeviceProjects, emptyDraft, isBegun } from './device-projects.ts';
+import {
+  type BriefDraftState,
+  type DeviceProjects,
+  emptyDraft,
+  isBegun,
+  isSameBrief,
+  type SavedBrief,
+} from './device-projects.ts';
 import type { EntryContext } from './entry-context.ts';
 
 export type SaveState = 'idle' | 'saving' | 'saved' | 'error';
@@ -31,8 +39,6 @@ export interface DraftServices {
 }
 
 interface StartOptions {
-  /** The server doesn't have these answers, or not all of them. */
-  readonly dirty?: boolean;
   readonly saveState?: SaveState;
   /** The client hasn't done anything in it yet. */
   readonly isLook?: boolean;
@@ -45,8 +51,9 @@ const LOCAL_ID = 'local-';
 const PROJECT_REFUSED = [400, 403, 404];
 
 /**
- * One brief in progress and its way to the server. Another brief is another object: whatever was still under
- * way for this one ends here and can't touch the next.
+ * One brief in progress and its way to the server. It sends only what was changed here, and shows what was changed on
+ * other devices meanwhile. Another brief is another object: whatever was still under way for this one ends here and
+ * can't touch the next.
  */
 export class BriefDraft {
   private readonly services: DraftServices;
@@ -56,11 +63,10 @@ export class BriefDraft {
     () => this.save(),
   );
 
-  /** Counts the changes; `savedVersion` is the count that the server has heard of. */
-  private version = 0;
-  private savedVersion = 0;
-  /** The entry that the server knows; null when it must be told. */
-  private savedEntry: BriefEntry | null;
+  /** Nothing has failed since the server last answered. What has waited is held against what it has by now. */
+  private isInTouch = false;
+  /** Goes up with each answer about pictures: one that was asked for before knows less. */
+  private pictureAnswers = 0;
   private saveFailure: unknown = null;
   private creating: Promise<string> | null = null;
   private attaching: Promise<unknown> = Promise.resolve();
@@ -71,6 +77,9 @@ export class BriefDraft {
   private readonly refused = signal(false);
   private readonly uploads = signal(0);
   private readonly failedUpload = signal<string | null>(null);
+  private readonly changesElsewhere = signal(0);
+  private readonly move = signal<Readonly<Record<'from' | 'to', BriefEntry>> | null>(null);
+  private readonly left = signal(false);
 
   readonly state: Signal<BriefDraftState> = this.current.asReadonly();
   readonly answers = computed(() => this.current().answers);
@@ -80,41 +89,40 @@ export class BriefDraft {
   readonly uploading = computed(() => this.uploads() > 0);
   /** Why the last picture didn't arrive. */
   readonly uploadProblem = this.failedUpload.asReadonly();
+  /** Counts what came from elsewhere: a client who was about to send looks at that first. */
+  readonly news = this.changesElsewhere.asReadonly();
+  /** Another device has addressed it to somebody else. */
+  readonly moved = this.move.asReadonly();
+  /** It was sent, from another device or in another tab. */
+  readonly isSent = this.left.asReadonly();
+  /** What was written here and came too late for that. */
+  readonly lateTexts = computed(() => {
+    const { conceptText, notes } = this.isSent() ? this.unsavedAnswers() : {};
+    return [conceptText, notes].filter((text) => typeof text === 'string');
+  });
 
   constructor(
     services: DraftServices,
     state = emptyDraft(),
-    { dirty = false, saveState = 'idle', isLook = false }: StartOptions = {},
+    { saveState = 'idle', isLook = false }: StartOptions = {},
   ) {
     this.services = services;
     this.current.set({ ...state, step: clampStep(state.entry.mode, state.step) });
-    this.savedEntry = state.entry;
     this.saving.set(saveState);
     this.looking = isLook;
-    if (dirty) this.forgetSaved();
   }
 
-  /** The brief of a project that the server has just answered with. `known` is what the device had of it. */
-  static of(project: Project, services: DraftServices, known?: BriefDraftState): BriefDraft {
-    const { publicToken: token, target, targetStudio: studio, source, entryMode, originCity } = project;
-    const entry = entryFromProject(project);
+  /** The brief of a project that the server has just answered with. */
+  static of(project: Project, services: DraftServices): BriefDraft {
+    const { publicToken: token, originCity } = project;
+    const answers = answersFromProject(project);
+    const state = { ...emptyDraft(), ...addressOf(project), token, answers, originCity };
     const draft = new BriefDraft(
       services,
-      {
-        ...emptyDraft(),
-        token,
-        entry,
-        step: known?.step ?? 0,
-        answers: answersFromProject(project, known?.answers),
-        target: target && targetArtistOf(target),
-        studio,
-        source,
-        originCity,
-      },
+      { ...state, saved: savedBy(project, answers) },
       { saveState: 'saved' },
     );
-    // Its target is gone: from now on it is open to any artist, which the server must hear.
-    if (entry.mode !== modeFromEntryMode(entryMode)) draft.savedEntry = null;
+    draft.isInTouch = true;
     return draft;
   }
 
@@ -143,7 +151,6 @@ export class BriefDraft {
     );
     const removedReferences = [...before.removedReferences, ...dropped.map(({ id }) => id)];
     this.update({ answers, removedReferences });
-    this.version++;
     this.keepOnDevice();
     this.schedule();
   }
@@ -156,13 +163,12 @@ export class BriefDraft {
   /** The same answers for somebody else, but for what a post or a design has decided. */
   enter(entry: BriefEntry, { target, studio, source, answers: decided }: EntryContext): void {
     const before = this.current();
-    const answers = { ...withoutDesign(before.answers), ...decided };
+    const answers = { ...withoutSource(before.answers), ...decided };
     // Whoever has answered everything only chooses again whom it goes to.
     const missing = [...missingIn(before.entry.mode, before.answers), ...missingIn(entry.mode, answers)];
     const isReady = !source && !sameBriefEntry(entry, before.entry) && !missing.length;
     const step = isReady ? stepForMissing(entry.mode, []) : 0;
     this.update({ entry, step, target, studio, source, answers });
-    if (decided) this.version++;
     this.refused.set(false);
     this.keepOnDevice();
     if (this.isDirty()) this.schedule(0);
@@ -213,13 +219,13 @@ export class BriefDraft {
     return this.autosave.flush();
   }
 
-  /** Brings every change to the server, or fails with what is in the way. */
-  async settle(): Promise<void> {
-    await this.flush();
-    if (!this.isUnsaved()) return;
+  /** Brings every change to the server, or fails with what is in the way. Answers like `flush`. */
+  async settle(): Promise<Project | null> {
+    const saved = await this.flush();
+    if (!this.isUnsaved()) return saved;
     if (this.saveFailure !== null) throw this.saveFailure;
     // Something changed while the rest was being saved.
-    await this.settle();
+    return this.settle();
   }
 
   /** The token of the project with all answers in it. */
@@ -227,6 +233,18 @@ export class BriefDraft {
     this.endLook();
     await this.settle();
     return this.projectToken();
+  }
+
+  /** Shows what was changed elsewhere, after every change from here has arrived. Fails when that can't be. */
+  async refresh(): Promise<void> {
+    // A save is answered with all that the server has.
+    if (!(await this.settle())) await this.catchUp();
+  }
+
+  /** Shows what was changed elsewhere. */
+  async catchUp(): Promise<void> {
+    const { token } = this.current();
+    if (token !== null) await this.autosave.inTurn(() => this.read(token));
   }
 
   /** Stops saving for a while; resolves when nothing is under way. */
@@ -242,8 +260,8 @@ export class BriefDraft {
   }
 
   isDirty(): boolean {
-    const { removedReferences } = this.current();
-    return this.version !== this.savedVersion || !this.isEntrySaved() || removedReferences.length > 0;
+    const hasChanges = Object.keys(this.unsavedAnswers()).length > 0;
+    return hasChanges || !this.isEntrySaved() || this.current().removedReferences.length > 0;
   }
 
   /** False when the client has said since that home is another city. */
@@ -253,38 +271,57 @@ export class BriefDraft {
   }
 
   keepOnDevice(): void {
-    if (!this.isShelved && !this.looking)
+    if (!this.isShelved && !this.looking && !this.isSent())
       this.services.device.keepDraft({ ...this.current(), dirty: this.isDirty() });
   }
 
-  /** Goes on in a project that exists already. */
-  continueIn(token: string): void {
-    this.update({ token });
-    this.keepOnDevice();
-    this.schedule(0);
+  /** Another tab writes the same brief, and keeps it on the device. Each stays at its own question. */
+  follow(copy: BriefDraftState): void {
+    const { step, entry, answers } = this.current();
+    const isMoved = !sameBriefEntry(entry, copy.entry);
+    const isOther = isMoved || Object.keys(changesBetween(answers, copy.answers)).length > 0;
+    this.current.set({ ...copy, step: clampStep(copy.entry.mode, step) });
+    if (isMoved) this.move.set({ from: entry, to: copy.entry });
+    if (isOther || !hasSamePictures(answers, copy.answers)) this.noteNews();
+    this.isInTouch = false;
   }
 
-  /** Its project is gone, sent or somebody else's. The answers stay, for a new one. */
-  leaveProject(): void {
-    this.update({ token: null, answers: withLocalPictures(this.answers()), removedReferences: [] });
-    this.forgetSaved();
+  /**
+   * Its project is gone or somebody else's. The answers stay, for a new one, unless their owner has deleted them on
+   * another device: the server itself deletes only what guests have left lying.
+   */
+  private leaveProject(token: string, isGone: boolean): void {
+    const { device } = this.services;
+    const isDeleted = isGone && device.isOwned(token) && !this.isDirty();
+    const answers = withLocalPictures(this.answers());
+    device.forget(token);
+    if (isDeleted) this.current.set(emptyDraft());
+    else this.update({ token: null, answers, removedReferences: [], saved: null, sent: null });
     this.keepOnDevice();
+  }
+
+  private unsavedAnswers(): DraftPatch {
+    const { saved, answers } = this.current();
+    return changesBetween(saved?.answers ?? emptyAnswers(), answers);
   }
 
   private isEntrySaved(): boolean {
-    return this.savedEntry !== null && sameBriefEntry(this.current().entry, this.savedEntry);
+    const { token, entry, saved } = this.current();
+    // A project is told of it when it is made.
+    if (!saved) return token === null;
+    return saved.entry !== null && sameBriefEntry(entry, saved.entry);
   }
 
   private isUnsaved(): boolean {
     const hasNews = this.isDirty() || !this.isOriginSaved();
-    return this.services.isBrowser && !this.looking && hasNews && isBegun(this.current());
+    const isKept = this.services.isBrowser && !this.looking && !this.isSent();
+    return isKept && hasNews && isBegun(this.current());
   }
 
   /** From now on this is the brief in progress. */
   private endLook(): void {
     if (!this.looking) return;
     this.looking = false;
-    this.forgetSaved();
     this.services.device.setActiveToken(null);
   }
 
@@ -293,29 +330,37 @@ export class BriefDraft {
     this.saveFailure = null;
     try {
       const token = await this.projectToken();
+      if (!this.isInTouch) await this.read(token);
+      if (this.isSent()) return null;
       await this.settleReferences(token);
-      const { version } = this;
       const { entry, answers } = this.current();
       const originCity = this.services.device.originCity();
       const patch = {
-        ...draftPatch(answers),
+        ...this.unsavedAnswers(),
         ...(this.isEntrySaved() ? {} : contextPatch(entry)),
         ...(originCity && !this.isOriginSaved() && { origin: { city: originCity } }),
       };
+      this.update({ sent: answers });
+      this.keepOnDevice();
+      const { pictureAnswers } = this;
       const project = await firstValueFrom(this.services.projects.updateDraft(token, patch));
-      this.savedVersion = version;
-      this.savedEntry = entry;
       if (originCity) this.update({ originCity });
       this.refused.set(false);
-      if (project.target && sameBriefEntry(entry, this.current().entry)) {
-        this.update({ target: targetArtistOf(project.target) });
-      }
+      const isAllTold = this.answers() === answers;
+      this.takeIn(project, { entry, answers }, pictureAnswers);
+      // Whatever the server has made of it: told again, it would say the same.
+      if (isAllTold) this.update({ saved: savedBy(project, this.answers()) });
       this.saving.set(this.isDirty() ? 'saving' : 'saved');
       if (this.isDirty()) this.schedule();
       return project;
     } catch (error) {
       this.saveFailure = error;
-      await this.recover(httpStatus(error));
+      this.isInTouch = false;
+      const status = httpStatus(error);
+      this.refused.set(status === 409);
+      const refusing = PROJECT_REFUSED.includes(status ?? 0) ? this.current().token : null;
+      // Finds out whether it can still be written to.
+      if (refusing !== null) await this.read(refusing).catch(() => undefined);
       this.saving.set('error');
       return null;
     } finally {
@@ -323,21 +368,89 @@ export class BriefDraft {
     }
   }
 
-  /** The project is made when it is first needed, and only once however many need it. */
+  /** Shows what the server has by now. */
+  private async read(token: string): Promise<void> {
+    const { pictureAnswers } = this;
+    const news = this.news();
+    try {
+      const project = await firstValueFrom(this.services.projects.draft(token));
+      this.takeIn(project, this.current().saved, pictureAnswers);
+      // Other tabs look at whatever is written there.
+      if (news !== this.news()) this.keepOnDevice();
+    } catch (error) {
+      if (isMissingError(error)) this.leaveProject(token, httpStatus(error) === 404);
+      throw error;
+    }
+  }
+
+  /** `known` is what both had before, `pictureAnswers` the count when the server was asked. */
+  private takeIn(project: Project, known: SavedBrief | null, pictureAnswers: number): void {
+    this.isInTouch = true;
+    if (project.status !== 'DRAFT') {
+      this.left.set(true);
+      return;
+    }
+    const before = this.current();
+    const isMoved = this.takeAddress(project, known);
+    const read = answersFromProject(project, known?.answers);
+    // What a post or a design says about sizes was read here last.
+    const { hasFixedSize, sizeRange } = isMoved ? read : before.answers;
+    const stored = { ...read, hasFixedSize, sizeRange };
+    const merged = known
+      ? mergedAnswers(before.answers, stored, known.answers, before.sent ?? undefined)
+      : before.answers;
+    const references =
+      pictureAnswers === this.pictureAnswers ? this.withOwnPictures(stored.references) : merged.references;
+    const isNews = isMoved || merged !== before.answers || !hasSamePictures({ references }, merged);
+    const answers = isNews ? { ...merged, hasFixedSize, sizeRange, references } : merged;
+    this.update({ answers, saved: savedBy(project, stored), sent: null });
+    if (isNews) this.noteNews();
+  }
+
+  /** Whether another device has addressed it to somebody else. What was chosen here since counts more. */
+  private takeAddress(project: Project, known: SavedBrief | null): boolean {
+    const { entry: from, step } = this.current();
+    const address = addressOf(project);
+    const to = address.entry;
+    if (sameBriefEntry(from, to)) {
+      if (address.target) this.update({ target: address.target });
+      return false;
+    }
+    if (!known?.entry || !sameBriefEntry(from, known.entry)) return false;
+    const sameStep = stepIndexOf(to.mode, stepIdAt(from.mode, step));
+    this.update({ ...address, step: Math.max(0, sameStep) });
+    this.move.set({ from, to });
+    return true;
+  }
+
+  private noteNews(): void {
+    this.changesElsewhere.update((count) => count + 1);
+  }
+
+  /** The project is made when it is first needed, and only once however many need it, in other tabs too. */
   private projectToken(): Promise<string> {
     const { token } = this.current();
     if (token !== null) return Promise.resolve(token);
-    return (this.creating ??= this.createProject().finally(() => (this.creating = null)));
+    const { device } = this.services;
+    return (this.creating ??= device
+      .inTurn(() => this.createProject())
+      .finally(() => (this.creating = null)));
   }
 
   private async createProject(): Promise<string> {
     const { projects, device } = this.services;
+    const copy = device.draft();
+    if (copy?.token && isSameBrief(copy, this.current())) {
+      this.update({ token: copy.token, saved: copy.saved });
+      return copy.token;
+    }
     const { entry } = this.current();
     const originCity = device.originCity();
     const body = draftCreateBody(entry, originCity);
-    const { publicToken: token } = await firstValueFrom(projects.createDraft(body));
-    this.savedEntry = entry;
-    this.update({ token, originCity });
+    const project = await firstValueFrom(projects.createDraft(body));
+    const { publicToken: token } = project;
+    this.isInTouch = true;
+    this.update({ token, originCity, saved: { entry, answers: answersFromProject(project) } });
     device.remember(token);
     device.own(token);
     if (!this.isShelved) device.setActiveToken(token);
@@ -369,41 +482,46 @@ export class BriefDraft {
 
   /** `added` is the picture that the server has just taken over. */
   private takeReferences(project: Project, added?: string): void {
-    const { answers, removedReferences } = this.current();
-    const stored = answersFromProject(project).references.filter(({ id }) => !removedReferences.includes(id));
-    const local = answers.references.filter((picture) => isLocal(picture) && picture.id !== added);
-    this.update({ answers: { ...answers, references: [...stored, ...local] } });
+    this.pictureAnswers++;
+    const references = this.withOwnPictures(answersFromProject(project).references, added);
+    this.update({ answers: { ...this.answers(), references } });
     this.keepOnDevice();
     // The client said meanwhile that there is nothing to photograph.
-    if (answers.hasExistingTattoo === false && stored.some(({ kind }) => kind === 'ZONE_PHOTO')) {
+    if (this.answers().hasExistingTattoo === false && references.some(({ kind }) => kind === 'ZONE_PHOTO')) {
       this.change(withExistingTattoo(this.answers(), false));
     }
   }
 
-  /** After a failed save: finds out whether the project can still be written to. */
-  private async recover(status: number | null): Promise<void> {
-    const { token } = this.current();
-    this.refused.set(status === 409);
-    if (token === null || !PROJECT_REFUSED.includes(status ?? 0)) return;
-    try {
-      const project = await firstValueFrom(this.services.projects.draft(token));
-      if (project.status === 'DRAFT') return;
-      this.services.device.release(token);
-    } catch (error) {
-      if (!isMissingError(error)) return;
-      this.services.device.forget(token);
-    }
-    this.leaveProject();
-  }
-
-  private forgetSaved(): void {
-    this.savedVersion = this.version - 1;
-    this.savedEntry = null;
+  /** The stored pictures as they are here: without those taken away, with those that are still to be added. */
+  private withOwnPictures(stored: readonly ProjectReference[], added?: string): ProjectReference[] {
+    const { answers, removedReferences } = this.current();
+    return [
+      ...stored.filter(({ id }) => !removedReferences.includes(id)),
+      ...answers.references.filter((picture) => isLocal(picture) && picture.id !== added),
+    ];
   }
 
   private update(changes: Partial<BriefDraftState>): void {
     this.current.update((state) => ({ ...state, ...changes }));
   }
+}
+
+function addressOf(project: Project) {
+  const { target, targetStudio: studio, source } = project;
+  return { entry: entryFromProject(project), target: target && targetArtistOf(target), studio, source };
+}
+
+function savedBy(project: Project, answers: BriefAnswers): SavedBrief {
+  const entry = entryFromProject(project);
+  // Its target is gone: from now on it is open to any artist, which the server must hear.
+  return { answers, entry: entry.mode === modeFromEntryMode(project.entryMode) ? entry : null };
+}
+
+type Pictures = Pick<BriefAnswers, 'references'>;
+
+function hasSamePictures({ references }: Pictures, other: Pictures): boolean {
+  const ids = other.references.map(({ id }) => id);
+  return references.length === ids.length && references.every(({ id }, index) => id === ids[index]);
 }
 
 function isLocal({ id }: ProjectReference): boolean {

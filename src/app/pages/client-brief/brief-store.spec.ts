@@ -8,22 +8,20 @@ import { STORAGE_KEYS } from '../../core/storage.ts';
 import { OriginService } from '../client-discovery/origin.ts';
 import { emptyAnswers } from './brief-answers.ts';
 import { BriefStore } from './brief-store.ts';
-import { fakeMatch, fakeProject } from './fake-project.ts';
+import { fakeMatch, fakeProject, keepDraft } from './fake-project.ts';
 
 const ARTIST = { id: 'a1', slug: 'noa', displayName: 'Noa', photoUrl: null, booksStatus: 'OPEN' as const };
 const PICTURE = { id: 'r1', url: '/api/media/r1.webp', name: 'rosa.png', kind: 'REFERENCE' as const };
 
 let server: FakeServer;
+/** What the client does on another device. */
+let changeElsewhere: (patch: DraftPatch) => Project;
 
 beforeEach(() => {
   vi.useFakeTimers();
   localStorage.clear();
-  server = new FakeServer()
-    .on('POST /projects', fakeProject())
-    .on('PATCH /projects/t1', fakeProject())
-    .on('GET /projects/t1', fakeProject())
-    .on('POST /media/upload', { url: PICTURE.url })
-    .on('POST /projects/t1/references', fakeProject({ references: [PICTURE] }));
+  server = new FakeServer().on('POST /media/upload', { url: PICTURE.url });
+  changeElsewhere = keepDraft(server);
 });
 afterEach(() => vi.useRealTimers());
 
@@ -144,7 +142,6 @@ describe('saving', () => {
   it.each([
     ['is gone', 404, 404],
     ['belongs to another account', 403, 403],
-    ['was sent meanwhile', 400, fakeProject({ status: 'SENT' })],
   ])('starts a new project with all answers and pictures when the old one %s', async (_, refusal, found) => {
     const store = await restored();
     await store.addReference(new Blob(), 'rosa.png');
@@ -155,10 +152,7 @@ describe('saving', () => {
     expect(store.token()).toBeNull();
     expect(store.references()).toHaveLength(1);
 
-    server
-      .on('POST /projects', fakeProject({ publicToken: 't2' }))
-      .on('POST /projects/t2/references', fakeProject({ publicToken: 't2', references: [PICTURE] }))
-      .on('PATCH /projects/t2', fakeProject({ publicToken: 't2' }));
+    keepDraft(server, fakeProject({ publicToken: 't2' }));
     await store.flush();
     expect(store.token()).toBe('t2');
     expect(saves().at(-1)).toMatchObject({ notes: 'ciao' });
@@ -168,6 +162,161 @@ describe('saving', () => {
       kind: PICTURE.kind,
     });
     expect(store.references()).toEqual([PICTURE]);
+  });
+});
+
+describe('a brief on two devices', () => {
+  it('keeps what each has changed, also after a reload', async () => {
+    const store = await restored();
+    store.setConcept('Una rosa');
+    store.pickZone('polso-sx', 'braccio-sx');
+    await store.flush();
+    changeElsewhere({ conceptText: 'Una rosa con le spine', budgetBand: 'UPTO_300' });
+    store.setTitle('Rosa');
+    await store.flush();
+    expect(saves().at(-1)).toEqual({ title: 'Rosa' });
+    expect(store.answers()).toMatchObject({ conceptText: 'Una rosa con le spine', budgetBand: 'UPTO_300' });
+
+    const reloaded = await restored();
+    changeElsewhere({ conceptText: 'Una peonia' });
+    reloaded.setNotes('Senza colore');
+    await reloaded.flush();
+    expect(saves().at(-1)).toEqual({ notes: 'Senza colore' });
+    expect(reloaded.answers()).toMatchObject({ title: 'Rosa', conceptText: 'Una peonia' });
+  });
+
+  it('shows what was changed elsewhere when the client comes back, and leaves alone what is being typed', async () => {
+    const store = await restored();
+    store.setNotes('Linee ');
+    await store.flush();
+    expect(store.answers().notes).toBe('Linee ');
+    changeElsewhere({ radiusKm: 50, notes: 'Linee' });
+    await store.refresh();
+    expect(store.answers()).toMatchObject({ radiusKm: 50, notes: 'Linee ' });
+    expect(calls('PATCH')).toHaveLength(1);
+  });
+
+  it('loses no text that was written without a connection, and undoes no newer choice', async () => {
+    const store = await restored();
+    store.setConcept('Una rosa');
+    store.setBudget('UPTO_300');
+    await store.flush();
+    server.on('PATCH /projects/t1', 0).on('GET /projects/t1', 0);
+    store.setConcept('Una rosa rossa');
+    store.setBudget('B300_600');
+    store.setTitle('Rosa');
+    await store.flush();
+
+    keepDraft(server, changeElsewhere({ conceptText: 'Una rosa, sul polso', budgetBand: 'OVER_1200' }));
+    const reloaded = await restored();
+    await reloaded.flush();
+    const kept = { conceptText: 'Una rosa, sul polso rossa', budgetBand: 'OVER_1200', title: 'Rosa' };
+    expect(reloaded.answers()).toMatchObject(kept);
+    expect(saves().at(-1)).toEqual({ conceptText: kept.conceptText, title: 'Rosa' });
+  });
+
+  it('takes what arrived without an answer for what it is, and not for somebody else’s', async () => {
+    const store = await restored();
+    store.setNotes('Una');
+    await store.flush();
+    const arrives = (patch: DraftPatch) => changeElsewhere(patch) && 0;
+    server.on('PATCH /projects/t1', arrives, changeElsewhere);
+    store.setNotes('Una rosa');
+    await store.flush();
+    store.setNotes('Una rosetta');
+    await store.flush();
+    expect(saves().at(-1)).toEqual({ notes: 'Una rosetta' });
+  });
+
+  it('goes to whom it was last meant for, also when its page is opened anew', async () => {
+    const store = await restored();
+    store.setNotes('x');
+    await store.flush();
+    changeElsewhere({ entryMode: 'DIRECT', targetArtistSlug: 'noa' });
+    store.setTitle('Rosa');
+    await store.flush();
+    expect([store.mode(), store.targetName()]).toEqual(['direct', 'Noa']);
+    expect(saves().at(-1)).toEqual({ title: 'Rosa' });
+
+    changeElsewhere({ entryMode: 'DISCOVERY' });
+    server.on('GET /artists/noa', { claimed: true, ...ARTIST });
+    const reloaded = launch();
+    await reloaded.enter({ mode: 'direct', artistSlug: 'noa' });
+    await reloaded.flush();
+    expect([reloaded.mode(), calls('PATCH').length]).toEqual(['discovery', 2]);
+  });
+
+  it('is looked at once more before it leaves, when it has changed elsewhere', async () => {
+    server.on('POST /projects/t1/send', { sent: 1, artists: [], project: fakeProject({ status: 'SENT' }) });
+    const store = await restored();
+    store.setNotes('vecchio');
+    await store.flush();
+    changeElsewhere({ notes: 'nuovo' });
+    expect(await store.send()).toBeNull();
+    expect(store.answers().notes).toBe('nuovo');
+    expect(server.calls).not.toContain('POST /projects/t1/send');
+    expect(await store.send()).toMatchObject({ sent: 1 });
+  });
+
+  it('is gone when its owner has deleted it there', async () => {
+    localStorage.setItem(STORAGE_KEYS.projectOwned, '["t1"]');
+    const store = await restored();
+    store.setNotes('x');
+    await store.flush();
+    server.on('GET /projects/t1', 404);
+    await store.refresh();
+    await store.flush();
+    expect([store.token(), store.answers(), localCopy()]).toEqual([null, emptyAnswers(), null]);
+    expect(calls('POST')).toHaveLength(1);
+  });
+
+  it('is not sent a second time, and makes room for the next one', async () => {
+    const store = await restored();
+    store.setNotes('x');
+    await store.flush();
+    server.on('GET /projects/t1', fakeProject({ status: 'SENT' })).on('PATCH /projects/t1', 400);
+    store.setNotes('y');
+    expect(await store.send()).toBeNull();
+    expect([store.isSent(), store.token(), store.answers().notes]).toEqual([true, 't1', 'y']);
+    expect(calls('POST')).toEqual(['POST /projects']);
+    await store.startNew();
+    expect([store.isSent(), store.answers(), localCopy()]).toEqual([false, emptyAnswers(), null]);
+  });
+});
+
+describe('a brief in two tabs', () => {
+  /** What the other tab keeps on the device, as this one hears of it. */
+  function writeInOtherTab(copy: Record<string, unknown> | null): void {
+    if (copy) leaveCopy({ id: 7, ...copy });
+    else localStorage.removeItem(STORAGE_KEYS.projectLocal);
+    window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEYS.projectLocal }));
+  }
+
+  it('is one project, which each of them changes', async () => {
+    const store = await restored();
+    const answers = { ...emptyAnswers(), notes: 'Una rosa' };
+    writeInOtherTab({ token: null, dirty: true, answers });
+    expect(store.answers().notes).toBe('Una rosa');
+    writeInOtherTab({ token: 't1', answers });
+    changeElsewhere({ notes: 'Una rosa' });
+    store.setTitle('Rosa');
+    await store.flush();
+    expect(server.calls).toEqual(['GET /projects/t1', 'PATCH /projects/t1']);
+    expect(saves()).toEqual([{ title: 'Rosa' }]);
+  });
+
+  it('stays as it is while another one is written there, and hears when it was sent there', async () => {
+    const store = await restored();
+    store.setNotes('x');
+    await store.flush();
+    writeInOtherTab({ token: 't2', answers: { ...emptyAnswers(), notes: 'altro' } });
+    await wait();
+    expect(store.answers().notes).toBe('x');
+    expect(calls('GET')).toEqual([]);
+    server.on('GET /projects/t1', fakeProject({ status: 'SENT' }));
+    writeInOtherTab(null);
+    await wait();
+    expect(store.isSent()).toBe(true);
   });
 });
 
@@ -214,12 +363,13 @@ describe('coming back', () => {
   });
 
   it('prefers unsaved answers of the device, and sends their target along', async () => {
-    leaveCopy({ token: 't1', step: 2, dirty: true, answers: { ...emptyAnswers(), notes: 'device' } });
-    server.on('GET /projects/t1', fakeProject({ notes: 'server' }));
+    const entry = { mode: 'direct', artistSlug: 'noa' };
+    leaveCopy({ token: 't1', entry, dirty: true, answers: { ...emptyAnswers(), notes: 'device' } });
+    changeElsewhere({ notes: 'server' });
     const store = await restored();
     await wait();
     expect(store.answers().notes).toBe('device');
-    expect(saves()).toMatchObject([{ notes: 'device', entryMode: 'DISCOVERY' }]);
+    expect(saves()).toMatchObject([{ notes: 'device', entryMode: 'DIRECT', targetArtistSlug: 'noa' }]);
   });
 
   it('takes the answers of the server when the device has saved all of its own', async () => {
@@ -242,7 +392,7 @@ describe('coming back', () => {
 
   it('keeps what was typed while the server was still being asked', async () => {
     const slow = later<Project>();
-    leaveCopy({ token: 't1', answers: emptyAnswers() });
+    leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'vecchio' } });
     server.on('GET /projects/t1', slow.promise);
     const store = launch();
     const restoring = store.restore();
@@ -255,11 +405,15 @@ describe('coming back', () => {
     expect(saves()).toMatchObject([{ notes: 'appena scritto' }]);
   });
 
-  it('is empty after the draft was sent elsewhere, and still knows the project', async () => {
+  it('says that the draft was sent elsewhere until the next one is begun, and still knows the project', async () => {
     leaveCopy({ token: 't1', answers: { ...emptyAnswers(), notes: 'x' } });
     localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
     server.on('GET /projects/t1', fakeProject({ status: 'SENT' }));
     const store = await restored();
+    await store.enter({ mode: 'discovery' });
+    expect(store.isSent()).toBe(true);
+    await store.start({ mode: 'discovery' });
+    expect(store.isSent()).toBe(false);
     expect(store.answers()).toEqual(emptyAnswers());
     expect(localCopy()).toBeNull();
     expect(store.knownTokens()).toEqual(['t1']);
@@ -345,6 +499,28 @@ describe('an entry', () => {
     expect(saves().at(-1)).toMatchObject({ entryMode: 'STUDIO', targetStudioSlug: 'bottega' });
   });
 
+  it('for a wanted post is as large as that asks for, unless the client chooses', async () => {
+    const post = {
+      id: 'w1',
+      title: 'Bestiario',
+      styles: [],
+      moods: [],
+      places: [],
+      zones: [],
+      artist: ARTIST,
+    };
+    server.on('GET /wanted/w1', { ...post, sizeMinCm: 30, sizeMaxCm: 100 });
+    const store = await restored();
+    store.setSize(8);
+    await store.start({ mode: 'wanted', wantedId: 'w1' });
+    store.pickQuickZone('coscia-sx');
+    await store.flush();
+    expect(saves().at(-1)).toMatchObject({ sizeCm: 30 });
+    store.setSize(12);
+    await store.flush();
+    expect(saves().at(-1)).toMatchObject({ sizeCm: 12 });
+  });
+
   it('takes over what a flash design has decided, and no longer than the design', async () => {
     server.on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' });
     const store = await restored();
@@ -366,10 +542,8 @@ describe('an entry', () => {
     beforeEach(() => {
       server
         .on('GET /projects/t1', written)
-        .on('POST /projects', fakeProject({ publicToken: 't2' }))
-        .on('POST /projects/t2/references', fakeProject({ references: [PICTURE] }))
-        .on('PATCH /projects/t2', fakeProject({ publicToken: 't2' }))
         .on('GET /flash/f2', { ...flash, id: 'f2', style: { slug: 'dotwork', name: 'Dotwork' } });
+      keepDraft(server, fakeProject({ publicToken: 't2' }));
     });
 
     it('is only a look, which leaves nothing behind', async () => {
@@ -733,7 +907,11 @@ describe('sending', () => {
     expect(store.sending()).toBe(true);
     upload.resolve({ url: PICTURE.url });
     await sent;
-    expect(server.calls.slice(-2)).toEqual(['POST /projects/t1/references', 'POST /projects/t1/send']);
+    expect(server.calls.slice(-3)).toEqual([
+      'POST /projects/t1/references',
+      'GET /projects/t1',
+      'POST /projects/t1/send',
+    ]);
   });
 
   it('leaves a brief alone that was opened meanwhile', async () => {

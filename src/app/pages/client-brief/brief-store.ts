@@ -1,4 +1,4 @@
-import { computed, inject, Injectable, signal } from '@angular/core';
+import { computed, DOCUMENT, inject, Injectable, linkedSignal, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { MAX_REFERENCES, MAX_SELECTED_ARTISTS } from '../../../../contract/limits.ts';
 import type { Match, Project, SendRequest, SendResult, SizeScope } from '../../../../contract/projects.ts';
@@ -6,7 +6,7 @@ import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contr
 import { MediaApi } from '../../core/api/media-api.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { errorCode, httpStatus, isMissingError } from '../../core/http.ts';
+import { errorCode, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
 import { AuthService } from '../../core/session/auth.ts';
@@ -36,7 +36,7 @@ import { BriefDraft, type DraftServices } from './brief-draft.ts';
 import { missingIn, missingText } from './brief-missing.ts';
 import { stepIdAt, stepsOf, stepTitle } from './brief-steps.ts';
 import { type ContextError, sameBriefEntry } from './brief-target.ts';
-import { DeviceProjects, isBegun } from './device-projects.ts';
+import { type BriefDraftState, DeviceProjects, emptyDraft, isBegun, isSameBrief } from './device-projects.ts';
 import { contextErrorOf, type EntryContext, EntryContexts, NO_CONTEXT } from './entry-context.ts';
 import { ProjectClaim } from './project-claim.ts';
 import { buildSizeRows, type SizeRow } from './size-rows.ts';
@@ -81,10 +81,15 @@ export class BriefStore {
   private readonly draft = signal(new BriefDraft(this.services));
   private readonly loadingEntry = signal(false);
   private readonly entryError = signal<ContextError | null>(null);
-  private readonly matchList = signal<readonly Match[] | null>(null);
+  /** What was changed elsewhere asks for other artists too. */
+  private readonly matchList = linkedSignal<number, readonly Match[] | null>({
+    source: () => this.draft().news(),
+    computation: () => null,
+  });
   private readonly selection = signal<readonly string[]>([]);
   private readonly lastResult = signal<SendResult | null>(null);
   private readonly sendingNow = signal(false);
+  private readonly reviewed = signal<BriefDraft | null>(null);
 
   private restoring?: Promise<void>;
   private entryLoads = 0;
@@ -100,8 +105,16 @@ export class BriefStore {
   /** Of the project on the server; null until there is one. */
   readonly token = computed(() => this.draft().state().token);
   /** There is an answer, or a project to keep it in. */
-  readonly isBegun = computed(() => isBegun(this.draft().state()));
+  readonly isBegun = computed(() => isBegun(this.draft().state()) && !this.isSent());
   readonly saveState = computed(() => this.draft().saveState());
+  /** It has left from another device, or in another tab: here nothing changes it any more. */
+  readonly isSent = computed(() => this.draft().isSent());
+  readonly lateTexts = computed(() => this.draft().lateTexts());
+  /** Goes up with each change from another device or tab. */
+  readonly news = computed(() => this.draft().news());
+  readonly moved = computed(() => this.draft().moved());
+  /** What the client was about to send had changed elsewhere: they look at it first. */
+  readonly isToReview = computed(() => this.reviewed() !== null && this.reviewed() === this.draft());
   readonly contextLoading = this.loadingEntry.asReadonly();
   /** Why the last entry failed, or why the brief's own target refuses it. */
   readonly contextError = computed(
@@ -178,6 +191,11 @@ export class BriefStore {
     // Whoever signed in on a page without briefs, or at Google, has been announced already.
     if (this.auth.user()) void this.claimForAccount();
     inject(RefreshCoordinator).begun.subscribe(() => this.matchList.set(null));
+    this.device.written.subscribe(() => this.restoring && this.followTab());
+    if (!this.isBrowser) return;
+    // A phone that is laid aside stops counting: the next device must find what was typed last.
+    const document = inject(DOCUMENT);
+    document.addEventListener('visibilitychange', () => document.hidden && void this.flush());
   }
 
   // Drafts
@@ -193,11 +211,27 @@ export class BriefStore {
     return (this.restoring ??= this.takeUp());
   }
 
+  /**
+   * Shows what was changed on other devices, and tries again what couldn't be saved. Nobody waits for it, and a failure
+   * waits for the next time.
+   */
+  async refresh(): Promise<void> {
+    await this.restore();
+    const draft = this.draft();
+    const isKept = draft.state().token !== null || draft.saveState() === 'error';
+    if (isKept && !this.sending()) await draft.refresh().catch(() => undefined);
+  }
+
   /** Keeps the brief as it stands when it is already the one for this entry. */
   async enter(entry: BriefEntry): Promise<void> {
     const load = ++this.entryLoads;
+    const isKnown = this.restoring !== undefined;
     await this.restoreFor(entry);
     if (load !== this.entryLoads) return;
+    if (isKnown) void this.refresh();
+    // Since it was last written here, another device has addressed it to somebody else.
+    const moved = isKnown ? null : this.moved();
+    if (moved && sameBriefEntry(entry, moved.from)) return;
     const isLoaded = entry.mode === 'discovery' || this.target() !== null || this.studio() !== null;
     if (!isLoaded || !sameBriefEntry(entry, this.entry())) return this.start(entry);
     // The client has come back from an entry that was still loading, or that failed.
@@ -214,6 +248,7 @@ export class BriefStore {
     const load = ++this.entryLoads;
     await this.restoreFor(entry);
     if (load !== this.entryLoads) return;
+    if (this.isSent()) this.reset();
     this.entryError.set(null);
     this.loadingEntry.set(entry.mode !== 'discovery');
     try {
@@ -418,6 +453,11 @@ export class BriefStore {
     this.change(withExistingTattoo(this.answers(), hasExistingTattoo));
   }
 
+  /** Answers that were given on another way to send the brief. */
+  takeOut(answers: Partial<BriefAnswers>): void {
+    this.change({ ...this.answers(), ...answers });
+  }
+
   // Pictures
 
   /** False when the picture didn't arrive, or there is no room for it. */
@@ -464,9 +504,12 @@ export class BriefStore {
     this.selection.set([]);
   }
 
-  /** Sends the brief to its artist, or an open one to the artists selected. */
-  send(contact: SenderContact = {}): Promise<SendResult> {
-    return this.whileSending(async (token) => {
+  /**
+   * Sends the brief to its artist, or an open one to the artists selected. Null: it was changed elsewhere since the
+   * `seen` news, or has been sent, and the client looks at that first.
+   */
+  send(contact: SenderContact = {}, seen = this.news()): Promise<SendResult | null> {
+    return this.whileSending(seen, async (token) => {
       const artists = this.mode() === 'discovery' ? { artistIds: [...this.selection()] } : {};
       const body = { ...artists, ...contactFields(contact) };
       const result = await firstValueFrom(this.projects.send(token, body));
@@ -475,12 +518,12 @@ export class BriefStore {
     });
   }
 
-  /** Sends the brief to its studio: to one of its members, or to the desk. */
-  async sendToStudio(contact: SenderContact = {}): Promise<{ assigned: boolean }> {
+  /** Sends the brief to its studio: to one of its members, or to the desk. Null as with `send`. */
+  async sendToStudio(contact: SenderContact = {}): Promise<{ assigned: boolean } | null> {
     const studio = this.studio();
     const entry = this.entry();
     if (!studio || entry.mode !== 'studio') throw new Error('BRIEF_NO_STUDIO');
-    return this.whileSending(async (token) => {
+    return this.whileSending(this.news(), async (token) => {
       const body = { projectToken: token, memberId: entry.memberId ?? null, ...contactFields(contact) };
       const { assigned } = await firstValueFrom(this.publicApi.sendStudioIntake(studio.slug, body));
       this.lastResult.set(await this.resultOfStudio(token));
@@ -541,20 +584,32 @@ export class BriefStore {
   private async takeUp(): Promise<void> {
     await this.device.init();
     const copy = this.device.draft();
-    if (copy) this.draft.set(new BriefDraft(this.services, copy, { dirty: copy.dirty }));
     const token = copy?.token ?? this.device.activeToken();
-    if (!token) return;
+    const { entry, answers } = emptyDraft();
+    const draft = new BriefDraft(
+      this.services,
+      copy ?? { ...emptyDraft(), token, saved: { entry, answers } },
+    );
+    this.draft.set(draft);
+    if (token === null) return;
+    // Without an answer the client goes on with what the device has.
+    await draft.catchUp().catch(() => undefined);
+    if (draft.isDirty()) draft.schedule(0);
+  }
+
+  /** Another tab has written a brief, or put it away. */
+  private followTab(): void {
     const draft = this.draft();
-    try {
-      const project = await firstValueFrom(this.projects.draft(token));
-      if (project.status !== 'DRAFT') this.reset();
-      else if (draft.isDirty()) draft.continueIn(project.publicToken);
-      else this.replaceDraft(BriefDraft.of(project, this.services, draft.state()));
-    } catch (error) {
-      if (!isMissingError(error)) return;
-      this.device.forget(token);
-      draft.leaveProject();
-    }
+    if (draft.isLook()) return;
+    const copy = this.device.draft();
+    if (!copy) void this.refresh();
+    else if (isSameBrief(copy, draft.state()) || this.isBegunFor(copy)) draft.follow(copy);
+  }
+
+  /** What has just been begun in another tab goes on in one that was opened for the same and is still empty. */
+  private isBegunFor(copy: BriefDraftState): boolean {
+    const here = this.draft().state();
+    return copy.token === null && isBegun(copy) && !isBegun(here) && sameBriefEntry(copy.entry, here.entry);
   }
 
   /** Brings the draft in progress to the server, so that another can take its place on the device. */
@@ -600,12 +655,22 @@ export class BriefStore {
     draft.keepOnDevice();
   }
 
-  /** `send` gets the token of the finished project. Only when it succeeds does the brief make room for the next. */
-  private async whileSending<T>(send: (token: string) => Promise<T>): Promise<T> {
+  /**
+   * `send` gets the token of the finished project, once it is certain that its client has seen all of it. Only when it
+   * succeeds does the brief make room for the next.
+   */
+  private async whileSending<T>(seen: number, send: (token: string) => Promise<T>): Promise<T | null> {
     const draft = this.draft();
     this.sendingNow.set(true);
+    this.reviewed.set(null);
     try {
       await draft.attached();
+      await draft.refresh();
+      if (draft.isSent()) return null;
+      if (draft.news() !== seen) {
+        this.reviewed.set(draft);
+        return null;
+      }
       const result = await send(await draft.settledToken());
       if (draft === this.draft()) this.reset();
       return result;

@@ -1,19 +1,34 @@
-import { inject, Injectable } from '@angular/core';
+import { DOCUMENT, inject, Injectable } from '@angular/core';
+import { EMPTY, filter, fromEvent, type Observable } from 'rxjs';
 import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import { AuthService } from '../../core/session/auth.ts';
+import { PlatformService } from '../../core/platform.ts';
 import { projectKeys } from '../../core/session/project-keys.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { type BriefAnswers, emptyAnswers, hasAnyAnswer } from './brief-answers.ts';
 import type { BriefSource, TargetArtist, TargetStudio } from './brief-target.ts';
 
+/** What is shown but not in here was changed on this device, and only that is sent. */
+export interface SavedBrief {
+  /** Null: it must be told again. */
+  readonly entry: BriefEntry | null;
+  readonly answers: BriefAnswers;
+}
+
 /** Everything that is known about a brief in progress. */
 export interface BriefDraftState {
+  /** Tells this brief from another one, also while neither has a project. */
+  readonly id: number;
   /** Of its project on the server; null until that is made. */
   readonly token: string | null;
   readonly entry: BriefEntry;
   readonly step: number;
   readonly answers: BriefAnswers;
+  /** What the server had when it last answered; null: it must be told everything. */
+  readonly saved: SavedBrief | null;
+  /** The answers of a save that nobody has answered: they may have arrived. */
+  readonly sent: BriefAnswers | null;
   readonly target: TargetArtist | null;
   readonly studio: TargetStudio | null;
   readonly source: BriefSource | null;
@@ -33,10 +48,13 @@ const LOCAL_COPY_VERSION = 2;
 
 export function emptyDraft(): BriefDraftState {
   return {
+    id: Math.random(),
     token: null,
     entry: { mode: 'discovery' },
     step: 0,
     answers: emptyAnswers(),
+    saved: null,
+    sent: null,
     target: null,
     studio: null,
     source: null,
@@ -50,11 +68,24 @@ export function isBegun({ token, answers }: BriefDraftState): boolean {
   return token !== null || hasAnyAnswer(answers);
 }
 
+/** Whether two tabs write the same brief. */
+export function isSameBrief(one: BriefDraftState, other: BriefDraftState): boolean {
+  return one.id === other.id || (one.token !== null && one.token === other.token);
+}
+
 /** What a device remembers of its client's projects: the draft in progress and the tokens of them all. */
 @Injectable({ providedIn: 'root' })
 export class DeviceProjects {
   private readonly storage = inject(StorageService);
   private readonly auth = inject(AuthService);
+  private readonly window = inject(PlatformService).isBrowser ? inject(DOCUMENT).defaultView : null;
+
+  /** Another tab has written the draft in progress, or put it away. */
+  readonly written: Observable<unknown> = this.window
+    ? fromEvent<StorageEvent>(this.window, 'storage').pipe(
+        filter(({ key }) => key === STORAGE_KEYS.projectLocal),
+      )
+    : EMPTY;
 
   /** Must have settled before the first read. */
   init(): Promise<void> {
@@ -79,6 +110,10 @@ export class DeviceProjects {
     if (!this.auth.user() || this.auth.isArtist()) return;
     const owned = new Set([...tokens, ...projectKeys(this.storage, 'projectOwned')]);
     this.storage.setJson(STORAGE_KEYS.projectOwned, [...owned].slice(0, MAX_KNOWN_TOKENS));
+  }
+
+  isOwned(token: string): boolean {
+    return projectKeys(this.storage, 'projectOwned').includes(token);
   }
 
   forget(token: string): void {
@@ -110,8 +145,11 @@ export class DeviceProjects {
       return null;
     }
     const { v, ...copy } = stored;
-    const answers = { ...emptyAnswers(), ...stored.answers };
-    return { ...emptyDraft(), ...copy, answers, dirty: stored.dirty === true };
+    const dirty = stored.dirty === true;
+    const draft = { ...emptyDraft(), ...copy, answers: { ...emptyAnswers(), ...stored.answers } };
+    // The version before keeps no more than whether the server has it all.
+    const saved = dirty ? draft.saved : { entry: draft.entry, answers: draft.answers };
+    return { ...draft, saved, dirty };
   }
 
   /** A draft that isn't begun is marked, since it doesn't make its device the home of a project. */
@@ -119,6 +157,13 @@ export class DeviceProjects {
     const empty = isBegun(copy) ? undefined : true;
     if (empty && copy.step === 0) this.storage.remove(STORAGE_KEYS.projectLocal);
     else this.storage.setJson(STORAGE_KEYS.projectLocal, { v: LOCAL_COPY_VERSION, ...copy, empty });
+  }
+
+  /** One tab after the other: what the first has done, the next finds on the device. */
+  async inTurn<T>(work: () => Promise<T>): Promise<T> {
+    // Browsers have it only at safe addresses.
+    const locks = this.window?.navigator.locks as LockManager | undefined;
+    return locks ? locks.request(STORAGE_KEYS.projectLocal, work) : work();
   }
 
   /** Where the client is at home, when the device knows. */

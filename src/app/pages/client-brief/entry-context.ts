@@ -6,7 +6,7 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { httpStatus } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { currentStyleSlug } from '../../domain/styles.ts';
-import type { BriefAnswers } from './brief-answers.ts';
+import { askedSizes, type BriefAnswers } from './brief-answers.ts';
 import {
   type BriefSource,
   type ContextError,
@@ -75,11 +75,19 @@ export class EntryContexts {
   private async wantedPost(id: string): Promise<EntryContext> {
     const post = await firstValueFrom(this.discoverApi.wantedPost(id));
     const styleSlugs = post.styles.flatMap(({ slug }) => currentStyleSlug(slug) ?? []).slice(0, MAX_STYLES);
+    const source = wantedSource(post);
     return {
       ...NO_CONTEXT,
       target: targetArtistOf(post.artist),
-      source: wantedSource(post),
-      answers: { styleSlugs, moodSlugs: post.moods.map(({ slug }) => slug), styleUnsure: false },
+      source,
+      answers: {
+        styleSlugs,
+        moodSlugs: post.moods.map(({ slug }) => slug),
+        styleUnsure: false,
+        // One that was chosen for another idea says nothing about this one.
+        sizeCm: null,
+        sizeRange: askedSizes(source),
+      },
     };
   }
 

@@ -1,4 +1,13 @@
-import type { Match, Project, Proposal, Reply } from '../../../../contract/projects.ts';
+import type {
+  DraftPatch,
+  Match,
+  Project,
+  Proposal,
+  ReferenceBody,
+  Reply,
+} from '../../../../contract/projects.ts';
+import type { FakeServer } from '../../core/fake-server.ts';
+import { upperFirst } from '../../domain/platform-formats.ts';
 
 /** An empty draft that is open to any artist, for tests. */
 export function fakeProject(changes: Partial<Project> = {}): Project {
@@ -37,6 +46,63 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
     ...changes,
   };
 }
+
+/** A draft on the server, which keeps what it is told. The answer changes it, as another device does. */
+export function keepDraft(server: FakeServer, draft = fakeProject()): (patch: DraftPatch) => Project {
+  let stored = draft;
+  const change = (patch: DraftPatch) => (stored = patched(stored, patch));
+  const address = `/projects/${draft.publicToken}`;
+  server
+    .on('POST /projects', change)
+    .on(`GET ${address}`, () => stored)
+    .on(`PATCH ${address}`, change)
+    .on(`POST ${address}/references`, (picture: ReferenceBody) => {
+      const references = [...stored.references, { id: `r${stored.references.length + 1}`, ...picture }];
+      return (stored = { ...stored, references });
+    });
+  return change;
+}
+
+function patched(project: Project, patch: DraftPatch): Project {
+  const { zoneSlugs, styleSlugs, moodSlugs, origin, entryMode, ...answers } = patch;
+  const { targetArtistSlug, targetStudioSlug, targetMemberId, sourceWantedId, sourceFlashId, ...rest } =
+    answers;
+  const named = (slugs: readonly string[]) => slugs.map((slug) => ({ slug, name: slug }));
+  const sourceId = sourceFlashId ?? sourceWantedId;
+  const kind = sourceFlashId ? ('FLASH' as const) : ('WANTED' as const);
+  const person = { id: 'a1', photoUrl: null, booksStatus: null, acceptsCustom: true, acceptsCoverUp: true };
+  return {
+    ...project,
+    ...rest,
+    ...(zoneSlugs && { zones: zoneSlugs.map((slug) => ({ slug, name: slug, regionId: '' })) }),
+    ...(styleSlugs && { styles: named(styleSlugs) }),
+    ...(moodSlugs && { moods: named(moodSlugs) }),
+    ...(origin && { originCity: origin.city }),
+    ...(entryMode && {
+      entryMode,
+      target: targetArtistSlug
+        ? { ...person, slug: targetArtistSlug, displayName: upperFirst(targetArtistSlug), notAccepting: [] }
+        : null,
+      targetStudio: targetStudioSlug ? { slug: targetStudioSlug, name: upperFirst(targetStudioSlug) } : null,
+      targetMemberId: targetMemberId ?? null,
+      source: sourceId ? { ...FAKE_SOURCE, kind, id: sourceId } : null,
+    }),
+  };
+}
+
+const FAKE_SOURCE = {
+  title: 'Luna',
+  styles: [],
+  sizeMinCm: null,
+  sizeMaxCm: null,
+  priceCents: null,
+  places: [],
+  reducedRate: false,
+  sessions: null,
+  priceNote: null,
+  holdUntil: null,
+  taken: false,
+};
 
 export function fakeMatch(id: string, changes: Partial<Match> = {}): Match {
   return {

@@ -22,8 +22,16 @@ export interface SummaryRow {
   readonly tone: 'normal' | 'soft' | 'missing';
   /** The step that changes it, or null. */
   readonly editStep: number | null;
+  /** What takes the answer out, where this way doesn't ask for it: it may have been meant for somebody else. */
+  readonly takenOut?: Partial<BriefAnswers>;
   /** Shown beside the answer, and in its place when nothing else was said. */
   readonly pictures?: readonly ProjectReference[];
+}
+
+interface RowOptions {
+  readonly missing?: boolean;
+  readonly soft?: boolean;
+  readonly without?: Partial<BriefAnswers>;
 }
 
 const CONCEPT_LENGTH = 90;
@@ -34,19 +42,21 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
     label: string,
     value: string,
     steps: readonly BriefStep[],
-    { missing = false, soft = false } = {},
+    { missing = false, soft = false, without }: RowOptions = {},
   ): SummaryRow => {
     const step = stepIndexOf(mode, ...steps);
     return {
       label: translate(label),
       value,
       tone: missing ? 'missing' : soft ? 'soft' : 'normal',
-      editStep: step < 0 ? null : step,
+      ...(step < 0 ? { editStep: null, takenOut: without } : { editStep: step }),
     };
   };
   const has = (...steps: BriefStep[]) => stepIndexOf(mode, ...steps) >= 0;
   const { zoneSlugs, styleSlugs, moodSlugs, budgetBand, timeWindow, radiusKm, conceptText } = answers;
   const isFlash = mode === 'flash';
+  // A post or a design brings its own.
+  const withoutStyle = isFlash || mode === 'wanted' ? undefined : { styleSlugs: [], moodSlugs: [] };
   const hasBudget = budgetBand !== null && budgetBand !== 'UNKNOWN';
   const hasConcept = conceptText.trim() !== '';
   const extras = extrasText(answers);
@@ -55,13 +65,13 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
     mode !== 'discovery' && row(msg('A CHI VA'), targetName, []),
     row(msg('ZONA'), zoneText(answers), ['zone'], { missing: !zoneSlugs.length }),
     (has('style') || styleSlugs.length + moodSlugs.length > 0) &&
-      row(msg('STILE'), styleText(answers), ['style'], { soft: !styleSlugs.length }),
+      row(msg('STILE'), styleText(answers), ['style'], { soft: !styleSlugs.length, without: withoutStyle }),
     (has('budget', 'budget_timing') || hasBudget) &&
       row(
         msg('LA TUA FASCIA'),
         (hasBudget && budgetBandLabel(budgetBand)) || translate('Da valutare'),
         ['budget', 'budget_timing'],
-        { soft: !hasBudget },
+        { soft: !hasBudget, without: { budgetBand: null } },
       ),
     row(msg('QUANDO'), whenText(answers, isFlash), ['timing', 'budget_timing'], {
       missing: isFlash && !timeWindow,
@@ -70,13 +80,14 @@ export function briefSummaryRows(mode: BriefMode, answers: BriefAnswers, targetN
     (has('travel') || radiusKm !== null) &&
       row(msg('DISTANZA'), travelRadiusLabel(radiusKm) ?? translate('Da scegliere'), ['travel'], {
         missing: radiusKm === null,
+        without: { radiusKm: null },
       }),
     (has('concept') || hasConcept) &&
       row(
         msg('PROGETTO'),
         hasConcept ? truncate(conceptText.trim(), CONCEPT_LENGTH) : translate('Non descritto'),
         ['concept'],
-        { soft: !hasConcept },
+        { soft: !hasConcept, without: { conceptText: '' } },
       ),
     {
       ...row(msg('REFERENCE'), extras || translate('Niente aggiunto'), ['refs'], { soft: !extras }),
@@ -108,7 +119,7 @@ function whenText({ timeWindow, prefDays, prefTime }: BriefAnswers, isFlash: boo
 function extrasText({ notes, hasExistingTattoo }: BriefAnswers): string {
   return joinParts(
     notes.trim() ? translate('Note aggiunte') : '',
-    hasExistingTattoo ? translate('tatuaggio già presente') : '',
-    hasExistingTattoo === false ? translate('nessun tatuaggio nella zona') : '',
+    hasExistingTattoo ? translate('Cover-up') : '',
+    hasExistingTattoo === false ? translate('Nessun cover-up') : '',
   );
 }

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { HOME_STEPS } from '../website/home-data.ts';
 import {
   type BodyMapState,
   openMapRegion,
@@ -8,6 +9,7 @@ import {
   zoneScopeNote,
 } from './body-map-view.ts';
 import { type BriefAnswers, emptyAnswers } from './brief-answers.ts';
+import { stepsOf } from './brief-steps.ts';
 import { grownReferenceSlots, referenceGrid } from './reference-grid.ts';
 import { buildSizeRows, previewBox } from './size-rows.ts';
 import { briefStyleGroups } from './style-groups.ts';
@@ -160,6 +162,11 @@ it.each([
   ['direct', 'NOT_FOUND', 'non esiste più'],
 ] as const)('explains why a %s is %s', (kind, error, text) => {
   expect(contextErrorText(kind, error)).toContain(text);
+});
+
+it('has as many steps as the home page promises', () => {
+  const promised = ['Sei', 'Sette', 'Otto', 'Nove'][stepsOf('discovery').length - 6];
+  expect(HOME_STEPS[0].d).toContain(`${promised} passi`);
 });
 
 it('proposes a title from what is known', () => {

@@ -47,6 +47,7 @@ export class PropostaSheet {
   private readonly proposal = computed(() => this.reply().proposal);
   private readonly terms = computed(() => this.proposal()?.deposit ?? null);
 
+  protected readonly isSeries = computed(() => (this.proposal()?.sessions ?? 1) > 1);
   protected readonly slots = computed(() =>
     offeredSlots(this.proposal()?.slots).map((slot) => ({ ...slot, ...slotOption(slot) })),
   );

@@ -27,6 +27,7 @@ import type { BriefContact } from '../brief-contact.ts';
 import { stepForMissing } from '../brief-missing.ts';
 import { BriefStore } from '../brief-store.ts';
 import { HomeCity } from '../home-city.ts';
+import { openWizard } from '../open-wizard.ts';
 import { BooksNotifySheet } from './books-notify-sheet.ts';
 import { InvioSheet } from './invio-sheet.ts';
 import { PercheSheet } from './perche-sheet.ts';
@@ -101,6 +102,9 @@ export class RisultatiPage {
   /** Who was selected when the project went out: sending empties the selection before this page is left. */
   private readonly sentTo = signal<readonly string[] | null>(null);
 
+  /** The changes from other devices that these artists were found with. */
+  private knownNews = 0;
+
   private readonly radiusKm = computed(() => this.store.answers().radiusKm);
   protected readonly total = computed(() => this.matches().length);
   protected readonly chips = computed(() =>
@@ -133,7 +137,9 @@ export class RisultatiPage {
   }
 
   private async find(): Promise<readonly Match[] | null> {
-    return (await this.store.openToAll()) ? this.store.loadMatches() : null;
+    const matches = (await this.store.openToAll()) ? await this.store.loadMatches() : null;
+    this.knownNews = this.store.news();
+    return matches;
   }
 
   protected toggleFilter(id: ResultFilter): void {
@@ -174,11 +180,16 @@ export class RisultatiPage {
     if (this.isSending() || !this.count()) return;
     this.refusal.set(null);
     const selection = this.selected();
-    this.sending.send(this.store.send(cleanContact(contact)), {
+    this.sending.send(this.store.send(cleanContact(contact), this.knownNews), {
       fallback: SEND_FAILED_TEXT,
-      done: ({ project }) => {
+      done: (result) => {
+        if (!result) {
+          this.invioOpen.set(false);
+          void openWizard(this.store, this.router, { missing: [] });
+          return;
+        }
         this.sentTo.set(selection);
-        const token = encodeURIComponent(project.publicToken);
+        const token = encodeURIComponent(result.project.publicToken);
         void this.back.jump(`/app/progetti/inviato?progetto=${token}`, { replaceUrl: true });
       },
       failed: (error) => {

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Project } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { BriefStore } from '../brief-store.ts';
-import { fakeProject } from '../fake-project.ts';
+import { fakeProject, keepDraft } from '../fake-project.ts';
 import { InviatoPage } from './inviato.ts';
 import { sentLine } from './sent-line.ts';
 
@@ -43,10 +43,8 @@ describe('the page', () => {
   beforeEach(() => {
     localStorage.clear();
     const first = { sent: 1, artists: [], project: fakeProject({ ...sentTo('Noa'), publicToken: 't1' }) };
-    server = new FakeServer()
-      .on('POST /projects', fakeProject())
-      .on('PATCH /projects/t1', fakeProject())
-      .on('POST /projects/t1/send', { ...first, artists: [card('Noa')] });
+    server = new FakeServer().on('POST /projects/t1/send', { ...first, artists: [card('Noa')] });
+    keepDraft(server);
     TestBed.configureTestingModule({
       providers: [server.providers, provideRouter([{ path: '**', children: [] }])],
     });

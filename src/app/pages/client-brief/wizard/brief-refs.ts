@@ -37,6 +37,9 @@ export class BriefRefs {
   protected readonly sending = new Sending<Slot>();
   protected readonly grid = computed(() => referenceGrid(this.refCount(), this.store.references()));
 
+  /** Whoever writes to one artist has told the idea before; a post or a design is one. */
+  protected readonly asksSubject = computed(() => ['discovery', 'studio'].includes(this.store.mode()));
+
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
   protected readonly maxText = BRIEF_TEXT_MAX;
   protected readonly questionId = uniqueId('question');

@@ -10,25 +10,24 @@ import { AuthService } from '../../../core/session/auth.ts';
 import { SheetRegistry } from '../../../core/sheet-registry.ts';
 import { OPEN_SHEETS } from '../../../ui/sheet-registry-token.ts';
 import { BriefStore } from '../brief-store.ts';
-import { fakeProject } from '../fake-project.ts';
+import { fakeProject, keepDraft } from '../fake-project.ts';
 import { BriefPage } from './brief.ts';
 
 const NOA = { id: 'a1', slug: 'noa', displayName: 'Noa', photoUrl: null, booksStatus: 'OPEN', claimed: true };
 const SENT = { sent: 1, artists: [], project: fakeProject({ publicToken: 't/1', status: 'SENT' }) };
 
 let server: FakeServer;
+let changeElsewhere: ReturnType<typeof keepDraft>;
 
 beforeEach(() => {
   localStorage.clear();
   Element.prototype.scrollIntoView = () => undefined;
   server = new FakeServer()
-    .on('POST /projects', fakeProject())
-    .on('PATCH /projects/t1', fakeProject())
-    .on('GET /projects/t1', fakeProject())
     .on('GET /artists/noa', NOA)
     .on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' })
     .on('POST /projects/t1/send', 0, SENT)
     .on('POST /studios/p/bottega/requests', { assigned: true });
+  changeElsewhere = keepDraft(server);
 });
 
 async function open(query: string, user?: Partial<User>) {
@@ -56,6 +55,10 @@ async function open(query: string, user?: Partial<User>) {
     see,
     goTo: (address: string) => harness.navigateByUrl(address),
     store: TestBed.inject(BriefStore),
+    link: (name: string) =>
+      [...element.querySelectorAll('a')]
+        .find(({ textContent }) => textContent.trim() === name)
+        ?.getAttribute('href'),
     async tap(name: string) {
       const buttons = [...element.querySelectorAll('button')];
       const button = buttons.find((candidate) =>
@@ -130,6 +133,54 @@ it('says before it leaves what speaks against its artist', async () => {
   expect(page.text()).not.toContain('non fa cover-up');
   page.store.setExistingTattoo(true);
   await page.see('Noa non fa cover-up, e nella zona hai già un tatuaggio');
+});
+
+it('takes words out that were meant for one artist, where nobody asks for them', async () => {
+  const page = await open('?artista=noa');
+  page.store.setConcept('Ciao Noa, ho visto la tua rondine');
+  await page.goTo('/app/progetti/brief');
+  await page.see('1 di 8');
+  await page.tap('Passo 8 di 8');
+  await page.see('Ciao Noa');
+  await page.tap('Togli progetto');
+  expect(page.text()).not.toContain('Ciao Noa');
+  expect(page.store.answers().conceptText).toBe('');
+});
+
+it.each([
+  ['', 7, true],
+  ['?studio=bottega', 6, true],
+  ['?artista=noa', 5, false],
+])('asks for the subject in the notes where nothing else does: %s', async (query, step, asks) => {
+  const page = await open(query);
+  await page.tap(`Passo ${step} di`);
+  await page.see('Sì solo se va coperto o rielaborato.');
+  expect(page.text().includes('Prima di tutto il soggetto')).toBe(asks);
+});
+
+it('says that it was sent elsewhere, with what came too late, and makes room for the next', async () => {
+  const page = await open('');
+  page.store.setNotes('Un lupo');
+  await page.store.flush();
+  server.on('GET /projects/t1', fakeProject({ status: 'SENT' })).on('PATCH /projects/t1', 400);
+  page.store.setNotes('Un lupo che ulula');
+  await page.store.flush();
+  await page.see('Questo progetto è già partito');
+  await page.see('Un lupo che ulula');
+  expect(page.link('Vai al progetto')).toBe('/app/progetti/t1');
+  await page.tap('Nuovo progetto');
+  await page.see('1 di 8');
+});
+
+it('follows a brief that another device has addressed to somebody else, also in its address', async () => {
+  const page = await open('');
+  page.store.setNotes('x');
+  await page.store.flush();
+  changeElsewhere({ entryMode: 'DIRECT', targetArtistSlug: 'noa' });
+  await page.store.refresh();
+  await page.see('1 di 6');
+  await vi.waitFor(() => expect(url()).toBe('/app/progetti/brief?artista=noa'));
+  expect(page.store.mode()).toBe('direct');
 });
 
 describe('steps', () => {

@@ -2,11 +2,13 @@ import {
   ApplicationRef,
   Component,
   DOCUMENT,
+  DestroyRef,
   type ElementRef,
   Injector,
   afterNextRender,
   afterRenderEffect,
   computed,
+  effect,
   inject,
   input,
   signal,
@@ -17,11 +19,12 @@ import { Router, RouterLink } from '@angular/router';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
-import { briefEntryFromQuery } from '../../../domain/brief-entry.ts';
+import { briefEntryFromQuery, briefEntryQuery } from '../../../domain/brief-entry.ts';
 import { RADIUS_OPTIONS } from '../../../domain/brief-options.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
@@ -56,6 +59,9 @@ import { StylePicker } from './style-picker.ts';
 
 /** The first tap on a slow phone leads from one to the other: neither may wait for more scripts. */
 const FIRST_STEPS: readonly BriefStep[] = ['zone', 'style'];
+
+/** How soon a tablet on the table shows what was written on the phone. */
+const OTHER_DEVICES_MS = 30_000;
 
 /** A client describes a tattoo, one question at a time. The answers live in the store, also after the page. */
 @Component({
@@ -169,6 +175,19 @@ export class BriefPage {
       untracked(() => void this.store.enter(entry).finally(() => this.entered.set(true)));
     });
     this.back.useHandler(() => this.previousStep(), { chevron: false });
+    keepFresh(() => void this.store.refresh(), OTHER_DEVICES_MS);
+    // Once its client knows that it was sent, the next brief begins, unless there is something to take along.
+    inject(DestroyRef).onDestroy(() => {
+      if (this.store.isSent() && !this.store.lateTexts().length) void this.store.startNew();
+    });
+    const known = this.store.moved();
+    // Else the address would give the brief back to whom it was meant for before.
+    effect(() => {
+      const moved = this.store.moved();
+      if (!moved || moved === known) return;
+      const queryParams = briefEntryQuery(moved.to);
+      void this.router.navigate(['/app/progetti/brief'], { queryParams, replaceUrl: true });
+    });
   }
 
   protected retryEntry(): void {
@@ -217,6 +236,11 @@ export class BriefPage {
     void this.router.navigate(['/artisti', slug], { queryParams: this.back.from() });
   }
 
+  protected async startNew(): Promise<void> {
+    await this.store.startNew();
+    this.afterStepChange();
+  }
+
   /** Ends the brief: a discovery goes on to the artists that fit, any other is sent. */
   protected find(): void {
     if (!this.store.ready() || this.busy()) return;
@@ -242,8 +266,9 @@ export class BriefPage {
     const sent: Promise<unknown> = isForStudio ? this.store.sendToStudio(contact) : this.store.send(contact);
     this.sending.send(sent, {
       fallback: msg('Il brief non è partito: controlla la connessione e riprova.'),
-      done: () => {
+      done: (result) => {
         this.sheet.set(null);
+        if (!result) return;
         const token = this.store.lastSent()?.project.publicToken;
         const query = token ? `?progetto=${encodeURIComponent(token)}` : '';
         void this.back.jump(`/app/progetti/inviato${query}`, { replaceUrl: true });

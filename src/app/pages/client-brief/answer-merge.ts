@@ -1,0 +1,57 @@
+/** What becomes of a brief that is written in two places: on a phone and a tablet, or in two tabs. */
+import { BRIEF_TEXT_MAX } from '../../../../contract/limits.ts';
+import type { DraftPatch } from '../../../../contract/projects.ts';
+import { type BriefAnswers, draftPatch } from './brief-answers.ts';
+
+type Field = keyof DraftPatch & keyof BriefAnswers;
+
+/** Each of these alone would say something else. */
+const TOGETHER: readonly (readonly Field[])[] = [
+  ['zoneSlugs', 'sizeScope', 'sizeCm', 'sizeByZone'],
+  ['styleSlugs', 'styleUnsure'],
+];
+
+/** What the server must hear to get from the one answers to the others. Pictures have calls of their own. */
+export function changesBetween(before: BriefAnswers, after: BriefAnswers): DraftPatch {
+  const [old, patch] = [draftPatch(before), draftPatch(after)];
+  const isChanged = (field: Field) => JSON.stringify(old[field]) !== JSON.stringify(patch[field]);
+  const changed = fieldsOf(patch).filter((field) =>
+    (TOGETHER.find((fields) => fields.includes(field)) ?? [field]).some(isChanged),
+  );
+  return Object.fromEntries(changed.map((field) => [field, patch[field]]));
+}
+
+/**
+ * The answers here, with what was changed elsewhere. Both began with those that are `known`; of those that were
+ * `sent` since, nobody knows whether they arrived: coming back, they are no news. What was changed in both places
+ * stands as it is stored, but of a text neither version is lost.
+ */
+export function mergedAnswers(
+  here: BriefAnswers,
+  stored: BriefAnswers,
+  known: BriefAnswers,
+  sent = known,
+): BriefAnswers {
+  const [own, others, unsent] = [
+    changesBetween(known, here),
+    changesBetween(known, stored),
+    changesBetween(sent, stored),
+  ];
+  const news = fieldsOf(changesBetween(here, stored)).filter((field) => field in others && field in unsent);
+  return news.reduce<BriefAnswers>((merged, field) => {
+    const isText = field === 'conceptText' || field === 'notes';
+    const value =
+      isText && field in own ? bothTexts(here[field], stored[field], known[field]) : stored[field];
+    return { ...merged, [field]: value };
+  }, here);
+}
+
+function bothTexts(here: string, stored: string, known: string): string {
+  const [own, other, old] = [here.trim(), stored.trim(), known.trim()];
+  if (own.includes(other)) return here;
+  if (other.includes(own)) return stored;
+  const added = old && own.startsWith(old) ? own.slice(old.length) : `\n\n${own}`;
+  return (other + added).slice(0, BRIEF_TEXT_MAX);
+}
+
+const fieldsOf = (patch: DraftPatch) => Object.keys(patch) as Field[];
