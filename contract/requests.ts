@@ -6,7 +6,7 @@ import {
   PROPOSAL_NOTE_MAX,
   QUESTION_MAX,
 } from './limits.ts';
-import { Brief, BudgetRange, RadiusKm, ReferenceKind } from './projects.ts';
+import { Brief, BriefSource, BudgetRange, RadiusKm, ReferenceKind } from './projects.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 import {
   AskPreset,
@@ -134,6 +134,8 @@ export const ArtistRequestDetail = Type.Object({
   strongSignal: Nullable(Type.String()),
   notAcceptingMatch: Nullable(Type.String()),
   radiusKm: Nullable(RadiusKm),
+  /** The artist's own wanted post or design that the client answers, whatever they call their project. */
+  source: Type.Optional(Nullable(Type.Pick(BriefSource, ['kind', 'title']))),
   conceptText: Nullable(Type.String()),
   notes: Nullable(Type.String()),
   references: Type.Array(Type.Object({ url: Type.String(), kind: ReferenceKind })),

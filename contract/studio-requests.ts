@@ -20,7 +20,14 @@ export const StudioRequest = Type.Object({
   submissionState: Type.Optional(SubmissionState),
   /** The client waits after a proposal: for another one, or for other dates. */
   needs: Type.Optional(OneOf('CHANGE', 'DATES')),
-  session: Type.Optional(Type.Object({ status: BookingStatus, startsAt: Instant })),
+  session: Type.Optional(
+    Type.Object({
+      status: BookingStatus,
+      startsAt: Instant,
+      /** No other one is to follow. */
+      isOnly: Type.Optional(Type.Boolean()),
+    }),
+  ),
   archiveReason: Type.Optional(Type.String()),
   zones: Type.Array(Named),
   placementLabel: Type.String(),

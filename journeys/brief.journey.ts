@@ -34,6 +34,9 @@ test('a guest describes a tattoo and sends it to two artists', async ({ page, se
   await tap(page, 'Braccio sinistro');
   await tap(page, 'Avambraccio sx');
   await expect(page.getByText('Zone scelte')).toBeVisible();
+  const edgeOf = (name: string) =>
+    page.getByRole('button', { name, exact: true }).evaluate((chip) => getComputedStyle(chip).borderColor);
+  expect(await edgeOf('Braccio sx intero'), 'nobody has chosen it').toBe(await edgeOf('Gomito sx'));
   await expectNoBarriers(page);
   await expect
     .poll(() => projectsOf(page, server))

@@ -29,7 +29,7 @@ test('a proposal becomes an appointment', async ({ page, context, server: { db }
 
   await expectNoBarriers(page);
   await page.getByRole('button', { name: 'Scegli una data' }).click();
-  const sheet = page.getByRole('dialog', { name: 'Scegli la prima seduta' });
+  const sheet = page.getByRole('dialog', { name: 'Scegli una data' });
   await sheet.getByRole('button', { name: 'Continua' }).press('Enter');
   await expect(sheet).toBeVisible();
   await sheet.getByRole('radio').last().click();

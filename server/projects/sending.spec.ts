@@ -130,8 +130,9 @@ describe('sending', () => {
     const token = await draft({ entryMode: 'FLASH', sourceFlashId });
     await guest.post(`/projects/${token}/send`, MARTA);
     const [{ id }] = await requestsOf(token);
-    const { title, conceptText, references } = await requestDetail(db, artist.id, id);
-    expect([title, conceptText, references]).toEqual([
+    const { title, conceptText, references, source } = await requestDetail(db, artist.id, id);
+    expect([title, conceptText, source?.title, references]).toEqual([
+      'Falena',
       'Falena',
       'Falena',
       [{ url: expect.stringContaining('falena.webp'), kind: 'REFERENCE' }],

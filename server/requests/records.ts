@@ -155,6 +155,7 @@ export async function requestDetail(
     ...record,
     ...fit,
     radiusKm: brief.radiusKm,
+    source: project.sourceCopy,
     conceptText: brief.conceptText,
     notes: brief.notes,
     references: references.map(({ url, kind }) => ({ url, kind })),

@@ -149,7 +149,11 @@ function toRequest(reading: DeskReading, member: Member): StudioRequest {
     assignee: row.assigneeId && assignee ? { id: row.assigneeId, name: assignee } : undefined,
     submissionState: exchange?.submission.state ?? ended ?? undefined,
     needs: exchange && needsOf(exchange),
-    session: session && { status: statusNow(session), startsAt: session.startsAt },
+    session: session && {
+      status: statusNow(session),
+      startsAt: session.startsAt,
+      isOnly: exchange.proposal?.sessions === 1,
+    },
     archiveReason: row.archiveReason ?? undefined,
     zones,
     placementLabel: zones.map(({ name }) => name).join(' + '),

@@ -63,7 +63,7 @@ it('tells everything that was answered', () => {
     DISTANZA: 'Fino a 50 km',
     PROGETTO: 'Un lupo',
     REFERENCE: '2 immagini',
-    COPERTURA: 'Nessun tatuaggio nella zona',
+    COPERTURA: 'Nessun cover-up',
   });
   expect(rowsOf({ ...brief, entryMode: 'DIRECT', styleUnsure: true, sizeScope: null })).toMatchObject({
     ZONA: 'Avambraccio sx + Caviglia dx',

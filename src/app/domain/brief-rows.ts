@@ -53,8 +53,6 @@ function whenText({ timeWindow, prefDays, prefTime }: Brief): string {
   );
 }
 
-function coverUpText(hasTattoo: boolean): string {
-  return hasTattoo
-    ? translate('Tatuaggio già presente nella zona')
-    : translate('Nessun tatuaggio nella zona');
+function coverUpText(isCoverUp: boolean): string {
+  return isCoverUp ? translate('Cover-up') : translate('Nessun cover-up');
 }

@@ -1,7 +1,7 @@
 /** How large a tattoo is that covers one zone, several, or each of several. */
 import type { Brief, SizeScope } from '../../../contract/projects.ts';
 import { isZonePair } from './body-map.ts';
-import { clampSizeCm, defaultSizeCm, selectionCapCm, zoneCapCm } from './zone-sizes.ts';
+import { clampSizeCm, selectionCapCm, type SizeRange, zoneCapCm } from './zone-sizes.ts';
 
 /** Where a tattoo goes, and whether several zones are one. */
 export interface ZoneScope {
@@ -15,6 +15,8 @@ export interface BriefSizes extends ZoneScope {
   readonly sizeCm: number | null;
   /** A design has its size already: no zone changes it. */
   readonly hasFixedSize: boolean;
+  /** Of the wanted post that it answers: a size that nobody chose lies within. */
+  readonly sizeRange: SizeRange | null;
   /** Of each zone, when the zones are separate tattoos. */
   readonly sizeByZone: Readonly<Record<string, number>>;
 }
@@ -25,6 +27,7 @@ export function storedSizes(brief: Brief): BriefSizes {
     sizeScope: brief.sizeScope,
     sizeCm: brief.sizeCm,
     hasFixedSize: brief.entryMode === 'FLASH',
+    sizeRange: null,
     sizeByZone: { ...brief.sizeByZone },
   };
 }
@@ -43,8 +46,9 @@ export function isSingleSize(sizes: BriefSizes): boolean {
   return sizes.zoneSlugs.length < 2 || effectiveScope(sizes) === 'ONE';
 }
 
-export function combinedSizeCm({ sizeCm, hasFixedSize, zoneSlugs }: BriefSizes): number {
-  return hasFixedSize && sizeCm !== null ? sizeCm : clampSizeCm(sizeCm, selectionCapCm(zoneSlugs));
+export function combinedSizeCm({ sizeCm, hasFixedSize, sizeRange, zoneSlugs }: BriefSizes): number {
+  if (hasFixedSize && sizeCm !== null) return sizeCm;
+  return clampSizeCm(sizeCm, selectionCapCm(zoneSlugs), sizeRange);
 }
 
 /** A size for each zone, where the client wants separate tattoos. */
@@ -69,7 +73,7 @@ export function chosenSizeCm(stored: BriefSizes, known: BriefSizes | undefined):
   const { sizeCm, zoneSlugs, hasFixedSize } = stored;
   if (known && projectSizeCm(known) === sizeCm) return known.sizeCm;
   if (hasFixedSize || !zoneSlugs.length) return sizeCm;
-  const isOpen = separateSizes(stored) !== null || sizeCm === defaultSizeCm(selectionCapCm(zoneSlugs));
+  const isOpen = separateSizes(stored) !== null || sizeCm === combinedSizeCm({ ...stored, sizeCm: null });
   return isOpen ? null : sizeCm;
 }
 
@@ -77,7 +81,7 @@ export function zoneSizeCm(sizes: BriefSizes, slug: string): number {
   if (isSingleSize(sizes)) return combinedSizeCm(sizes);
   const capCm = zoneCapCm(slug);
   const ownCm = sizes.sizeByZone[slug];
-  return ownCm === undefined ? clampSizeCm(sizes.sizeCm, capCm) : Math.min(ownCm, capCm);
+  return ownCm === undefined ? clampSizeCm(sizes.sizeCm, capCm, sizes.sizeRange) : Math.min(ownCm, capCm);
 }
 
 /** One size, or one for each zone. None while it is open whether several zones are one tattoo. */

@@ -65,11 +65,11 @@ export function joinWithAnd(items: readonly string[]): string {
   return translate('{list} e {last}', { list: items.slice(0, -1).join(', '), last: items[items.length - 1] });
 }
 
-/** "Manca ancora la foto.", "Mancano ancora la foto e il titolo." */
-export function stillMissing(labels: readonly string[]): string {
-  return labels.length === 1
-    ? translate('Manca ancora {item}.', { item: labels[0] })
-    : translate('Mancano ancora {list}.', { list: joinWithAnd(labels) });
+/** "Manca ancora la foto.", "Mancano ancora la foto e il titolo." A single label may be a plural: "gli stili". */
+export function stillMissing(labels: readonly string[], isPlural = labels.length > 1): string {
+  return isPlural
+    ? translate('Mancano ancora {list}.', { list: joinWithAnd(labels) })
+    : translate('Manca ancora {item}.', { item: labels[0] });
 }
 
 export function joinWithCommas(...parts: (string | null)[]): string {

@@ -25,9 +25,22 @@ export function sizeStepCm(capCm: number): number {
   return Math.max(3, percentOf(capCm, 8));
 }
 
-/** The size when it fits, else the default one. */
-export function clampSizeCm(sizeCm: number | null | undefined, capCm: number): number {
-  return sizeCm == null || sizeCm > capCm ? defaultSizeCm(capCm) : sizeCm;
+/** What somebody asks for. */
+export interface SizeRange {
+  readonly sizeMinCm: number | null;
+  readonly sizeMaxCm: number | null;
+}
+
+/** The size when it fits, else the default one, which goes as far as it can towards what is asked for. */
+export function clampSizeCm(
+  sizeCm: number | null | undefined,
+  capCm: number,
+  asked?: SizeRange | null,
+): number {
+  if (sizeCm != null && sizeCm <= capCm) return sizeCm;
+  const most = Math.min(capCm, asked?.sizeMaxCm || capCm);
+  const least = Math.min(most, asked?.sizeMinCm ?? 0);
+  return Math.min(most, Math.max(least, defaultSizeCm(capCm)));
 }
 
 /** Up to three sizes to choose from; one that hardly differs from the one before is left out. */

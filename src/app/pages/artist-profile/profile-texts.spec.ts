@@ -5,7 +5,7 @@ import { availabilitySummary, missingFieldsLine, urlWithoutScheme } from './prof
 it.each([
   [['BIO', 'COVER'], 'Mancano ancora la foto di copertina e la bio.'],
   [['BIO', 'CITY', 'PHOTO'], 'Mancano ancora la foto, la città e la bio.'],
-  [['STYLES'], 'Manca ancora gli stili.'],
+  [['STYLES'], 'Mancano ancora gli stili.'],
   [[], 'Non manca niente.'],
 ] as const)('a page without %j says %j', (missing, line) => {
   expect(missingFieldsLine(missing)).toBe(line);

@@ -16,11 +16,10 @@ const MISSING_FIELD_LABELS: Readonly<Record<ProfileMissingField, string>> = {
 
 export function missingFieldsLine(missing: readonly ProfileMissingField[]): string {
   const fields = Object.keys(MISSING_FIELD_LABELS) as ProfileMissingField[];
-  const labels = fields
-    .filter((field) => missing.includes(field))
-    .map((field) => translate(MISSING_FIELD_LABELS[field]));
-  if (!labels.length) return translate('Non manca niente.');
-  return stillMissing(labels);
+  const lacking = fields.filter((field) => missing.includes(field));
+  if (!lacking.length) return translate('Non manca niente.');
+  const labels = lacking.map((field) => translate(MISSING_FIELD_LABELS[field]));
+  return stillMissing(labels, labels.length > 1 || lacking[0] === 'STYLES');
 }
 
 export function publishedBannerTitle(published: boolean): string {

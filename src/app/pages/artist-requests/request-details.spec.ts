@@ -38,6 +38,17 @@ it('quotes the client once when idea and notes agree', () => {
   expect(requestQuotes({ conceptText: '«»', notes: ' ' })).toEqual([]);
 });
 
+it('names the wanted post that is answered, whatever the client writes', () => {
+  const source = { kind: 'WANTED' as const, title: 'Bestiario' };
+  const post = { label: 'WANTED', text: '«Bestiario»' };
+  expect(requestQuotes({ source, conceptText: 'Bestiario', notes: null })).toEqual([post]);
+  expect(requestQuotes({ source, conceptText: 'Un lupo', notes: 'Niente colore' })).toEqual([
+    post,
+    { label: 'PROGETTO', text: '«Un lupo»' },
+    { label: 'NOTE', text: '«Niente colore»' },
+  ]);
+});
+
 it('counts the references without the photo of the zone', () => {
   const kinds = ['REFERENCE', 'ZONE_PHOTO', 'REFERENCE'] as const;
   const references = kinds.map((kind, index) => ({ url: `/${index}`, kind }));

@@ -39,21 +39,21 @@ export interface RequestQuote {
   readonly text: string;
 }
 
-/** The client's own words: the idea and the notes, once when both say the same. */
+/** The post or design that is meant, and the client's own words: whatever two of them say stands there once. */
 export function requestQuotes({
+  source,
   conceptText,
   notes,
-}: Pick<ArtistRequestDetail, 'conceptText' | 'notes'>): RequestQuote[] {
+}: Pick<ArtistRequestDetail, 'source' | 'conceptText' | 'notes'>): RequestQuote[] {
+  const meant = quoteText(source?.title);
   const idea = quoteText(conceptText);
   const more = quoteText(notes);
-  if (idea && more && idea !== more) {
-    return [
-      { label: translate('PROGETTO'), text: idea },
-      { label: translate('NOTE'), text: more },
-    ];
-  }
-  const text = more ?? idea;
-  return text ? [{ label: null, text }] : [];
+  const quotes = [
+    { label: upperCase(source?.kind === 'FLASH' ? translate('Flash') : translate('Wanted')), text: meant },
+    { label: translate('PROGETTO'), text: idea === meant || idea === more ? null : idea },
+    { label: translate('NOTE'), text: more },
+  ].flatMap(({ label, text }) => (text ? { label, text } : []));
+  return quotes.length === 1 && !meant ? [{ ...quotes[0], label: null }] : quotes;
 }
 
 /** The text in one pair of quotation marks, whatever marks it came with. */

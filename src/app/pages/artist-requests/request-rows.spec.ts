@@ -85,6 +85,16 @@ describe('a row', () => {
       'Marta R. · Monza · caparra pagata · data scelta ieri',
     ],
     [
+      'booked for the only session',
+      {
+        tab: 'prenotate',
+        firstSessionAt: '2026-05-12T12:00:00.000Z',
+        proposal: { ...PROPOSAL, sessions: 1 },
+      },
+      'budget da valutare · seduta del 12 mag',
+      'Marta R. · Monza · data scelta ieri',
+    ],
+    [
       'declined',
       { tab: 'declinate', decline: DECLINE },
       'budget da valutare · agenda piena',

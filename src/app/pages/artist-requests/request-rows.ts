@@ -8,7 +8,7 @@ import { formatCm, formatDistance } from '../../domain/measures.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { capitalizeFirst, formatShortName, joinParts } from '../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/stored-names.ts';
-import { translate } from '../../domain/translate.ts';
+import { msg, translate } from '../../domain/translate.ts';
 import {
   askPresetPhrase,
   declineReasonPhrase,
@@ -152,12 +152,11 @@ function offerText({ proposal, respondedAt }: ArtistRequest, zone: string): stri
 }
 
 function booked(request: ArtistRequest, now: Instant, zone: string): Progress {
-  const { firstSessionAt, bookedAt, deposit, confirmed } = request;
+  const { firstSessionAt, bookedAt, deposit, confirmed, proposal } = request;
   const ago = formatDaysAgo(bookedAt ?? lastStep(request), now, zone);
+  const session = proposal?.sessions === 1 ? msg('seduta del {date}') : msg('prima seduta {date}');
   return {
-    detail: firstSessionAt
-      ? translate('prima seduta {date}', { date: formatDayMonth(firstSessionAt, zone) })
-      : '',
+    detail: firstSessionAt ? translate(session, { date: formatDayMonth(firstSessionAt, zone) }) : '',
     age: joinParts(
       deposit?.state === 'PAID_VERIFIED'
         ? translate('caparra pagata')

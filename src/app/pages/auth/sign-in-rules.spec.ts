@@ -4,6 +4,7 @@ import {
   legalLineParts,
   registerBody,
   signInEntry,
+  signInReason,
   validateAuthForm,
 } from './sign-in-rules.ts';
 
@@ -47,6 +48,15 @@ describe('the form', () => {
     expect(registerBody(draft)).toEqual({ ...person, intent: 'ARTIST', studioName: 'Ago Nero' });
     expect(registerBody({ ...draft, isArtist: false })).toEqual({ ...person, intent: 'CLIENT' });
   });
+});
+
+it.each([
+  ['/app/progetti/brief?artista=noa', 'inviare il progetto'],
+  ['/app/risultati', 'inviare il progetto'],
+  ['/app/progetti', 'vedere i tuoi progetti'],
+  ['/app/cerca', undefined],
+])('on the way to %s gives the reason for that', (ritorno, reason) => {
+  expect(signInReason(ritorno)).toEqual(reason && expect.stringContaining(reason));
 });
 
 it('links the two documents wherever a language names them', () => {

@@ -46,12 +46,16 @@ export function signInEntry(registrati?: string): SignInEntry {
   };
 }
 
+const TO_SEND = msg('Per inviare il progetto a tuo nome entra, o crea un account.');
+
 const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
   // From the mail in which a studio invites somebody, who often has no account yet.
   [
     '/studio?invito=',
     msg('Uno studio ti ha invitato: entra, o crea un account, con l’indirizzo a cui è arrivata l’email.'),
   ],
+  ['/app/progetti/brief', TO_SEND],
+  ['/app/risultati', TO_SEND],
   ['/app/progetti', msg('Per vedere i tuoi progetti entra, o crea un account.')],
   ['/app/appuntamenti', msg('Per vedere i tuoi appuntamenti entra, o crea un account.')],
   ['/app/avvisi', msg('Per vedere i tuoi avvisi entra, o crea un account.')],

@@ -26,6 +26,6 @@ export class BriefGallery {
     { key: 'DISTANZA', value: 'Fino a 150 km' },
     { key: 'REFERENCE', value: '3 immagini' },
     { key: 'NOTE', value: 'Continua il pezzo che ho già sulla spalla. Niente colore.' },
-    { key: 'COPERTURA', value: 'Nessun tatuaggio nella zona' },
+    { key: 'COPERTURA', value: 'Nessun cover-up' },
   ];
 }

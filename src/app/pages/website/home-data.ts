@@ -15,7 +15,7 @@ export const HOME_STEPS = [
   {
     n: '1',
     t: msg('Scrivi cosa vuoi'),
-    d: msg('Zona, stile, misura, budget, quando. Sette passi, senza account.'),
+    d: msg('Zona, stile, misura, budget, quando. Otto passi, senza account.'),
   },
   {
     n: '2',

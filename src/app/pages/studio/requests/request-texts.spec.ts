@@ -44,6 +44,10 @@ it.each<[Partial<StudioRequestDetail>, object]>([
     { spec: '12 cm · 300–600 € · prima seduta 12 mag' },
   ],
   [
+    { ...assigned, session: { status: 'PENDING', startsAt: '2026-05-12T08:00:00Z', isOnly: true } },
+    { spec: '12 cm · 300–600 € · seduta del 12 mag' },
+  ],
+  [
     { ...assigned, submissionState: 'QUOTED', needs: 'CHANGE' },
     { spec: '12 cm · 300–600 € · modifica richiesta' },
   ],

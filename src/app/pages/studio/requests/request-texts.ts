@@ -104,7 +104,10 @@ const SUBMISSION_TEXTS: Readonly<Record<NonNullable<StudioRequest['submissionSta
 
 function assignedStatusLine(request: StudioRequest, zone: string): string {
   const session = activeSession(request);
-  if (session) return translate('prima seduta {date}', { date: formatDayMonth(session.startsAt, zone) });
+  if (session) {
+    const text = session.isOnly ? msg('seduta del {date}') : msg('prima seduta {date}');
+    return translate(text, { date: formatDayMonth(session.startsAt, zone) });
+  }
   const { submissionState, needs } = request;
   if (needs) return needs === 'CHANGE' ? translate('modifica richiesta') : translate('servono nuove date');
   return submissionState ? translate(SUBMISSION_TEXTS[submissionState] ?? '') : '';
