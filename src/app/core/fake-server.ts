@@ -16,10 +16,11 @@ type Answer = unknown;
 
 /**
  * An API that gives the answers it was told to, in order, the last one again and again. `calls` lists what was
- * asked, `bodies` what was sent along.
+ * asked, `queries` and `bodies` what was sent along.
  */
 export class FakeServer {
   readonly calls: string[] = [];
+  readonly queries: string[] = [];
   readonly bodies: unknown[] = [];
   private readonly answers = new Map<string, Answer[]>();
 
@@ -48,6 +49,7 @@ export class FakeServer {
   private answerTo(request: HttpRequest<unknown>): Answer {
     const call = `${request.method} ${request.url.replace(/^.*?\/api\//, '/')}`;
     this.calls.push(call);
+    this.queries.push(request.params.toString());
     this.bodies.push(request.body);
     const answers = this.answers.get(call) ?? [404];
     const answer = answers.length > 1 ? answers.shift() : answers[0];

@@ -5,7 +5,7 @@ import { fakePhone } from '../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../core/native/plugins.ts';
 import { OriginService } from './origin.ts';
 
-const HERE = { coords: { latitude: 44.5, longitude: 11.3 } };
+const HERE = { coords: { latitude: 44.4938203, longitude: 11.3426327 } };
 
 let server: FakeServer;
 
@@ -52,6 +52,7 @@ describe('the origin city', () => {
     await expect(Promise.all([origin.locate(), origin.locate()])).resolves.toEqual(['Modena', 'Modena']);
     expect(ask).toHaveBeenCalledTimes(1);
     expect(origin.source()).toBe('device');
+    expect(server.queries).toEqual(['lat=44.49&lng=11.34']);
 
     const next = inBrowser(finds);
     await next.origin.locate();

@@ -79,9 +79,9 @@ export class OriginService {
     }).catch(() => 'unavailable');
   }
 
-  /** The known city at a place. */
+  /** The known city at a place. A kilometre is exact enough to find it, and tells nobody the house. */
   async cityAt({ lat, lng }: GeoPoint): Promise<string | null> {
-    const params = queryParams({ lat, lng });
+    const params = queryParams({ lat: lat.toFixed(2), lng: lng.toFixed(2) });
     const { city } = await firstValueFrom(this.http.get<LocatedCity>(this.locateUrl, { params }));
     return city || null;
   }
