@@ -27,3 +27,15 @@ it('writes a table that spreadsheets read and never run', () => {
   expect(lines[0].endsWith(';"Dice ""ciao""\nA presto"')).toBe(true);
   expect(preRegCsvFileName('2026-12-31T23:30:00Z')).toBe('preregistrazioni-2027-01-01.csv');
 });
+
+it.each(['=1+1', 'Ciao,=1+1', 'Ciao\n=1+1', 'Ciao, "=1+1"', 'Ciao;\t@SUM(A1)'])(
+  'makes no formula of %j',
+  (notes) => {
+    const text = { name: notes, city: notes, email: notes, instagram: notes, phone: notes };
+    const person = { id: 'a', createdAt: '2026-05-08T10:00:00.000Z', completedAt: null, source: null };
+    const csv = preRegCsv([{ ...person, ...text, answers: { notes } }]);
+    expect(csv).toContain(`'`);
+    // Wherever a cell may begin, in whatever language the spreadsheet speaks.
+    expect(csv).not.toMatch(/(^|[,;\t\r\n])[\s"]*[=+\-@]/);
+  },
+);

@@ -34,9 +34,12 @@ export function preRegCsv(all: readonly PreRegistration[]): string {
   return `\uFEFF${[header, ...lines].map((cells) => `${cells.map(csvCell).join(';')}\r\n`).join('')}`;
 }
 
-/** A spreadsheet would run what begins like a formula: an apostrophe makes it text. */
+/**
+ * A spreadsheet would run what begins like a formula: an apostrophe makes it text. English ones take our semicolons and
+ * quotes for text, so that a cell begins for them after each comma and line break.
+ */
 function csvCell(text: string): string {
-  const safe = /^[=+\-@\t\r]/.test(text) ? `'${text}` : text;
+  const safe = text.replace(/(^|[,;\t\r\n])([\s"]*)(?=[=+\-@])/g, `$1$2'`);
   return /[";\n\r,]/.test(safe) ? `"${safe.replaceAll('"', '""')}"` : safe;
 }
 
