@@ -171,6 +171,7 @@ export const EXCHANGE_TEMPLATES = {
       lines: [workLine(data), translate('Puoi rispondere con una proposta, una domanda o un no.')].filter(
         Boolean,
       ),
+      isPersonal: true,
       action: openRequest(data),
     }),
     'NEW_REQUEST',
@@ -179,6 +180,7 @@ export const EXCHANGE_TEMPLATES = {
   'studio-request': template((data: Work & { studioId: string; studio: string }) => ({
     subject: translate('Nuova richiesta per {studio}', { studio: data.studio }),
     lines: [workLine(data), translate('Assegnala a chi può farla.')].filter(Boolean),
+    isPersonal: true,
     action: openDesk(data),
   })),
 
@@ -190,6 +192,7 @@ export const EXCHANGE_TEMPLATES = {
         ? translate('Ora non è di nessuno: assegnala a chi può farla.')
         : translate('Nessuno l’ha ancora presa: assegnala a chi può farla.'),
     ].filter(Boolean),
+    isPersonal: true,
     action: openDesk(data),
   })),
 
@@ -198,6 +201,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: Work & { studioId: string; studio: string; requestId: string | null }) => ({
       subject: translate('{studio} ti ha assegnato una richiesta', { studio: data.studio }),
       lines: [workLine(data), translate('Ora la risposta al cliente è tua.')].filter(Boolean),
+      isPersonal: true,
       action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
     }),
   ),
@@ -210,6 +214,7 @@ export const EXCHANGE_TEMPLATES = {
         colleague: data.colleague,
       }),
       lines: [workLine(data), translate('Ora la risposta al cliente non è più tua.')].filter(Boolean),
+      isPersonal: true,
       action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
     }),
   ),
@@ -218,6 +223,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: ToClient & { question: string }) => ({
       subject: translate('{artist} ha una domanda sul tuo progetto', { artist: data.artist }),
       lines: [data.question, answerThere(data.artist)],
+      isPersonal: true,
       action: { ...openProject(data), label: translate('Rispondi alla domanda') },
     }),
     'INFO_REQUESTED',
@@ -263,6 +269,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: ToClient & { slug: string; text: string }) => ({
       subject: translate('{name} ti ha scritto', { name: data.artist }),
       lines: [data.text, answerThere(data.artist)],
+      isPersonal: true,
       action: {
         label: translate('Apri la conversazione'),
         path: `/app/progetti/${data.token}/${data.slug}`,
@@ -275,6 +282,7 @@ export const EXCHANGE_TEMPLATES = {
     (data: ToArtist & { text: string }) => ({
       subject: translate('{name} ti ha scritto', { name: nameOf(data.client) }),
       lines: [data.text, answerThere(nameOf(data.client))],
+      isPersonal: true,
       action: {
         label: translate('Apri la conversazione'),
         path: `/artista/richieste/${data.id}/conversazione`,
@@ -289,6 +297,7 @@ export const EXCHANGE_TEMPLATES = {
       data.note ?? (declineReasonSentence(data.reason) || translate('Ha declinato il progetto.')),
       translate('Con lo stesso brief puoi cercare altri artisti.'),
     ],
+    isPersonal: true,
     action: openProject(data),
   })),
 
@@ -579,6 +588,7 @@ function replyContent({ what, client, startsAt, text, dueCents }: ClientReply) {
         : []),
       ...(text ? [text] : []),
     ],
+    isPersonal: !startsAt && !dueCents,
   };
 }
 

@@ -11,6 +11,7 @@ import { applePush } from './apple.ts';
 import { enqueueMail } from './enqueue.ts';
 import { firebasePush } from './firebase.ts';
 import { sendDue } from './send-due.ts';
+import type { TemplateData, TemplateName } from './templates.ts';
 
 const { db } = await openTestDatabase();
 const google = generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey;
@@ -81,7 +82,7 @@ const providers = await openProviders();
 const send = () => sendDue({ ...outgoing, providers }, 'PUSH');
 
 const [{ id: userId }] = await db.insert(users).values({ email: 'ada@example.org', name: 'Ada' }).returning();
-const question = { token: 'abc', artist: 'Nina', question: 'Quanto è grande? '.repeat(400) };
+const question = { token: 'abc', artist: 'Nina', question: 'Quanto è grande?' };
 const ask = () => enqueueMail(db, { template: 'question', to: { userId }, data: question });
 const phones = async () => (await db.select().from(pushDevices)).map(({ token }) => token).sort();
 const reached = () => received.map(({ phone }) => phone).sort();
@@ -98,11 +99,12 @@ beforeEach(async () => {
 });
 
 it('reaches each phone of its reader with what a tap opens', async () => {
-  await ask();
+  const passed = { token: 'abc', artist: 'Nina', colleague: 'Ada '.repeat(100) };
+  await enqueueMail(db, { template: 'passed', to: { userId }, data: passed });
   await send();
   const data = { path: '/app/progetti/abc' };
-  const title = 'Nina ha una domanda sul tuo progetto';
-  const body = expect.stringMatching(/^Quanto è grande\?.{100,200}…$/);
+  const title = expect.stringMatching(/^Nina ha passato il tuo progetto.{100,200}…$/);
+  const body = expect.stringMatching(/^Lavorano nello stesso studio.{100,200}…$/);
   expect(received).toHaveLength(2);
   expect(received).toContainEqual({
     phone: 'android',
@@ -112,6 +114,33 @@ it('reaches each phone of its reader with what a tap opens', async () => {
     phone: 'iphone',
     message: { aps: { alert: { title, body }, sound: 'default' }, ...data },
   });
+});
+
+it('tells no phone, nor its maker, what people wrote', async () => {
+  const text = 'Ho il diabete';
+  const client = { firstName: 'Leo', lastInitial: 'B' };
+  const work = { title: text, zoneSlugs: [], styleSlugs: [], sizeCm: 9 };
+  const studio = { studioId: 'a', studio: 'Ago' };
+  const mails: { [Name in TemplateName]?: TemplateData<Name> } = {
+    question: { ...question, question: text },
+    message: { token: 'abc', artist: 'Nina', slug: 'nina', text },
+    declined: { token: 'abc', artist: 'Nina', reason: null, note: text },
+    'client-message': { id: 'a', client, text },
+    'client-reply': { id: 'a', client, what: 'ANSWER', text },
+    'move-asked': { client, what: 'MOVE', startsAt: fromNow(), text },
+    'new-request': { id: 'a', client, ...work },
+    'studio-request': { ...studio, ...work },
+    'studio-unassigned': { ...studio, ...work },
+    'artist-assigned': { ...studio, ...work, requestId: null },
+    'request-moved': { ...studio, ...work, requestId: null, colleague: 'Ada' },
+    'walk-in-claim': { name: 'Leo', email: 'leo@example.org', startsAt: fromNow(), note: text },
+  };
+  for (const [template, data] of Object.entries(mails)) {
+    await enqueueMail(db, { template: template as TemplateName, to: { userId }, data: data as never });
+  }
+  await send();
+  expect(received).toHaveLength(2 * Object.keys(mails).length);
+  expect(JSON.stringify(received)).not.toContain(text);
 });
 
 it('forgets a phone that is gone, and no other', async () => {

@@ -11,7 +11,7 @@ export interface Push {
   /** The phones that have got it already. */
   readonly reached: readonly string[];
   readonly title: string;
-  readonly text: string;
+  readonly text?: string;
   /** What the phone opens. */
   readonly data: Pick<PushData, 'path'>;
 }

@@ -175,8 +175,9 @@ function letterOf(
 function pushOf(
   { id, reached }: Row,
   userId: string,
-  { subject, lines: [line = ''], action }: MailContent,
+  { subject, lines: [line = ''], isPersonal, action }: MailContent,
 ): Push {
-  const [title, text] = [subject, line].map((each) => truncate(each, PUSH_LENGTH));
+  const title = truncate(subject, PUSH_LENGTH);
+  const text = isPersonal ? undefined : truncate(line, PUSH_LENGTH);
   return { id, userId, reached, title, text, data: { path: action.path } };
 }

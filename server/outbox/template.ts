@@ -7,6 +7,11 @@ export interface MailContent {
   readonly subject: string;
   /** One paragraph each. */
   readonly lines: readonly string[];
+  /**
+   * They begin with what somebody wrote, perhaps on their health. A phone gets the subject alone: on its way there the
+   * message passes through its maker's servers, and then it stands on a locked screen.
+   */
+  readonly isPersonal?: boolean;
   /** Where the mail leads: a path of the app. */
   readonly action: { readonly label: string; readonly path: string };
   /** In a mail that an alert sends: the words that lead to where its reader can end such mails. */
