@@ -22,7 +22,52 @@ sharp.unblock({
 /** Decoding fills the memory and the threads that passwords need too: the others wait for their turn. */
 const AT_ONCE = 2;
 let working = 0;
-const waiting: (() => void)[] = [];
+
+/**
+ * Whose picture it is, from the widest circle to the narrowest. Whichever circle has waited longest for a turn comes
+ * next: neither the ten photos of one caller nor fifty callers of one network hold up somebody else's one.
+ */
+export type Circles = readonly string[];
+
+interface Waiting {
+  readonly circles: Circles;
+  readonly start: () => void;
+}
+
+const waiting = new Set<Waiting>();
+const lastTurns = new Map<string, number>();
+let turns = 0;
+
+async function waitForTurn(circles: Circles): Promise<void> {
+  if (working === AT_ONCE) return new Promise((start) => void waiting.add({ circles, start }));
+  working++;
+  noteTurn(circles);
+}
+
+function noteTurn(circles: Circles): void {
+  turns++;
+  for (const circle of circles) lastTurns.set(circle, turns);
+}
+
+/** Hands the place over to who comes next. */
+function endTurn(): void {
+  const lastOf = ({ circles }: Waiting) => circles.map((circle) => lastTurns.get(circle) ?? 0);
+  const [next] = [...waiting].sort((one, other) => compareLists(lastOf(one), lastOf(other)));
+  if (next) {
+    waiting.delete(next);
+    noteTurn(next.circles);
+    next.start();
+  } else {
+    working--;
+    lastTurns.clear();
+  }
+}
+
+/** By the first place in which they differ. */
+function compareLists(one: readonly number[], other: readonly number[]): number {
+  const differing = one.findIndex((value, index) => value !== other[index]);
+  return differing === -1 ? 0 : one[differing] - (other[differing] ?? 0);
+}
 
 interface ConvertedPicture {
   readonly path: string;
@@ -35,9 +80,12 @@ interface ConvertedPicture {
  * Writes the picture anew as WebP, in every size that pages ask for: upright, no larger than a screen can use,
  * and free of what a camera notes down, such as the place.
  */
-export async function convertPicture(file: string, dataDir: string): Promise<ConvertedPicture> {
-  while (working >= AT_ONCE) await new Promise<void>((resolve) => waiting.push(resolve));
-  working++;
+export async function convertPicture(
+  file: string,
+  dataDir: string,
+  circles: Circles = [],
+): Promise<ConvertedPicture> {
+  await waitForTurn(circles);
   try {
     const picture = sharp(file, { limitInputPixels: false, failOn: 'error' });
     const { format, width: wide, height: high } = await picture.metadata().catch(refuseType);
@@ -72,8 +120,7 @@ export async function convertPicture(file: string, dataDir: string): Promise<Con
     });
     return { path, width, height, bytes: sizes.reduce((sum, { size }) => sum + size, 0) };
   } finally {
-    working--;
-    waiting.shift()?.();
+    endTurn();
   }
 }
 

@@ -42,30 +42,20 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
     async (request) => {
       const { kind } = request.query;
       const owner = GUESTS_SEND.includes(kind) ? request.caller : request.user;
-      await countCall(owner ? 'upload' : 'guestUpload', request);
+      await countCall('upload', request);
 
+      const from = network(request.ip);
+      // Anybody can make accounts by the dozen. Guests, and whoever has shown an address, have turns beside those.
+      const circles = owner
+        ? [from, `${from} ${owner.emailProven ? 'proven' : 'unproven'}`, owner.id]
+        : [from, `${from} guests`];
       const path = await withUpload(request, (file) =>
-        inTurn(owner?.id ?? network(request.ip), () =>
-          storePicture(db, settings.dataDir, file, { kind, userId: owner?.id }),
-        ),
+        storePicture(db, settings.dataDir, file, { kind, userId: owner?.id }, circles),
       );
       return { url: pictureUrl(path) };
     },
   );
 };
-
-const lastOf = new Map<string, Promise<unknown>>();
-
-/** One picture of each caller at a time: nobody's ten hold up everybody else's one. */
-async function inTurn<T>(caller: string, work: () => Promise<T>): Promise<T> {
-  const turn = (lastOf.get(caller) ?? Promise.resolve()).then(work, work);
-  lastOf.set(caller, turn);
-  try {
-    return await turn;
-  } finally {
-    if (lastOf.get(caller) === turn) lastOf.delete(caller);
-  }
-}
 
 /** Keeps the file on the disk, not in memory, while it is worked on: ten large photos may come at once. */
 async function withUpload<T>(request: FastifyRequest, work: (file: string) => Promise<T>): Promise<T> {
