@@ -10,6 +10,7 @@ import type {
   OpenSlotClaim,
   OpenSlotMatch,
 } from '../../contract/calendar.ts';
+import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { ApiError } from '../../contract/shared.ts';
 import { weekOf } from '../../src/app/domain/calendar-days.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
@@ -27,7 +28,7 @@ import {
 import { threadItems } from '../database/schema/projects.ts';
 import { enterAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newRequest, stageOfRequest, workEveryDay } from '../testing/exchange.ts';
+import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../testing/exchange.ts';
 import { PASSWORD, signUp, type Browser } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
@@ -79,8 +80,7 @@ const twice = async (send: () => Promise<{ statusCode: number }>) => [
 describe('a range of the calendar', () => {
   it('holds every day, with all that stands in it', async () => {
     const { browser, artist, personId } = await openCalendar();
-    const { id: submissionId } = await newRequest(db, artist);
-    await browser.post('/studio/calendar/bookings', appointment(inDays(5, 10), { submissionId }));
+    await agreeOn(db, artist, await newRequest(db, artist), inDays(5, 10));
     const time = (hour: number, hours: number) => ({
       personId,
       startsAt: inDays(5, hour),
@@ -155,8 +155,8 @@ describe('an appointment', () => {
 
   it('moves for good, with one word to the client', async () => {
     const { browser, artist } = await openCalendar();
-    const { id: submissionId } = await newRequest(db, artist);
-    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10), { submissionId }));
+    const request = await newRequest(db, artist);
+    await agreeOn(db, artist, request, inDays(3, 10));
     await browser.post('/studio/calendar/bookings', appointment(inDays(3, 15)));
     const [{ id }, { id: other }] = (await readDay(browser, dayIn(3))).appointments;
     const move = (which: string, startsAt: string) =>
@@ -171,7 +171,7 @@ describe('an appointment', () => {
     expect((await move(other, inDays(3, 13))).json<ApiError>()).toMatchObject({
       conflict: { kind: 'APPOINTMENT', startsAt: inDays(3, 12) },
     });
-    const moves = and(eq(threadItems.submissionId, submissionId), eq(threadItems.kind, 'RESCHEDULED'));
+    const moves = and(eq(threadItems.submissionId, request.id), eq(threadItems.kind, 'RESCHEDULED'));
     expect(await db.$count(threadItems, moves)).toBe(1);
     const mails = and(eq(outbox.template, 'moved'), eq(outbox.toEmail, 'marta@example.org'));
     expect(await db.$count(outbox, mails)).toBe(1);
@@ -399,14 +399,31 @@ describe('a published place', () => {
   });
 });
 
+it('gives a client’s contacts to no artist before a date is chosen, and a new date to whoever cancelled one', async () => {
+  const { browser, artist } = await openCalendar();
+  const request = await newRequest(db, artist);
+  const enter = async (day: number) => {
+    const entered = appointment(inDays(day, 10), { submissionId: request.id });
+    const { statusCode } = await browser.post('/studio/calendar/bookings', entered);
+    const detail = (await browser.get(`/studio/requests/${request.id}`)).json<ArtistRequestDetail>();
+    return [statusCode, detail.contact?.email];
+  };
+  expect(await enter(3)).toEqual([404, undefined]);
+
+  await agreeOn(db, artist, request, inDays(3, 10));
+  const [{ id }] = (await readDay(browser, dayIn(3))).appointments;
+  await browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' });
+  expect(await enter(4)).toEqual([204, 'marta@example.org']);
+});
+
 it('knows the clients whose contacts the artist may see', async () => {
   const { browser, artist, personId } = await openCalendar();
-  const { id: submissionId } = await newRequest(db, artist, { contactName: 'Zoé Martin' });
+  const zoe = { contactName: 'Zoé Martin', contactEmail: 'zoe@example.org' };
+  const request = await newRequest(db, artist, zoe);
   const find = async (q: string) =>
     (await browser.get(`/studio/clients?q=${encodeURIComponent(q)}`)).json<KnownClient[]>();
   expect(await find('zoe')).toEqual([]);
-  const entered = { clientName: 'Zoé Martin', clientEmail: 'zoe@example.org', submissionId };
-  await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10), entered));
+  await agreeOn(db, artist, request, inDays(3, 10));
   const [startsAt, endsAt] = [instantOf(Date.now() - 9 * DAY), instantOf(Date.now() - 9 * DAY + HOUR)];
   const person = {
     personId,
@@ -420,7 +437,7 @@ it('knows the clients whose contacts the artist may see', async () => {
       name: 'Zoé Martin',
       email: 'zoe@example.org',
       phone: null,
-      submissionId,
+      submissionId: request.id,
       projectCount: 1,
       lastAppointmentAt: startsAt,
     },

@@ -18,9 +18,11 @@ import {
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { emailAddress } from '../email-address.ts';
+import { Refusal } from '../errors.ts';
 import { isForStranger } from '../exchange/appointment-mails.ts';
 import {
   enterAppointment,
+  hadAppointment,
   keepDate,
   moveAppointment,
   setAppointmentStatus,
@@ -72,6 +74,8 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
     { schema: { body: ArtistBookingBody, response: NOTHING } },
     async (request) => {
       const { artist, body } = request;
+      // It shows the artist the client's contacts, which come with the first date that a client chooses.
+      if (body.submissionId && !(await hadAppointment(db, body.submissionId))) throw new Refusal('NOT_FOUND');
       if (body.clientEmail) await countCall('mailToStranger', request, body.clientEmail);
       await enterAppointment(db, artist, {
         ...body,
@@ -87,10 +91,7 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
     async (request) => {
       const { artist, params, body } = request;
-      if (body.notify) {
-        await countCall('mailToClient', request);
-        if (await isForStranger(db, params.id)) await countCall('mailToStranger', request);
-      }
+      if (body.notify && (await isForStranger(db, params.id))) await countCall('mailToStranger', request);
       await moveAppointment(db, artist, params.id, body);
     },
   );

@@ -258,6 +258,11 @@ async function hasAppointment(tx: Database, submissionId: string): Promise<boole
   return (await tx.$count(calendarEntries, and(eq(calendarEntries.submissionId, submissionId), isKept))) > 0;
 }
 
+/** Also one that was cancelled since. From the first date on the artist knows the client's contacts. */
+export async function hadAppointment(db: Database, submissionId: string): Promise<boolean> {
+  return (await db.$count(calendarEntries, eq(calendarEntries.submissionId, submissionId))) > 0;
+}
+
 /** Moves an appointment or changes its length. What already stands there needs no move, whoever made it. */
 export function moveAppointment(
   db: Database,

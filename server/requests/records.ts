@@ -4,10 +4,10 @@ import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../con
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
+import { hadAppointment } from '../exchange/appointments.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { requestOf } from '../exchange/exchange.ts';
 import { isDesignTaken } from '../exchange/flash-holds.ts';
@@ -148,8 +148,7 @@ export async function requestDetail(
   const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;
   const brief = briefOf({ ...project, conceptText }, references);
   // Also once it was cancelled, until the request ends: whoever does that may have to call the client.
-  const hadDate = (await db.$count(calendarEntries, eq(calendarEntries.submissionId, id))) > 0;
-  const contactVisible = record.state === 'ACCEPTED' || (hadDate && !record.decline);
+  const contactVisible = record.state === 'ACCEPTED' || (!record.decline && (await hadAppointment(db, id)));
   const { prefDays: days, prefTime: time } = brief;
   return {
     ...record,

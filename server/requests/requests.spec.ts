@@ -17,7 +17,7 @@ import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { askToMove } from '../exchange/appointments.ts';
 import { propose } from '../exchange/proposals.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { agreeOn, inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
@@ -368,9 +368,9 @@ it('tells the artist what needs them today', async () => {
 
 it('names a wish to come at another time until the artist answers it', async () => {
   const { browser, artist } = await signUpArtist();
-  const { id } = await newRequest(db, artist);
-  const time = { startsAt: inDays(5, 10), durationMin: 120, status: 'CONFIRMED' };
-  await browser.post('/studio/calendar/bookings', { ...time, clientName: 'Marta Rossi', submissionId: id });
+  const request = await newRequest(db, artist);
+  const { id } = request;
+  await agreeOn(db, artist, request, inDays(5, 10));
   const today = async () => (await browser.get('/studio/today')).json<ArtistToday>();
   expect((await today()).attention).toEqual([]);
 
@@ -378,7 +378,7 @@ it('names a wish to come at another time until the artist answers it', async () 
   await askToMove(db, entry.id, undefined);
   const client = { firstName: 'Marta', lastInitial: 'R' };
   expect((await today()).attention).toMatchObject([
-    { kind: 'MOVE_ASKED', primary: 'OPEN_CALENDAR', data: { date: time.startsAt.slice(0, 10), client } },
+    { kind: 'MOVE_ASKED', primary: 'OPEN_CALENDAR', data: { date: inDays(5, 10).slice(0, 10), client } },
   ]);
   const words = { text: 'Purtroppo no', clientMessageId: 'm' };
   await browser.post(`/studio/requests/${id}/thread/messages`, words);

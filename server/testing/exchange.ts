@@ -13,6 +13,9 @@ import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';
 import { calendarEntries, workingHours } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { chooseDate } from '../exchange/choices.ts';
+import type { Owner } from '../exchange/exchange.ts';
+import { offerDate } from '../exchange/gap-offers.ts';
 import { openSubmission } from '../exchange/open.ts';
 import { stageOf, type Stage } from '../exchange/stages.ts';
 
@@ -75,6 +78,16 @@ export async function newRequest(
   const project = await newProject(db, answers);
   const id = await db.transaction((tx) => openSubmission(tx, project, artist.id));
   return { id, project, which: eq(submissions.id, id) };
+}
+
+/** The artist offers the client a date, who takes it. */
+export async function agreeOn(
+  db: Database,
+  artist: Owner,
+  { id, which }: Awaited<ReturnType<typeof newRequest>>,
+  startsAt: string,
+): Promise<void> {
+  await chooseDate(db, which, await offerDate(db, artist, id, { startsAt, durationMin: 120 }));
 }
 
 export async function stageOfRequest(db: Database, id: string): Promise<Stage | undefined> {
