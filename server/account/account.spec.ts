@@ -1,6 +1,7 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
+import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { Thread } from '../../contract/threads.ts';
 import { fromNow, HOUR } from '../clock.ts';
 import { addressKeys, outbox, sessions, users } from '../database/schema/accounts.ts';
@@ -15,6 +16,7 @@ import {
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import {
   keptReplies,
+  projectReferences,
   projects,
   studioRequests,
   submissions,
@@ -24,7 +26,7 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestApp } from '../testing.ts';
-import { newProject, newRequest } from '../testing/exchange.ts';
+import { newProject, newRequest, stageOfRequest } from '../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { forgetClients } from './deletion.ts';
@@ -184,9 +186,13 @@ describe('the account', () => {
       startsAt: days(1),
       endsAt: days(2),
     });
+    const photo = { url: '/media/0a-720.webp', kind: 'REFERENCE' } as const;
+    await db.insert(projectReferences).values({ ...photo, projectId: project.id });
     const answer = await browser.get('/me/export');
     expect(answer.headers['content-disposition']).toBe('attachment; filename="vellora-dati.json"');
     const { projects: sent, appointments } = answer.json();
+    const shown = (await browser.get(`/me/projects/${project.publicToken}`)).json<ProjectDetail>();
+    expect(sent[0].references).toMatchObject([{ url: shown.project.references[0].url }]);
     const messages = [{ text: 'Ciao!' }, { kind: 'PASSED' }];
     expect(sent[0].replies[0]).toMatchObject({ artist: 'Ago Nero', messages });
     expect(appointments).toMatchObject([{ artist: 'Ago Nero' }]);
@@ -359,6 +365,40 @@ describe('a deleted account', () => {
     await forgetClients(db);
     expect(await clientOf(coming)).toBeNull();
     expect((await signUp(app, { email: 'client@example.org' })).user.id).not.toBe(user.id);
+  });
+
+  it('leaves nothing that its former link opens, and no name of a photo', async () => {
+    const { browser: artistBrowser, artist } = await signUpArtist('Ada Lume');
+    const { browser, user } = await signUp(app);
+    const { project, submission } = await sendProject(user.id, artist.id);
+    const name = 'Giulia_Rossi.jpg';
+    await db
+      .insert(projectReferences)
+      .values({ projectId: project.id, url: '/img/corpse-bride.webp', name, kind: 'REFERENCE' });
+    const link = `/me/projects/${project.publicToken}`;
+    expect((await browser.get(link)).body).toContain(name);
+    const request = await artistBrowser.get(`/studio/requests/${submission.id}`);
+    expect(request.json<ArtistRequestDetail>().references).toHaveLength(1);
+    expect(request.body).not.toContain(name);
+
+    await remove(browser);
+    const guest = new Browser(app);
+    const statuses = [await guest.get(link), await guest.post(`/projects/${project.publicToken}/duplicate`)];
+    expect(statuses.map(({ statusCode }) => statusCode)).toEqual([404, 404]);
+    expect(await db.$count(projectReferences, eq(projectReferences.name, name))).toBe(0);
+  });
+
+  it('whose address was never proven leaves a guest’s project as it was', async () => {
+    const { artist } = await signUpArtist('Eva Riva');
+    const guest = { contactEmail: 'guest@example.net', sentAsGuest: true };
+    const { id, project } = await newRequest(db, artist, guest);
+    const { browser, user } = await signUp(app, { email: guest.contactEmail });
+    await browser.post('/me/projects/claim', { tokens: [project.publicToken] });
+    const stored = async () => (await db.select().from(projects).where(eq(projects.id, project.id)))[0];
+    expect((await stored()).ownerId).toBe(user.id);
+    expect((await remove(browser)).statusCode).toBe(204);
+    expect(await stored()).toEqual(project);
+    expect(await stageOfRequest(db, id)).toBe('new');
   });
 
   it('takes an artist’s page along, for good, and tells the clients who were to come', async () => {

@@ -10,7 +10,13 @@ import { outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
-import { keptReplies, projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import {
+  keptReplies,
+  projectReferences,
+  projects,
+  studioRequests,
+  submissions,
+} from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { appointmentMail } from '../exchange/appointment-mails.ts';
@@ -21,6 +27,7 @@ import { isOpenStage } from '../exchange/stages.ts';
 import { paidBefore } from '../exchange/terms.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { ANOTHER_KEY } from '../projects/access.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
@@ -108,10 +115,12 @@ async function leaveProjects(tx: Database, person: Person): Promise<void> {
   await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
   const sent = await tx
     .update(projects)
-    .set({ contactName: null, contactEmail: null, contactPhone: null })
+    .set({ contactName: null, contactEmail: null, contactPhone: null, publicToken: ANOTHER_KEY })
     .where(projectsOf(person))
     .returning({ id: projects.id });
   const ownIds = sent.map(({ id }) => id);
+  // What a photo is called may say who is on it.
+  await tx.update(projectReferences).set({ name: '' }).where(inArray(projectReferences.projectId, ownIds));
   const mine = inArray(projects.id, ownIds);
   // Nobody should go on working on an answer that has no reader.
   for (const exchange of await lockExchanges(tx, mine)) {
@@ -131,10 +140,10 @@ async function leaveProjects(tx: Database, person: Person): Promise<void> {
     .where(mine);
   await tx
     .update(calendarEntries)
-    .set({ clientGone: true })
+    .set({ clientGone: true, calendarKey: null })
     .where(
       or(
-        eq(calendarEntries.clientUserId, person.id),
+        and(eq(calendarEntries.clientUserId, person.id), isNull(calendarEntries.submissionId)),
         ownAddress(person, calendarEntries.clientEmail),
         isAnyOf(calendarEntries.submissionId, replies),
       ),

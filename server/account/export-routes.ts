@@ -1,6 +1,7 @@
 import { UrlAnswer } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { addressWithKey } from '../auth/address-keys.ts';
+import { pictureUrl } from '../media/pictures.ts';
 import type { Family } from '../services.ts';
 import { exportAccount } from './export.ts';
 
@@ -8,7 +9,7 @@ import { exportAccount } from './export.ts';
 export const exportRoutes: Family = async (app, services) => {
   app.get('/me/export', { onRequest: allow.userInTab }, async ({ user }, reply) => {
     reply.header('content-disposition', 'attachment; filename="vellora-dati.json"');
-    return exportAccount(services.db, user);
+    return withAddresses(await exportAccount(services.db, user), services.settings.webOrigin);
   });
 
   // For phones whose app can't save a file: their browser can.
@@ -18,3 +19,11 @@ export const exportRoutes: Family = async (app, services) => {
     async ({ user }) => ({ url: await addressWithKey(services, user, '/me/export') }),
   );
 };
+
+/** Pictures are stored as paths, which lead nowhere from a file. */
+function withAddresses(record: object, webOrigin: string): unknown {
+  const isPath = (value: unknown) => typeof value === 'string' && /^\/(media|img)\/[\w-]+\.webp$/.test(value);
+  return JSON.parse(JSON.stringify(record), (_key, value) =>
+    isPath(value) ? new URL(pictureUrl(value), webOrigin).href : value,
+  );
+}

@@ -13,6 +13,7 @@ import { calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
+import { ANOTHER_KEY } from '../projects/access.ts';
 import { isOpenStudio } from '../studios/members.ts';
 import { killLinks } from './links.ts';
 import { endSessions } from './sessions.ts';
@@ -32,7 +33,7 @@ export async function shutOutStrangers(tx: Database, userId: string): Promise<vo
   // The key of a project opens it without the account, also once it is sent. Those in the owner's mails stay good.
   await tx
     .update(projects)
-    .set({ publicToken: sql`replace(gen_random_uuid() || '-' || gen_random_uuid(), '-', '')` })
+    .set({ publicToken: ANOTHER_KEY })
     .where(and(eq(projects.ownerId, userId), eq(projects.status, 'DRAFT')));
 
   const [artist] = await tx

@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import type { Person } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
@@ -6,6 +6,9 @@ import { projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 
 export type ProjectRow = typeof projects.$inferSelect;
+
+/** Takes the place of a project's key, for every row anew: whoever has the former one finds nothing. */
+export const ANOTHER_KEY = sql<string>`replace(gen_random_uuid() || '-' || gen_random_uuid(), '-', '')`;
 
 /**
  * The project of a token, for a caller who may use it. The token is the key that mails carry: a sent project opens

@@ -154,7 +154,13 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     if (pictures.length) {
       await tx
         .insert(projectReferences)
-        .values(pictures.map((picture) => ({ ...picture, projectId: copy.id })));
+        .values(
+          pictures.map(({ name, ...picture }) => ({
+            ...picture,
+            name: isOwn ? name : '',
+            projectId: copy.id,
+          })),
+        );
     }
     return copy;
   });

@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, isNull, or } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, not, or } from 'drizzle-orm';
 import { MAX_KNOWN_TOKENS } from '../../contract/limits.ts';
 import type { ClaimedProjects, Project } from '../../contract/projects.ts';
 import { ownAddress, type Person } from '../auth/person.ts';
@@ -21,10 +21,13 @@ export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly 
   return caller ? or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId))) : held;
 }
 
-/** All that somebody has begun or sent, also without the account from an address that has shown to be theirs. */
+/**
+ * All that somebody has begun or sent, also without the account from an address that has shown to be theirs. Before, what
+ * a guest has sent may be a stranger's, although the account has taken it over by its link.
+ */
 export const projectsOf = (person: Person) =>
   or(
-    eq(projects.ownerId, person.id),
+    and(eq(projects.ownerId, person.id), person.emailProven ? undefined : not(projects.sentAsGuest)),
     and(isNull(projects.ownerId), ownAddress(person, projects.contactEmail)),
   );
 

@@ -15,20 +15,23 @@ import { designHolds } from '../exchange/flash-holds.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { knowsContacts, type ProjectRow } from './access.ts';
 
-/** The pictures of these projects, in the order of adding. */
+/**
+ * The pictures of these projects, in the order of adding. What the files are called may say who is on them, so only
+ * their client reads it.
+ */
 export async function referencesOf(
   db: Database,
   projectIds: readonly string[],
-): Promise<(projectId: string) => ProjectReference[]> {
+): Promise<(projectId: string, reader?: 'CLIENT') => ProjectReference[]> {
   const rows = await db
     .select()
     .from(projectReferences)
     .where(inArray(projectReferences.projectId, [...projectIds]))
     .orderBy(projectReferences.position);
-  return (projectId) =>
+  return (projectId, reader) =>
     rows
       .filter((row) => row.projectId === projectId)
-      .map(({ id, url, name, kind }) => ({ id, url: pictureUrl(url), name, kind }));
+      .map(({ id, url, name, kind }) => ({ id, url: pictureUrl(url), name: reader ? name : '', kind }));
 }
 
 /** What the client asks for, as it also stands in the requests of artists and studios. */
@@ -88,7 +91,7 @@ export async function projectRecords(
     const hasContact = isOpen && (contactName || contactEmail || contactPhone);
     const hold = holds.get(id);
     return {
-      ...briefOf(project, referencesIn(id)),
+      ...briefOf(project, referencesIn(id, knowsContacts(reader, project) ? 'CLIENT' : undefined)),
       publicToken: project.publicToken,
       status,
       target: (targetArtistId && targets.get(targetArtistId)) || null,
