@@ -4,7 +4,7 @@ import { fastify } from 'fastify';
 import { describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow } from './clock.ts';
 import { mediaFiles, outbox, rateCounters, users } from './database/schema/accounts.ts';
-import { preregistrations } from './database/schema/alerts.ts';
+import { alertRules, preregistrations } from './database/schema/alerts.ts';
 import {
   artists,
   pageSlugs,
@@ -13,9 +13,9 @@ import {
   unclaimedProfiles,
   waitlistEntries,
 } from './database/schema/artists.ts';
-import { openSlotClaims, openSlots } from './database/schema/calendar.ts';
-import { projects, submissions } from './database/schema/projects.ts';
-import { studioMembers } from './database/schema/studios.ts';
+import { calendarEntries, openSlotClaims, openSlots } from './database/schema/calendar.ts';
+import { projects, studioRequests, submissions } from './database/schema/projects.ts';
+import { studioGuests, studioMembers } from './database/schema/studios.ts';
 import { jobRunner, JOBS, THOROUGH_JOBS, type Job } from './jobs.ts';
 import { openTestDatabase, testSettings } from './testing.ts';
 import { newArtist, newProject, newRequest } from './testing/exchange.ts';
@@ -122,10 +122,13 @@ describe('the jobs', () => {
   it('delete what people left without an account and never came back for', async () => {
     const artist = await newArtist(db);
     const ofArtist = { artistId: artist.id };
-    const { id: ownerId } = (
-      await db.insert(users).values({ email: 'leo@example.org', name: 'Leo' }).returning()
-    )[0];
     const days = (count: number) => fromNow(count * DAY);
+    const { id: ownerId } = (
+      await db
+        .insert(users)
+        .values({ email: 'leo@example.org', name: 'Leo', emailProvenAt: days(-999) })
+        .returning()
+    )[0];
     const draft = { status: 'DRAFT', sentAt: null } as const;
     await newProject(db, { ...draft, title: 'old', changedAt: days(-181) });
     await newProject(db, { ...draft, title: 'kept: fresh', changedAt: days(-179) });
@@ -134,6 +137,17 @@ describe('the jobs', () => {
     const gone = { contactName: null, contactEmail: null };
     await newProject(db, { ...gone, title: 'nobody’s' });
     await newRequest(db, artist, { ...gone, title: 'kept: at an artist' });
+    await newProject(db, { title: 'at nobody for years', sentAt: days(-731) });
+    for (const closedAt of [-731, -729]) {
+      const closed = await newStudio(db, { closedAt: days(closedAt) });
+      const project = await newProject(db, {
+        ...gone,
+        title: `${closedAt < -730 ? '' : 'kept: '}at a closed desk`,
+      });
+      await db
+        .insert(studioRequests)
+        .values({ studioId: closed.id, projectId: project.id, source: 'STUDIO' });
+    }
 
     const endedAt = async (day: number) => {
       const time = { startsAt: days(day - 1), endsAt: days(day) };
@@ -150,6 +164,11 @@ describe('the jobs', () => {
       { ...invited, email: '31@example.org', inviteExpiresAt: days(-31) },
       { ...invited, email: '29@example.org', inviteExpiresAt: days(-29) },
     ]);
+    const stay = (day: number) => ({ startsAt: days(day - 1), endsAt: days(day) });
+    await db.insert(studioGuests).values([
+      { studioId: studio.id, name: 'Luka', email: 'old@example.org', ...stay(-731) },
+      { studioId: studio.id, name: 'Luka', email: 'new@example.org', ...stay(-729) },
+    ]);
     await db.insert(waitlistEntries).values([
       { ...ofArtist, name: 'Ada', email: 'guest@example.org', createdAt: days(-731) },
       { ...ofArtist, name: 'Ada', email: 'new@example.org', createdAt: days(-729) },
@@ -160,18 +179,37 @@ describe('the jobs', () => {
     const claim = { unclaimedSlug: 'ines', instagram: 'ines', createdAt: days(-999) };
     await db.insert(profileClaims).values([
       { ...claim, email: 'decided@example.org', status: 'REJECTED', reviewedAt: days(-366) },
-      { ...claim, email: 'pending@example.org' },
+      { ...claim, email: 'forgotten@example.org', changedAt: days(-731) },
+      { ...claim, email: 'pending@example.org', changedAt: days(-729) },
     ]);
     const registered = { tokenHash: 'x', phone: '3', city: 'Roma', privacyAt: days(-999) };
     await db.insert(preregistrations).values([
       { ...registered, name: 'Bot', email: 'bot@example.org', createdAt: days(-366), trapped: true },
-      { ...registered, name: 'Ada', email: 'ada@example.org', createdAt: days(-366) },
+      { ...registered, name: 'Eva', email: 'eva@example.org', changedAt: days(-731) },
+      { ...registered, name: 'Ada', email: 'ada@example.org', changedAt: days(-729) },
     ]);
+    const alert = { kind: 'ARTIST_BOOKS', target: artist.id } as const;
+    await db.insert(alertRules).values([
+      { ...alert, email: 'fired@example.org', activeSince: days(-731), active: false },
+      { ...alert, email: 'waiting@example.org', activeSince: days(-729) },
+      { ...alert, userId: ownerId, activeSince: days(-999) },
+    ]);
+    const session = (clientEmail: string, day: number) => ({
+      ...{ personId: artist.userId, kind: 'BOOKING' as const, clientName: 'Ada', clientPhone: clientEmail },
+      ...{ clientEmail, startsAt: days(day - 0.1), endsAt: days(day) },
+    });
+    await db
+      .insert(calendarEntries)
+      .values([
+        ...[session('once@example.org', -731), session('recent@example.org', -729)],
+        ...[session('regular@example.org', -999), session('regular@example.org', -9)],
+        session('leo@example.org', -998),
+      ]);
 
     await jobRunner(connection, settings, log, THOROUGH_JOBS)();
     const titles = await db.select({ title: projects.title }).from(projects).orderBy(projects.title);
     expect(titles.flatMap(({ title }) => title ?? [])).toEqual([
-      ...['kept: at an artist', 'kept: fresh', 'kept: of an account', 'kept: sent'],
+      ...['kept: at a closed desk', 'kept: at an artist', 'kept: fresh', 'kept: of an account', 'kept: sent'],
     ]);
     const left = [];
     for (const table of [openSlotClaims, studioMembers, waitlistEntries, profileClaims, preregistrations]) {
@@ -179,5 +217,16 @@ describe('the jobs', () => {
       left.push(rows.map(({ email }) => email.replace('@example.org', '')));
     }
     expect(left).toEqual([['29'], ['29'], ['leo', 'new'], ['pending'], ['ada']]);
+    const alerts = await db.select({ email: alertRules.email }).from(alertRules).orderBy(alertRules.email);
+    expect(alerts).toEqual([{ email: 'waiting@example.org' }, { email: null }]);
+    const guests = await db.select().from(studioGuests).orderBy(studioGuests.endsAt);
+    expect(guests.map(({ email }) => email)).toEqual([null, 'new@example.org']);
+    const { clientEmail, clientPhone, startsAt } = calendarEntries;
+    const sessions = await db.select({ clientEmail, clientPhone }).from(calendarEntries).orderBy(startsAt);
+    expect(sessions.map((each) => [each.clientEmail, each.clientPhone])).toEqual([
+      ...['regular', 'leo'].map((name) => [`${name}@example.org`, `${name}@example.org`]),
+      [null, null],
+      ...['recent', 'regular'].map((name) => [`${name}@example.org`, `${name}@example.org`]),
+    ]);
   });
 });

@@ -1,4 +1,5 @@
-import { and, eq, inArray, isNull, lt, ne, notExists } from 'drizzle-orm';
+import { and, eq, gte, inArray, isNotNull, isNull, lt, ne, notExists, or } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
 import type { FastifyBaseLogger } from 'fastify';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../src/app/domain/day-keys.ts';
 import { forgetClients } from './account/deletion.ts';
@@ -7,12 +8,12 @@ import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import type { Connection, Database, Work } from './database/connect.ts';
-import { addressKeys, mailLinks, outbox, rateCounters, sessions } from './database/schema/accounts.ts';
-import { preregistrations } from './database/schema/alerts.ts';
+import { addressKeys, mailLinks, outbox, rateCounters, sessions, users } from './database/schema/accounts.ts';
+import { alertRules, preregistrations } from './database/schema/alerts.ts';
 import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
-import { openSlotClaims, openSlots } from './database/schema/calendar.ts';
-import { projects, studioRequests, submissions } from './database/schema/projects.ts';
-import { studioMembers } from './database/schema/studios.ts';
+import { calendarEntries, openSlotClaims, openSlots } from './database/schema/calendar.ts';
+import { keptReplies, projects, studioRequests, submissions } from './database/schema/projects.ts';
+import { studioGuests, studioMembers, studios } from './database/schema/studios.ts';
 import { refreshNextDates } from './directory/next-dates.ts';
 import { describeError } from './errors.ts';
 import { takeStrandedAlong } from './exchange/changed-places.ts';
@@ -149,24 +150,71 @@ async function deleteOldRows(db: Database): Promise<void> {
 async function deleteAbandoned(db: Database): Promise<void> {
   const monthAgo = fromNow(-30 * DAY);
   const yearAgo = fromNow(-365 * DAY);
-  const { ownerId, status, changedAt, contactEmail } = projects;
+  const twoYearsAgo = fromNow(-2 * 365 * DAY);
+  // With the requests that its desk had.
+  await db.delete(studios).where(lt(studios.closedAt, twoYearsAgo));
+  const { ownerId, status, changedAt, sentAt, contactEmail } = projects;
   const isGuests = isNull(ownerId);
   await db.delete(projects).where(and(isGuests, eq(status, 'DRAFT'), lt(changedAt, fromNow(-180 * DAY))));
-  // The client's account is gone, and so is everybody who had the project.
+  // Everybody who had the project is gone, and so is its client's account. Guests keep for a while what they were told.
   const requests = db.select().from(submissions).where(eq(submissions.projectId, projects.id));
   const atDesks = db.select().from(studioRequests).where(eq(studioRequests.projectId, projects.id));
+  const { projectId, keptAt } = keptReplies;
+  const toldSince = db
+    .select()
+    .from(keptReplies)
+    .where(and(eq(projectId, projects.id), gte(keptAt, twoYearsAgo)));
+  const isRead = or(isNull(contactEmail), and(lt(sentAt, twoYearsAgo), notExists(toldSince)));
   await db
     .delete(projects)
-    .where(and(isGuests, eq(status, 'SENT'), isNull(contactEmail), notExists(requests), notExists(atDesks)));
+    .where(and(isGuests, eq(status, 'SENT'), isRead, notExists(requests), notExists(atDesks)));
 
   const pastPlaces = db.select({ id: openSlots.id }).from(openSlots).where(lt(openSlots.endsAt, monthAgo));
   await db.delete(openSlotClaims).where(inArray(openSlotClaims.openSlotId, pastPlaces));
   const { status: membership, inviteExpiresAt } = studioMembers;
   await db.delete(studioMembers).where(and(eq(membership, 'INVITED'), lt(inviteExpiresAt, monthAgo)));
   const { userId, createdAt: joinedAt } = waitlistEntries;
-  await db.delete(waitlistEntries).where(and(isNull(userId), lt(joinedAt, fromNow(-2 * 365 * DAY))));
-  // Only decided claims have this moment.
-  await db.delete(profileClaims).where(lt(profileClaims.reviewedAt, yearAgo));
-  const { trapped, createdAt: registeredAt } = preregistrations;
-  await db.delete(preregistrations).where(and(trapped, lt(registeredAt, yearAgo)));
+  await db.delete(waitlistEntries).where(and(isNull(userId), lt(joinedAt, twoYearsAgo)));
+  await db.delete(alertRules).where(and(isNull(alertRules.userId), lt(alertRules.activeSince, twoYearsAgo)));
+  // Only decided claims have been reviewed.
+  const { reviewedAt, changedAt: claimedAt } = profileClaims;
+  const isUndecided = and(isNull(reviewedAt), lt(claimedAt, twoYearsAgo));
+  await db.delete(profileClaims).where(or(lt(reviewedAt, yearAgo), isUndecided));
+  const { trapped, createdAt: registeredAt, changedAt: answeredAt } = preregistrations;
+  await db
+    .delete(preregistrations)
+    .where(or(and(trapped, lt(registeredAt, yearAgo)), lt(answeredAt, twoYearsAgo)));
+  await forgetTypedContacts(db, twoYearsAgo);
+}
+
+/**
+ * The contacts that artists and studios have typed, once those people haven't come since the given moment. Whoever has an
+ * account finds the appointment in it by the address.
+ */
+async function forgetTypedContacts(db: Database, since: string): Promise<void> {
+  const { personId, clientEmail, clientPhone, submissionId, clientUserId, endsAt } = calendarEntries;
+  const later = alias(calendarEntries, 'later');
+  const isSameClient = or(eq(later.clientEmail, clientEmail), eq(later.clientPhone, clientPhone));
+  const cameSince = db
+    .select()
+    .from(later)
+    .where(and(eq(later.personId, personId), isSameClient, gte(later.endsAt, since)));
+  const account = db
+    .select()
+    .from(users)
+    .where(and(eq(users.email, clientEmail), isNotNull(users.emailProvenAt)));
+  await db
+    .update(calendarEntries)
+    .set({ clientEmail: null, clientPhone: null })
+    .where(
+      and(
+        isNull(submissionId),
+        isNull(clientUserId),
+        or(isNotNull(clientEmail), isNotNull(clientPhone)),
+        lt(endsAt, since),
+        notExists(cameSince),
+        notExists(account),
+      ),
+    );
+  await db.update(studioGuests).set({ email: null }).where(lt(studioGuests.endsAt, since));
 }

@@ -3,6 +3,7 @@ import { and, eq, isNull, sql } from 'drizzle-orm';
 import type { ClaimBody, WaitlistBody } from '../../contract/directory.ts';
 import { pageAt } from '../artists/cards.ts';
 import { isLeftBy } from '../auth/person.ts';
+import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { emailAddress } from '../email-address.ts';
@@ -57,7 +58,7 @@ export async function claimPage(
       target: [profileClaims.unclaimedSlug, profileClaims.email],
       targetWhere: sql`status = 'PENDING'`,
       // Somebody else may have claimed with the address before its owner.
-      set: { ...account, instagram, locale },
+      set: { ...account, instagram, locale, changedAt: fromNow() },
       setWhere: isLeftBy(caller, address, profileClaims.userId),
     });
 }

@@ -51,6 +51,7 @@ export async function saveAnswers(
     .update(preregistrations)
     .set({
       answers: sql`jsonb_strip_nulls(${preregistrations.answers} || ${changes}::jsonb)`,
+      changedAt: fromNow(),
       ...(complete && { completedAt: sql`coalesce(${completedAt}, now())` }),
     })
     .where(and(eq(preregistrations.id, id), eq(preregistrations.tokenHash, linkHash(token))))

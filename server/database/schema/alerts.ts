@@ -60,4 +60,5 @@ export const preregistrations = pgTable('preregistrations', {
   /** The field that only machines fill was filled: kept, never listed. */
   trapped: boolean().notNull().default(false),
   createdAt: stamp(),
+  changedAt: stamp(),
 });

@@ -124,6 +124,7 @@ export const profileClaims = pgTable('profile_claims', {
   locale: locale().notNull().default('it'),
   status: oneOf(ClaimStatus.enum).notNull().default('PENDING'),
   createdAt: stamp(),
+  changedAt: stamp(),
   reviewedAt: instant(),
   reviewNote: text(),
 });

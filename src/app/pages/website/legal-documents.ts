@@ -48,18 +48,20 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
       {
         h: 'Quali dati raccogliamo',
         p: [
-          'Per scrivere un progetto non serve un account. Conserviamo quello che ci metti: l’idea, la zona del corpo, lo stile, la misura, il budget, il periodo, la città e le immagini di riferimento, poi le risposte e i messaggi tra te e i tatuatori. Per ritrovarlo serve la sua chiave, che resta sul tuo dispositivo e nella mail che ti mandiamo quando lo invii.',
+          'Per scrivere un progetto non serve un account. Conserviamo quello che ci metti: l’idea, la zona del corpo, lo stile, la misura, il budget, il periodo, la città e le immagini di riferimento, poi le risposte e i messaggi tra te e i tatuatori. Per ritrovarlo serve la sua chiave, che resta sul tuo dispositivo e nella mail che ti mandiamo quando lo invii. Se lasci che il dispositivo trovi la tua città, la posizione ci arriva arrotondata a circa un chilometro e non la conserviamo.',
           'Se crei un account conserviamo nome, email e lingua, e la password solo in una forma da cui non si può risalire a quella vera. Se entri con Google riceviamo da Google il nome, l’indirizzo email e un codice che ti identifica, mai la password. Di ogni dispositivo da cui entri teniamo tipo di browser, indirizzo IP e ultimo utilizzo: li trovi nel tuo account, dove puoi disconnetterlo. Se sei un tatuatore e colleghi il tuo calendario Google, ne copiamo gli impegni finché non lo scolleghi, per sapere quando non sei libero.',
           'Quando invii un progetto ti chiediamo nome, email e, se vuoi, telefono: servono a farti avere le risposte. Conserviamo anche i contatti che lasci per una lista d’attesa, un posto libero o un avviso, e quelli che un tatuatore o uno studio scrive quando segna un tuo appuntamento. Se sei un tatuatore e ti pre-registri, i contatti e le risposte del questionario servono a ricontattarti per il lancio e a decidere cosa costruire; se rivendichi la tua pagina, email e Instagram servono a verificare che sia tua. Di ogni mail che mandiamo resta scritto per tre mesi a chi è andata.',
-          'Quello che lasci senza account non resta per sempre: cancelliamo le bozze dopo 180 giorni dall’ultima modifica, le richieste per un posto libero e gli inviti in uno studio 30 giorni dopo la loro scadenza, i posti in lista d’attesa dopo due anni, le rivendicazioni di una pagina un anno dopo la decisione.',
+          'Quello che lasci senza account non resta per sempre: cancelliamo le bozze dopo 180 giorni dall’ultima modifica, le richieste per un posto libero e gli inviti in uno studio 30 giorni dopo la loro scadenza, i posti in lista d’attesa e gli avvisi dopo due anni, le pre-registrazioni due anni dopo l’ultima modifica, le rivendicazioni di una pagina un anno dopo la decisione o, se nessuno ha deciso, dopo due anni.',
+          'Se un tatuatore o uno studio ha segnato un tuo appuntamento, email e telefono li cancelliamo due anni dopo l’ultimo. I progetti che hai inviato restano ai tatuatori e agli studi che li hanno; quando non li ha più nessuno li cancelliamo, al più tardi dopo due anni.',
         ],
       },
       {
         h: 'Chi vede cosa',
         p: [
           'Il progetto e le sue immagini di riferimento li vedono i tatuatori a cui lo invii. Se lo invii a uno studio, li vede chi nello studio si occupa delle richieste. Se un tatuatore lo passa a un collega dello stesso studio, li vede anche il collega.',
-          'Prima che tu accetti una proposta, il tatuatore legge solo il tuo nome e l’iniziale del cognome. Email e telefono li vede da quando accetti o da quando segna lui un appuntamento con te, per organizzarlo; se tiene l’agenda anche in un altro calendario, lì compare il tuo nome. Se hai scritto a uno studio, chi gestisce le richieste vede i tuoi contatti mentre un tatuatore ci lavora, e li vede subito anche il tatuatore, se non ha una pagina su Vellora da cui risponderti; chi tiene l’agenda vede quelli di chi ha un appuntamento lì. I contatti che lasci per una lista d’attesa o un posto libero, il tatuatore li vede subito.',
+          'Prima che tu accetti una proposta, il tatuatore legge solo il tuo nome e l’iniziale del cognome. Email e telefono li vede da quando scegli una data con lui, per organizzare l’appuntamento; se tiene l’agenda anche in un altro calendario, lì compare il tuo nome. Se hai scritto a uno studio, chi gestisce le richieste vede i tuoi contatti mentre un tatuatore ci lavora, e li vede subito anche il tatuatore, se non ha una pagina su Vellora da cui risponderti; chi tiene l’agenda vede quelli di chi ha un appuntamento lì. I contatti che lasci per una lista d’attesa o un posto libero, il tatuatore li vede subito.',
           'Le pagine dei tatuatori e degli studi sono pubbliche e si trovano anche con i motori di ricerca. Ci finisce solo quello che il tatuatore o lo studio ha scelto di pubblicare; sulle pagine di chi non è ancora iscritto, solo notizie già pubbliche.',
+          'Le notifiche sul telefono passano dai server di Google o di Apple e si leggono anche a schermo bloccato. Dicono chi ti scrive, con prezzi e date, mai quello che vi scrivete.',
         ],
       },
       {
@@ -71,7 +73,7 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
       {
         h: 'Immagini che carichi',
         p: [
-          'Ogni immagine che carichi viene convertita in un file nuovo. I dati nascosti nell’originale, come il modello del telefono, l’ora dello scatto e la posizione, non vengono conservati.',
+          'Ogni immagine che carichi viene convertita in un file nuovo. I dati nascosti nell’originale, come il modello del telefono, l’ora dello scatto e la posizione, non vengono conservati. Il nome del file lo leggi solo tu.',
         ],
       },
       {
@@ -85,7 +87,8 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
       {
         h: 'I tuoi diritti',
         p: [
-          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda: ai tuoi clienti resta, con il tuo nome, quello che hai scritto loro, e chi può averti versato una caparra può risponderti via mail. I progetti già inviati restano ai tatuatori senza i tuoi contatti; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato. Se non hai un account, spegni gli avvisi dal link in fondo alle loro mail; per cancellare il resto, rispondi a una nostra mail.',
+          'Dal tuo account puoi correggere i tuoi dati, scaricarli in un file, spegnere gli avvisi e cancellarti. Quando ti cancelli eliminiamo l’account, le bozze, gli avvisi e i posti in lista d’attesa e, se sei un tatuatore, anche la pagina, i lavori e l’agenda: ai tuoi clienti resta, con il tuo nome, quello che hai scritto loro, e chi può averti versato una caparra può risponderti via mail. I progetti già inviati restano ai tatuatori senza i tuoi contatti, e il loro link non apre più niente; se hai un appuntamento in programma, i contatti restano al tatuatore finché non è passato.',
+          'Se non hai un account, spegni gli avvisi dal link in fondo alle loro mail. Per cancellare il resto crea un account con lo stesso indirizzo, confermalo con il link che ti mandiamo e poi eliminalo: va via tutto quello che avevi lasciato con quell’indirizzo, e anche dai progetti già inviati spariscono i tuoi contatti.',
         ],
       },
     ],
