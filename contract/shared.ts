@@ -208,6 +208,8 @@ export const ApiError = Type.Object({
   conflicts: Type.Optional(Type.Array(BookingConflict)),
   /** `BRIEF_INCOMPLETE`. */
   missing: Type.Optional(Type.Array(MissingItem)),
+  /** `RATE_LIMITED`: when the same call will be answered again. */
+  until: Type.Optional(Instant),
 });
 export type ApiError = Static<typeof ApiError>;
 

@@ -114,7 +114,7 @@ test('a wrong password says so, and too many of them close the door for a while'
   const login = { email: 'ugo@example.org', password: 'sbagliata', native: false };
   for (let tries = 0; tries < 10; tries++) await page.request.post('/api/auth/login', { data: login });
   await signIn(page, 'ugo@example.org');
-  await expect(alert).toHaveText('Troppi tentativi di fila. Aspetta qualche minuto e riprova.');
+  await expect(alert).toHaveText(/^Troppi tentativi di fila\. Riprova (domani )?dopo le \d\d:\d\d\.$/);
 });
 
 test('Google signs people in, and its refusal is told once', async ({ page, google, server }) => {

@@ -5,7 +5,9 @@ import { brotliDecompressSync } from 'node:zlib';
 import { Type } from 'typebox';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { Body, Text } from '../contract/schema.ts';
-import { ERRORS } from '../contract/shared.ts';
+import { ERRORS, type ApiError } from '../contract/shared.ts';
+import { writeToken } from './auth/tokens.ts';
+import { MINUTE } from './clock.ts';
 import { users } from './database/schema/accounts.ts';
 import { describeError, Refusal } from './errors.ts';
 import type { Family } from './services.ts';
@@ -174,20 +176,34 @@ describe('limits', () => {
     for (let count = 0; count < 10; count++) {
       expect((await signIn(`10.0.0.${count}, 203.0.113.7`)).statusCode).toBe(200);
     }
-    expect((await signIn('203.0.113.7')).json()).toEqual(error('RATE_LIMITED'));
+    const refusal = (await signIn('203.0.113.7')).json<ApiError>();
+    expect(refusal).toMatchObject({ code: 'RATE_LIMITED', message: 'Troppi tentativi di fila.' });
     expect((await signIn('203.0.113.8')).statusCode).toBe(200);
+
+    const until = Date.parse(refusal.until ?? '');
+    vi.setSystemTime(until - MINUTE - 1);
+    expect((await signIn('203.0.113.7')).statusCode).toBe(429);
+    vi.setSystemTime(until);
+    expect((await signIn('203.0.113.7')).statusCode).toBe(200);
   });
 
-  it('stop a flood of calls, but not those of this machine', async () => {
-    const call = (headers = {}) => app.inject({ url: '/api/notes?page=1', headers });
-    const flood = (headers = {}) => Promise.all(Array.from({ length: 1300 }, () => call(headers)));
-    const statuses = (await flood({ 'x-forwarded-for': '2001:db8:1:2:3:4:5:6' })).map(
-      (each) => each.statusCode,
-    );
-    expect(statuses.slice(0, 600).every((status) => status === 200)).toBe(true);
-    expect(statuses.at(-1)).toBe(429);
+  it('stop a flood of calls, but not those of this machine, nor the pictures and neighbours of who sends it', async () => {
+    const call = (headers = {}, url = '/api/notes?page=1') => app.inject({ url, headers });
+    const flood = async (length: number, headers = {}) => {
+      const answers = await Promise.all(Array.from({ length }, () => call(headers)));
+      return answers.filter(({ statusCode }) => statusCode === 200).length;
+    };
+    const fair = { 'x-forwarded-for': '2001:db8:1:2:3:4:5:6' };
+    expect(await flood(6100, fair)).toBe(6000);
     expect((await call({ 'x-forwarded-for': '2001:db8:1:2::1' })).statusCode).toBe(429);
-    expect((await flood()).every((each) => each.statusCode === 200)).toBe(true);
+    expect((await call(fair, '/api/media/a.webp')).statusCode).toBe(404);
+
+    const bearer = (secret: string) =>
+      `Bearer ${writeToken(secret, 'access', crypto.randomUUID(), Date.now() + MINUTE)}`;
+    const signedIn = { ...fair, authorization: bearer(settings.sessionSecret) };
+    expect(await flood(700, signedIn)).toBe(600);
+    expect(await flood(1, { ...fair, authorization: bearer('somebody else’s') })).toBe(0);
+    expect(await flood(6100)).toBe(6100);
   });
 });
 

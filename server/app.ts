@@ -13,7 +13,7 @@ import { alertRoutes } from './alerts/routes.ts';
 import { appointmentRoutes } from './appointments/routes.ts';
 import { artistSettingsRoutes } from './artist-settings/routes.ts';
 import { artistRoutes } from './artists/routes.ts';
-import { knowCallers } from './auth/access.ts';
+import { knowCallers, sessionOf } from './auth/access.ts';
 import { authRoutes } from './auth/routes.ts';
 import { boardRoutes } from './boards/routes.ts';
 import { openSlotRoutes } from './calendar/open-slot-routes.ts';
@@ -27,7 +27,7 @@ import type { Database } from './database/connect.ts';
 import { directoryRoutes } from './directory/routes.ts';
 import { answerError, callName, Refusal } from './errors.ts';
 import { replyRoutes } from './exchange/routes.ts';
-import { burstGuard, callCounter } from './limits.ts';
+import { burstGuard, callCounter, watchCalls } from './limits.ts';
 import { servePicturesFrom } from './media/pictures.ts';
 import { mediaRoutes } from './media/routes.ts';
 import { packLargeAnswers } from './packing.ts';
@@ -119,6 +119,7 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
     async (api) => {
       await prepare(api, settings);
       knowCallers(api, services);
+      if (settings.rateLimits) watchCalls(api, db);
       for (const family of families) await api.register(family, services);
     },
     { prefix: '/api' },
@@ -158,9 +159,11 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
   const ownOrigins = new Set([settings.webOrigin, ...settings.nativeOrigins]);
   app.addHook('onRequest', (request, reply, done) => {
     reply.header('cache-control', 'no-store').header('referrer-policy', 'no-referrer');
-    countBurst(request.ip);
+    const isReading = READING.has(request.method);
+    // A page shows dozens of pictures.
+    if (!isReading || !request.url.startsWith('/api/media/')) countBurst(request.ip, sessionOf(request));
     const { origin } = request.headers;
-    if (origin && !READING.has(request.method) && !ownOrigins.has(origin)) throw new Refusal('FORBIDDEN');
+    if (origin && !isReading && !ownOrigins.has(origin)) throw new Refusal('FORBIDDEN');
     done();
   });
   app.addHook('onSend', packLargeAnswers);

@@ -2,7 +2,7 @@ import { DrizzleQueryError } from 'drizzle-orm';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { ERRORS, type ApiError, type ErrorCode } from '../contract/shared.ts';
 
-type Details = Omit<ApiError, 'code' | 'statusCode' | 'message'>;
+type Details = Omit<ApiError, 'code' | 'statusCode' | 'message'> & { message?: string };
 
 /** The server says no. Thrown anywhere below a route, it becomes the answer. */
 export class Refusal extends Error {
@@ -10,7 +10,7 @@ export class Refusal extends Error {
   readonly status: number;
   readonly details: Details;
 
-  /** `status` only where a call answers a code with another status than usual. */
+  /** `status` and `message` only where a call answers a code with others than usual. */
   constructor(code: ErrorCode, details: Details & { status?: number } = {}) {
     super(code);
     const { status = ERRORS[code].status, ...rest } = details;

@@ -1,13 +1,15 @@
 import { eq, like } from 'drizzle-orm';
 import { expect, it } from 'vitest';
-import { DAY, fromNow } from './clock.ts';
+import type { OpenSlot } from '../contract/calendar.ts';
+import type { ApiError } from '../contract/shared.ts';
+import { DAY, fromNow, MINUTE } from './clock.ts';
 import { outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { artists } from './database/schema/artists.ts';
 import { openSlots, workWindows } from './database/schema/calendar.ts';
 import { TEMPLATES, type TemplateData } from './outbox/templates.ts';
 import { openTestApp } from './testing.ts';
-import { newArtist, newProject, newRequest } from './testing/exchange.ts';
-import { signUp } from './testing/people.ts';
+import { newArtist, newProject, newRequest, stageOfRequest } from './testing/exchange.ts';
+import { PASSWORD, signUp } from './testing/people.ts';
 import { joinStudio, newStudio } from './testing/studios.ts';
 
 const { app, db } = await openTestApp({ rateLimits: true });
@@ -77,7 +79,7 @@ it('nobody invites strangers without end before their own address is proven', as
 
   await db.update(users).set({ emailProvenAt: fromNow() }).where(eq(users.id, user.id));
   expect(await invite()).toBe(200);
-  await db.update(rateCounters).set({ hits: 100 }).where(like(rateCounters.key, 'invitation%'));
+  await db.update(rateCounters).set({ hits: 400 }).where(like(rateCounters.key, 'invitation%'));
   expect(await invite()).toBe(429);
 });
 
@@ -96,7 +98,7 @@ it('nobody tries the passwords of one account after the other', async () => {
     return (await app.inject({ method: 'POST', url: '/api/auth/login', payload })).statusCode;
   };
   expect(await signIn('first@example.org')).toBe(401);
-  await db.update(rateCounters).set({ hits: 299 }).where(like(rateCounters.key, 'signIn % 127.0.0.1'));
+  await db.update(rateCounters).set({ hits: 999 }).where(like(rateCounters.key, 'signIn % 127.0.0.1'));
   await db.delete(rateCounters).where(like(rateCounters.key, '%@%'));
   expect([await signIn('second@example.org'), await signIn('third@example.org')]).toEqual([401, 429]);
 });
@@ -104,12 +106,96 @@ it('nobody tries the passwords of one account after the other', async () => {
 it('an artist asks one client only so much, and the others as before', async () => {
   const { browser, user } = await signUp(app, { intent: 'ARTIST' });
   const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
-  const [one, other] = [await newRequest(db, artist), await newRequest(db, artist)];
+  const one = await newRequest(db, artist);
+  const other = await newRequest(db, artist, { contactEmail: 'leo@example.net' });
   const ask = async ({ id }: { id: string }, question: string) =>
     (await browser.post(`/studio/requests/${id}/ask`, { question, preset: 'CUSTOM' })).statusCode;
   expect(await ask(one, 'Dove?')).toBe(200);
-  await db.update(rateCounters).set({ hits: 19 }).where(like(rateCounters.key, 'mailToClient%'));
+  await db.update(rateCounters).set({ hits: 59 }).where(like(rateCounters.key, 'mailToClient%@%'));
   expect([await ask(one, 'Quando?'), await ask(one, 'Allora?'), await ask(other, 'Dove?')]).toEqual([
     200, 429, 200,
   ]);
+});
+
+it('mails count for whoever reads them, whatever brings them about, and nothing is stored of what is refused', async () => {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+  const requests = [];
+  for (const name of ['a', 'b', 'c']) {
+    requests.push(await newRequest(db, artist, { contactEmail: `${name}@example.net` }));
+  }
+  const submissionIds = requests.map(({ id }) => id);
+  const [{ id }] = requests;
+  const time = { startsAt: fromNow(DAY), durationMin: 60 };
+  const slot = (await browser.post('/studio/open-slots', { ...time, note: '' })).json<OpenSlot>();
+  const calls: [string, object][] = [
+    ['/studio/requests/decline-many', { submissionIds, reason: 'STYLE', suggestAlternatives: false }],
+    [`/studio/open-slots/${slot.id}/offer`, { submissionIds, waitlistIds: [] }],
+    [`/studio/requests/${id}/ask`, { question: 'Dove?', preset: 'CUSTOM' }],
+    [`/studio/requests/${id}/offers`, { ...time, startsAt: fromNow(2 * DAY) }],
+    [`/studio/requests/${id}/decline`, { reason: 'STYLE', suggestAlternatives: false }],
+    [`/studio/requests/${id}/thread/messages`, { text: 'Compra qui', clientMessageId: 'a' }],
+  ];
+  const mails = () => db.$count(outbox, like(outbox.toEmail, '%@example.net'));
+  const written = await mails();
+  const limit = `mailToClient 3600000 ${user.id}`;
+  const fill = async (hits: number) => {
+    const windowStart = fromNow(-MINUTE);
+    await db.delete(rateCounters).where(like(rateCounters.key, 'mailToClient%'));
+    await db.insert(rateCounters).values({ key: limit, windowStart, hits });
+  };
+
+  await fill(500);
+  for (const [path, body] of calls) {
+    const refusal = (await browser.post(path, body)).json<ApiError>();
+    expect(refusal, path).toMatchObject({ code: 'RATE_LIMITED', until: expect.any(String) });
+  }
+  expect(await mails()).toBe(written);
+  expect(new Set(await Promise.all(submissionIds.map((each) => stageOfRequest(db, each))))).toEqual(
+    new Set(['new']),
+  );
+
+  // Two more would do, three don't.
+  await fill(498);
+  expect((await browser.post(...calls[0])).statusCode).toBe(429);
+  await fill(497);
+  expect((await browser.post(...calls[0])).statusCode).toBe(204);
+  expect(await mails()).toBe(written + 3);
+});
+
+it('sign-ups that fail close the door for nobody', async () => {
+  await db.delete(rateCounters);
+  await signUp(app);
+  await db.update(rateCounters).set({ hits: 599 }).where(like(rateCounters.key, 'signUp 3600000%'));
+  const register = async (password: string, email: string) => {
+    const person = { name: 'Leo Bianchi', email, password, intent: 'CLIENT', native: false };
+    return (await app.inject({ method: 'POST', url: '/api/auth/register', payload: person })).statusCode;
+  };
+  expect([await register('corta', 'leo@example.org'), await register('corta', 'leo@example.org')]).toEqual([
+    400, 400,
+  ]);
+  expect([await register(PASSWORD, 'leo@example.org'), await register(PASSWORD, 'ada@example.org')]).toEqual([
+    200, 429,
+  ]);
+});
+
+it('from one network come only so many addresses an hour, however they are typed', async () => {
+  await db.delete(rateCounters);
+  const artist = await newArtist(db);
+  const join = async (email: string) => {
+    const payload = { name: 'Ada', email };
+    return (await app.inject({ method: 'POST', url: `/api/waitlist/${artist.slug}`, payload })).statusCode;
+  };
+  expect(await join('one@example.org')).toBe(204);
+  await db
+    .update(rateCounters)
+    .set({ hits: 799 })
+    .where(eq(rateCounters.key, 'newAddress 3600000 127.0.0.1'));
+  const statuses = [];
+  for (const name of ['one', 'two', 'one', 'three', 'two']) statuses.push(await join(`${name}@example.org`));
+  expect(statuses).toEqual([204, 204, 204, 429, 204]);
+  const { browser } = await signUp(app, { email: 'one@example.org', intent: 'ARTIST' });
+  const entered = { clientName: 'Leo', clientEmail: 'four@example.org', status: 'CONFIRMED' };
+  const time = { startsAt: fromNow(DAY), durationMin: 60 };
+  expect((await browser.post('/studio/calendar/bookings', { ...entered, ...time })).statusCode).toBe(429);
 });

@@ -206,6 +206,19 @@ describe('a radar', () => {
     expect(await events()).toHaveLength(1);
   });
 
+  it('mails no more than ten designs of an artist a day, and lists them all', async () => {
+    const { browser } = await watcher(RADAR);
+    const artist = await artistIn('monza');
+    for (let count = 0; count < 12; count++) await newDesign(artist.id, { styleSlug: 'blackwork' });
+    await fireAlerts(db);
+    expect(await written()).toHaveLength(10);
+    const listed = (await browser.get('/me/alert-events')).json<AlertEventPage>().items;
+    expect(listed).toHaveLength(12);
+    await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
+    await fireAlerts(db);
+    expect(await written()).toHaveLength(11);
+  });
+
   it('ends with the button that mail programs show beside its mail, like all that matched', async () => {
     const { browser } = await watcher(
       RADAR,

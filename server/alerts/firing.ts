@@ -3,7 +3,8 @@
  * somebody has just done: a design is free again after a refusal, a withdrawal, a cancelled appointment or a
  * hold that ran out, and none of these has to remember who waits for it.
  */
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, gt, sql } from 'drizzle-orm';
+import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../database/schema/alerts.ts';
@@ -43,11 +44,23 @@ async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled, targe
     if (!ended.length) return;
   }
   if (userId && !(await addEvent(tx, { ...event, userId, cause }))) return;
+  if (userId && (await hasHeardEnough(tx, userId, event))) return;
   // Somebody may have asked as a guest first and with their account later.
   const address = userId ? await emailOf(tx, userId) : email;
   const to = userId ? { userId } : address ? { email: address, locale } : null;
   const data = { ...mail, targets };
   if (to) await enqueueMail(tx, { template: 'alert', to, data, dedupeKey: `${cause}:${address}` });
+}
+
+/** Anybody can publish designs by the hundred. What comes after the first ones stands in the list of events. */
+const MOST_MAILS_A_DAY = 10;
+
+/** Whether an artist has had that many mails of this kind written to the account today, besides this event. */
+async function hasHeardEnough(tx: Database, userId: string, { kind, artistId }: Fulfilled['event']) {
+  const { userId: reader, kind: ofKind, artistId: by, occurredAt } = alertEvents;
+  const today = and(eq(reader, userId), eq(ofKind, kind), gt(occurredAt, fromNow(-DAY)));
+  const same = artistId ? and(today, eq(by, artistId)) : today;
+  return (await tx.$count(alertEvents, same)) > MOST_MAILS_A_DAY;
 }
 
 async function emailOf(tx: Database, userId: string): Promise<string> {

@@ -91,10 +91,18 @@ function checkedInTab(check: (request: FastifyRequest) => unknown) {
   };
 }
 
+/** With a header a request is judged by that alone, whatever cookies come along. */
+const accessTokenOf = ({ headers, cookies }: FastifyRequest) =>
+  headers.authorization?.replace(/^Bearer /i, '') ?? cookies[ACCESS_COOKIE];
+
+/** The session that a call belongs to, perhaps one that is over: told by its token alone, without the database. */
+export function sessionOf(request: FastifyRequest): string | null {
+  const token = accessTokenOf(request);
+  return token === undefined ? null : request.server.sessions.idIn(token);
+}
+
 async function identify(request: FastifyRequest, refreshToken?: string): Promise<void> {
-  // With a header a request is judged by that alone, whatever cookies come along.
-  const { authorization } = request.headers;
-  const token = authorization?.replace(/^Bearer /i, '') ?? request.cookies[ACCESS_COOKIE];
+  const token = accessTokenOf(request);
   if (token === undefined) return;
   const caller = await request.server.sessions.callerOf(token, refreshToken);
   if (typeof caller === 'string') throw new Refusal('SIGN_IN_REQUIRED');

@@ -70,7 +70,7 @@ export const authRoutes: Family = async (app, services) => {
     { schema: { body: RegisterRequest, response: { 200: AuthResponse } } },
     async (request, reply) => {
       const { body } = request;
-      await countCall('signUp', request);
+      await countCall('signUp', request, body.email.slice(0, MAX_EMAIL_LENGTH));
       const tokens = await signUp(db, sessions, body, deviceOf(request, body.native), localeOf(request));
       return answer(reply, tokens, body.native);
     },

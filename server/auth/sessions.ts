@@ -84,6 +84,11 @@ export class Sessions {
     return { ...row.person, artist: row.artist, sessionId: token.sessionId };
   }
 
+  /** The session whose token this is. Null: nobody has got it from us. */
+  idIn(accessToken: string): string | null {
+    return this.#read('access', accessToken)?.sessionId ?? null;
+  }
+
   /** Who has asked for the address that this key opens, as long as that session goes on. */
   async callerWithKey(key: string, path: string): Promise<Caller | null> {
     const sessionId = await useAddressKey(this.#db, key, path);

@@ -30,6 +30,14 @@ export interface Connection {
   close(): Promise<void>;
 }
 
+/** What transactions that are under way still have to do. */
+const lastSteps = new WeakMap<Database, (() => Promise<void>)[]>();
+
+/** Does this when all else in the transaction is done, for the sake of others who need the same rows. */
+export function doLast(tx: Database, step: () => Promise<void>): void {
+  lastSteps.set(tx, [...(lastSteps.get(tx) ?? []), step]);
+}
+
 /** Codes of PostgreSQL: two waited for each other, a row that was named has gone, a time was just taken. */
 const OVERTAKEN = ['40P01', '23503', '23P01'];
 const MOST_RUNS = 3;
@@ -43,7 +51,11 @@ function patient(db: Database): Database {
   db.transaction = async (work, config) => {
     for (let run = 1; ; run++) {
       try {
-        return await runOnce(work, config);
+        return await runOnce(async (tx) => {
+          const result = await work(tx);
+          for (const step of lastSteps.get(tx) ?? []) await step();
+          return result;
+        }, config);
       } catch (error) {
         if (run === MOST_RUNS || !OVERTAKEN.includes(databaseCode(error) ?? '')) throw error;
       }

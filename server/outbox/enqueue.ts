@@ -4,6 +4,7 @@ import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
+import { countMail } from '../limits.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
 
 /**
@@ -34,10 +35,12 @@ export async function enqueueMail<Name extends TemplateName>(tx: Database, mail:
   const row = { template, data, cause, sendAfter };
   if (!('userId' in to)) {
     const address = { toEmail: to.email, locale: to.locale, replyTo };
-    await tx
+    const written = await tx
       .insert(outbox)
       .values({ ...row, ...address, dedupeKey, channel: 'MAIL' })
-      .onConflictDoNothing();
+      .onConflictDoNothing()
+      .returning({ id: outbox.id });
+    if (written.length) countMail(tx, to.email);
     return;
   }
 
@@ -45,13 +48,16 @@ export async function enqueueMail<Name extends TemplateName>(tx: Database, mail:
   const { offBy } = TEMPLATES[template];
   if (!account || (offBy && account.off.includes(offBy))) return;
   const recipient = { userId: to.userId, locale: account.locale ?? 'it' };
-  await tx
+  const toEmail = to.email ?? account.email;
+  const written = await tx
     .insert(outbox)
     .values([
-      { ...row, ...recipient, toEmail: to.email ?? account.email, replyTo, dedupeKey, channel: 'MAIL' },
+      { ...row, ...recipient, toEmail, replyTo, dedupeKey, channel: 'MAIL' },
       { ...row, ...recipient, dedupeKey: dedupeKey && `${dedupeKey}:push`, channel: 'PUSH' },
     ])
-    .onConflictDoNothing();
+    .onConflictDoNothing()
+    .returning({ id: outbox.id });
+  if (written.length) countMail(tx, toEmail);
 }
 
 /** Takes back what a cause brought about, as far as it still waits. */

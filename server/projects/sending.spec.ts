@@ -1,8 +1,8 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, like } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project, SendResult } from '../../contract/projects.ts';
 import { fromNow } from '../clock.ts';
-import { outbox, users } from '../database/schema/accounts.ts';
+import { outbox, rateCounters, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
@@ -14,7 +14,7 @@ import { inDays, newArtist } from '../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
-const { app: limited } = await openTestApp({ rateLimits: true });
+const { app: limited, db: rows } = await openTestApp({ rateLimits: true });
 const guest = new Browser(app);
 const MARTA = { contactName: 'Marta Rossi', contactEmail: 'Marta@Example.org', contactPhone: '333 1234567' };
 
@@ -67,12 +67,18 @@ describe('sending', () => {
   it('mails one typed address only so often, whoever types it', async () => {
     const { browser: artist } = await signUp(limited, { intent: 'ARTIST' });
     const { browser: client } = await signUp(limited);
-    const statuses: number[] = [];
-    for (const who of [...Array(6).fill(artist), ...Array(5).fill(client)]) {
-      statuses.push((await who.post('/projects/none/send', MARTA)).statusCode);
-    }
-    expect([statuses[9], statuses[10]]).toEqual([404, 429]);
-    expect((await client.post('/projects/none/send')).statusCode).toBe(404);
+    const artistIds = [(await newArtist(rows)).id];
+    const send = async (who: Browser, contact = {}) => {
+      const sent = await who.post(`/projects/${await draft({}, who)}/send`, { artistIds, ...contact });
+      return sent.statusCode;
+    };
+    expect(await send(artist, MARTA)).toBe(200);
+    const counted = like(rateCounters.key, 'guestWrite%marta@example.org');
+    await rows.update(rateCounters).set({ hits: 28 }).where(counted);
+    // Nothing was sent, so nothing counts.
+    for (let turn = 0; turn < 3; turn++) await client.post('/projects/none/send', MARTA);
+    expect([await send(client, MARTA), await send(client, MARTA)]).toEqual([200, 200]);
+    expect([await send(artist, MARTA), await send(client)]).toEqual([429, 200]);
   });
 
   it('is refused with its reason, and nothing has left', async () => {

@@ -39,7 +39,7 @@ import { readToday } from './today.ts';
 const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
 
 /** What the signed-in artist was asked for, and the answers. */
-export const requestRoutes: Family = async (app, { db, countCall }) => {
+export const requestRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
   app.get('/studio/today', { schema: { response: { 200: ArtistToday } } }, async ({ artist }) =>
@@ -65,20 +65,20 @@ export const requestRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studio/requests/:id/proposal',
     { schema: { ...DETAIL, body: ProposalBody } },
-    async (request) => {
-      const { artist, params, body } = request;
-      await countCall('mailToClient', request);
+    async ({ artist, params, body }) => {
       await propose(db, artist, params.id, body);
       return requestDetail(db, artist.id, params.id);
     },
   );
 
-  app.post('/studio/requests/:id/ask', { schema: { ...DETAIL, body: AskBody } }, async (request) => {
-    const { artist, params, body } = request;
-    await countCall('mailToClient', request);
-    await ask(db, artist, params.id, body);
-    return requestDetail(db, artist.id, params.id);
-  });
+  app.post(
+    '/studio/requests/:id/ask',
+    { schema: { ...DETAIL, body: AskBody } },
+    async ({ artist, params, body }) => {
+      await ask(db, artist, params.id, body);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
 
   app.post(
     '/studio/requests/:id/decline',
@@ -123,12 +123,9 @@ export const requestRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studio/requests/:id/offers',
     { schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
-    async (request) => {
-      const { artist, params, body } = request;
-      await countCall('mailToClient', request);
-      const id = await offerDate(db, artist, params.id, body);
-      return { slot: { id } };
-    },
+    async ({ artist, params, body }) => ({
+      slot: { id: await offerDate(db, artist, params.id, body) },
+    }),
   );
 
   app.delete(

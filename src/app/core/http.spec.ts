@@ -1,5 +1,5 @@
 import { HttpErrorResponse } from '@angular/common/http';
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import { ITALIAN, setMessageSource } from '../domain/translate.ts';
 import {
   briefIncompleteError,
@@ -60,6 +60,17 @@ describe('what a failure says', () => {
     expect(errorText(error, 'fallback')).toBe(inItalian);
     setMessageSource(() => ({ locale: 'en', messages: english }));
     expect(errorText(error, 'fallback')).toBe(inEnglish);
+  });
+
+  it.each([
+    ['2026-12-24T17:42:00', 'Troppe immagini in poco tempo. Riprova dopo le 17:42.'],
+    ['2026-12-25T09:05:00', 'Troppe immagini in poco tempo. Riprova domani dopo le 09:05.'],
+  ])('until when a limit holds: %s', (until, text) => {
+    vi.useFakeTimers({ now: new Date('2026-12-24T16:50:00'), toFake: ['Date'] });
+    const message = 'Troppe immagini in poco tempo.';
+    const limit = { code: 'RATE_LIMITED', statusCode: 429, message, until: new Date(until).toISOString() };
+    expect(errorText(failure(429, limit))).toBe(text);
+    vi.useRealTimers();
   });
 
   it('tells the codes of the server from the errors of a framework', () => {

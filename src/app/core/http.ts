@@ -2,6 +2,7 @@ import { HttpErrorResponse, HttpParams } from '@angular/common/http';
 import type { ErrorHandler } from '@angular/core';
 import { type MonoTypeOperatorFunction, throwError, timeout } from 'rxjs';
 import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
+import { formatMinutes } from '../domain/times.ts';
 import { type MessageParams, currentLocale, msg, translate } from '../domain/translate.ts';
 
 // Requests
@@ -102,7 +103,17 @@ export function errorText(error: unknown, fallback = translate(SOMETHING_FAILED)
   const messages = httpStatus(error) ? serverMessages((error as HttpErrorResponse).error) : [];
   const shown = messages.map((message) => translate(message));
   const isForeign = currentLocale() !== 'it' && shown.some((text, index) => text === messages[index]);
-  return shown.length === 0 || isForeign ? fallback : shown.join(' ');
+  if (shown.length === 0 || isForeign) return fallback;
+  const until = errorBody(error)?.until;
+  return [...shown, ...(until ? [tryAgainText(new Date(until))] : [])].join(' ');
+}
+
+/** By the clock of the person who reads it. No limit lasts longer than a day. */
+function tryAgainText(until: Date): string {
+  const time = formatMinutes(until.getHours() * 60 + until.getMinutes());
+  return until.toDateString() === new Date().toDateString()
+    ? translate('Riprova dopo le {time}.', { time })
+    : translate('Riprova domani dopo le {time}.', { time });
 }
 
 /**

@@ -108,6 +108,21 @@ describe('finding out who is signed in, in a browser', () => {
     expect(events).toEqual(user ? ['signed-in'] : []);
   });
 
+  it('waits where an account is needed while too many calls come from the network, and nowhere else', async () => {
+    vi.useFakeTimers();
+    server.on('GET /auth/session', 429, 429, 429, 429, { user: ada, refreshable: true });
+    const { auth } = start();
+    expect(await auth.restore()).toBeNull();
+    const found = auth.findAccount();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(await found).toEqual(ada);
+  });
+
+  it('asks once more for the account when the renewal brings no answer', async () => {
+    server.on('GET /auth/session', { refreshable: true }).on('POST /auth/refresh', 429, { user: ada });
+    expect(await start().auth.findAccount()).toEqual(ada);
+  });
+
   it.each([
     { known: 'by nothing', greeted: null, calls: [] },
     { known: 'by a sign-in from before the mark', greeted: '1', calls: ['GET /auth/session'] },

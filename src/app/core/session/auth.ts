@@ -40,6 +40,11 @@ interface StudioLoad {
 
 /** Milliseconds between the tries of the session probe. */
 const PROBE_PAUSES = [400, 1000, 2500];
+/**
+ * The same when too many calls came from the visitor's network, which lasts until the minute is over: for pages that can't
+ * do without an answer.
+ */
+const CROWDED_PAUSES = [1000, 4000, 10_000, 20_000, 30_000];
 
 /**
  * Stands in a browser from signing out until the server has heard of it: only the server can clear the cookies,
@@ -275,7 +280,7 @@ export class AuthService {
     await this.storage.init();
     if (this.storage.get(STORAGE_KEYS.greeted) === '1') this.greetedMark.set(true);
     this.isGuess = !certain && !this.platform.isNative() && !this.mayBeSignedIn();
-    const found = await (this.platform.isNative() ? this.findNativeUser() : this.findBrowserUser());
+    const found = await (this.platform.isNative() ? this.findNativeUser() : this.findBrowserUser(certain));
     if (turn !== this.turn) return this.user();
     if (found) this.setUser(found);
     else this.becomeAnonymous();
@@ -305,14 +310,14 @@ export class AuthService {
     }
   }
 
-  private async findBrowserUser(): Promise<User | null> {
+  private async findBrowserUser(certain: boolean): Promise<User | null> {
     if (this.storage.get(SIGNING_OUT)) {
       await this.endSession({});
       return null;
     }
     if (this.isGuess) return null;
     const hadSession = this.hasSessionMark();
-    const probe = await this.probeSession();
+    const probe = await this.probeSession(certain && !this.user() ? CROWDED_PAUSES : []);
     if (probe?.user) return probe.user;
     if (probe && !probe.refreshable) {
       if (hadSession) this.endedMark.set(true);
@@ -320,8 +325,7 @@ export class AuthService {
       return null;
     }
     // Only a refusal ends a session. Without an answer whoever is known stays, and a page that needs an account asks again.
-    if (probe) await this.refresh();
-    else this.isGuess = true;
+    if (!probe || !(await this.refresh())) this.isGuess = this.state() === 'unknown';
     return this.user();
   }
 
@@ -339,15 +343,16 @@ export class AuthService {
     return this.storedRefreshToken() ? this.storage.getJson<User>(STORAGE_KEYS.me) : null;
   }
 
-  private async probeSession(tries = 0): Promise<SessionProbe | null> {
+  private async probeSession(crowdedPauses: readonly number[], tries = 0): Promise<SessionProbe | null> {
     try {
       return await firstValueFrom(this.http.get<SessionProbe>(`${this.apiBase}/auth/session`));
     } catch (error) {
       const status = httpStatus(error);
       const mayPass = status === 0 || (status !== null && status >= 500);
-      if (!mayPass || tries === PROBE_PAUSES.length) return null;
-      await new Promise((resolve) => setTimeout(resolve, PROBE_PAUSES[tries]));
-      return this.probeSession(tries + 1);
+      const pause = status === 429 ? crowdedPauses[tries] : mayPass && PROBE_PAUSES[tries];
+      if (!pause) return null;
+      await new Promise((resolve) => setTimeout(resolve, pause));
+      return this.probeSession(crowdedPauses, tries + 1);
     }
   }
 

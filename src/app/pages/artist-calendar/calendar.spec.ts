@@ -130,12 +130,15 @@ it('keeps the way to take an offer back until it is taken back', async () => {
   const [startsAt, endsAt] = [`${MONDAY}T12:00:00.000Z`, `${MONDAY}T16:00:00.000Z`];
   const gap = { startsAt, endsAt, freeMinutes: 240, fitting: 1, candidates: [candidate] };
   const withdrawn = Promise.withResolvers<null>();
+  const limit = { code: 'RATE_LIMITED', statusCode: 429, message: 'Troppe email in poco tempo.' };
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY))
-    .on('POST /studio/requests/r/offers', { slot: { id: 's' } })
+    .on('POST /studio/requests/r/offers', limit, { slot: { id: 's' } })
     .on('DELETE /studio/requests/r/offers/s', 500, withdrawn.promise);
   const page = await open(server, {}, [gap]);
   await page.tap('Proponi questo slot a Marta');
+  await page.tap('Invia proposta');
+  expect(page.text()).toContain(limit.message);
   await page.tap('Invia proposta');
   await page.tap('Annulla');
   expect(page.text()).toContain('Proposta a Marta non ritirata');

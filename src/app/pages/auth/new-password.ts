@@ -4,7 +4,7 @@ import { firstValueFrom } from 'rxjs';
 import { AuthApi } from '../../core/api/auth-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
-import { errorCode, httpStatus } from '../../core/http.ts';
+import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
@@ -112,7 +112,7 @@ export class NewPasswordPage {
       failed: (error) => {
         const dead = resetLinkStateForCode(errorCode(error));
         if (dead) this.link.set(dead);
-        else this.show(newPasswordProblemForStatus(httpStatus(error)));
+        else this.show(newPasswordProblemForStatus(httpStatus(error), errorText(error, '')));
       },
     });
   }

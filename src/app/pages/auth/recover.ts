@@ -4,7 +4,7 @@ import { MAX_EMAIL_LENGTH } from '../../../../contract/limits.ts';
 import { AuthApi } from '../../core/api/auth-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { HeaderTitleService } from '../../core/header-title.ts';
-import { httpStatus } from '../../core/http.ts';
+import { errorText, httpStatus } from '../../core/http.ts';
 import { LocaleService } from '../../core/locale.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { ScrollService } from '../../core/scroll.ts';
@@ -95,7 +95,7 @@ export class RecoverPage {
         this.history.push('sent', { sentTo: address });
         this.showSent(address);
       },
-      failed: (error) => this.show(recoverProblemForStatus(httpStatus(error))),
+      failed: (error) => this.show(recoverProblemForStatus(httpStatus(error), errorText(error, ''))),
     });
   }
 
@@ -108,7 +108,7 @@ export class RecoverPage {
         this.startDelay();
       },
       failed: (error) => {
-        const message = recoverProblemForStatus(httpStatus(error))?.message;
+        const message = recoverProblemForStatus(httpStatus(error), errorText(error, ''))?.message;
         return message ? () => translate(message) : undefined;
       },
     });

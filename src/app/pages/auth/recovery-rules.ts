@@ -1,7 +1,7 @@
 import type { ResetLinkStatus } from '../../../../contract/auth.ts';
 import { msg } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
-import { type AuthProblem, problemAt } from './sign-in-rules.ts';
+import { AUTH_MESSAGES, type AuthProblem, problemAt } from './sign-in-rules.ts';
 
 /** How long a link may take to arrive before the page offers another one. */
 export const RESEND_DELAY_MS = 15_000;
@@ -19,9 +19,9 @@ export function validateRecoverEmail(email: string): AuthProblem | null {
 }
 
 /** Null: the link counts as sent. An unknown address must look the same as a known one. */
-export function recoverProblemForStatus(status: number | null): AuthProblem | null {
+export function recoverProblemForStatus(status: number | null, serverText = ''): AuthProblem | null {
   if (status === 0) return problemAt(null, 'network');
-  if (status === 429) return { field: null, message: RECOVER_MESSAGES.tooMany };
+  if (status === 429) return { field: null, message: serverText || RECOVER_MESSAGES.tooMany };
   if (status === null || status >= 500) return problemAt(null, 'generic');
   return status === 400 ? problemAt('email', 'email') : null;
 }
@@ -105,8 +105,8 @@ export function deadLinkScreen(state: DeadLinkState): DeadLinkScreen {
 }
 
 /** For refusals that don't speak of the link itself. */
-export function newPasswordProblemForStatus(status: number | null): AuthProblem {
+export function newPasswordProblemForStatus(status: number | null, serverText = ''): AuthProblem {
   if (status === 0) return problemAt(null, 'network');
-  if (status === 429) return problemAt(null, 'tooMany');
+  if (status === 429) return { field: null, message: serverText || AUTH_MESSAGES.tooMany };
   return status === 400 ? problemAt('password', 'weak') : problemAt(null, 'generic');
 }

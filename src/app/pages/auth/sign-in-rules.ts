@@ -137,7 +137,7 @@ export function authProblemForStatus(
 ): AuthProblem {
   const isNew = mode === 'signup';
   if (status === 0) return problemAt(null, 'network');
-  if (status === 429) return problemAt(null, 'tooMany');
+  if (status === 429) return { field: null, message: serverText || AUTH_MESSAGES.tooMany };
   if (!isNew && (status === 401 || status === 403)) return problemAt('password', 'credentials');
   if (isNew && status === 409) return problemAt('email', 'exists');
   if (status !== 400) return problemAt(null, 'generic');

@@ -3,7 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import type { DraftPatch, Project, ProjectReference, ReferenceKind } from '../../../../contract/projects.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
 import type { ProjectsApi } from '../../core/api/projects-api.ts';
-import { errorBody, httpStatus, isMissingError } from '../../core/http.ts';
+import { errorText, httpStatus, isMissingError } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
 import { withExistingTattoo, withoutReference, withoutSource } from './answer-changes.ts';
@@ -201,7 +201,7 @@ export class BriefDraft {
       this.takeReferences(await firstValueFrom(projects.addReference(token, { url, name, kind })));
       return true;
     } catch (error) {
-      this.failedUpload.set([errorBody(error)?.message].flat()[0] ?? UPLOAD_FAILED_TEXT);
+      this.failedUpload.set(errorText(error, UPLOAD_FAILED_TEXT));
       return false;
     } finally {
       this.uploads.update((count) => count - 1);

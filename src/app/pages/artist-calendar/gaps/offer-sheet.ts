@@ -49,8 +49,9 @@ export class OfferSheet {
       fallback: GAP_OFFER_ERROR,
       stored: ({ slot }) => this.offers.note({ who, submissionId, slotId: slot.id }),
       done: () => this.sheets.close(),
-      // Only a refusal has something to say about this very offer.
-      failed: (error) => (httpStatus(error) === 409 ? undefined : () => translate(GAP_OFFER_ERROR)),
+      // Only these refusals have something to say about this very offer.
+      failed: (error) =>
+        [409, 429].includes(httpStatus(error) ?? 0) ? undefined : () => translate(GAP_OFFER_ERROR),
     });
   }
 }
