@@ -152,15 +152,13 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
       .where(eq(projectId, id))
       .orderBy(position);
     if (pictures.length) {
-      await tx
-        .insert(projectReferences)
-        .values(
-          pictures.map(({ name, ...picture }) => ({
-            ...picture,
-            name: isOwn ? name : '',
-            projectId: copy.id,
-          })),
-        );
+      await tx.insert(projectReferences).values(
+        pictures.map(({ name, ...picture }) => ({
+          ...picture,
+          name: isOwn ? name : '',
+          projectId: copy.id,
+        })),
+      );
     }
     return copy;
   });
