@@ -35,7 +35,7 @@ test('a client’s account becomes a published artist, and then hides the page',
     await tap(page, 'Salva e continua');
     await expect(page.getByRole('alert')).toContainText('Scegli almeno uno stile principale');
     await tap(page, 'Blackwork');
-    await expect(page.getByText('1 principali e 0 secondari')).toBeVisible();
+    await expect(page.getByText('Principali: 1, secondari: 0')).toBeVisible();
     await expectNoBarriers(page);
     await tap(page, 'Salva e continua');
 

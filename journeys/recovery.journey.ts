@@ -55,7 +55,7 @@ test('a new address counts once its link is opened', async ({ page, request, ser
   // Whoever reads that mail may never have asked for anything.
   await expect(page).toHaveURL(/\/accedi\?ritorno=/);
   await signIn(page, 'before@example.org');
-  await expect(page.getByRole('status')).toContainText('Da ora entri e ti scrivo a after@example.org.');
+  await expect(page.getByRole('status')).toContainText('Da ora entri e ti scrivo ad after@example.org.');
   expect(await server.db.$count(users, eq(users.email, 'after@example.org'))).toBe(1);
   await page.getByRole('link', { name: 'Torna al tuo account' }).click();
   await expect(page).toHaveURL('/app/account');

@@ -478,8 +478,8 @@ it('suggests the client of a cancelled date while the request is open, and books
   expect([clientEmail, client.submissionId]).toEqual(['marta@example.org', submissionId]);
 
   const again = { clientName, clientEmail, submissionId: client.submissionId };
-  await browser.post('/studio/calendar/bookings', appointment(inDays(4, 10), again));
+  await browser.post('/studio/calendar/bookings', appointment(inDays(4, 13), again));
   expect(await stageOfRequest(db, submissionId)).toBe('booked');
-  const told = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'startsAt' = ${inDays(4, 10)}`);
+  const told = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'startsAt' = ${inDays(4, 13)}`);
   expect(await db.$count(outbox, told)).toBe(1);
 });
