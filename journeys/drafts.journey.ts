@@ -64,7 +64,8 @@ test('a sent project is the base of a new one and stays as it is', async ({ page
   const copy = (await projectsOf(page, server)).find(({ id }) => id !== project.id);
   expect(await stored(copy?.publicToken ?? '')).toMatchObject({
     row: { status: 'DRAFT', sentAt: null, zoneSlugs, styleSlugs, sizeCm, notes, radiusKm },
-    pictures: [picture],
+    // A link doesn't say whose picture it was: its name may say more.
+    pictures: [{ ...picture, name: '' }],
   });
   const refused = await page.request.delete(`/api/projects/${project.publicToken}`);
   expect(refused.status()).toBe(400);
