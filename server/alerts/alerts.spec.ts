@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { AlertEventPage, AlertRule, Flash } from '../../contract/discovery.ts';
 import { changeBooks } from '../artists/own-books.ts';
@@ -217,6 +217,25 @@ describe('a radar', () => {
     await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
     await fireAlerts(db);
     expect(await written()).toHaveLength(11);
+  });
+
+  it('tells of a design that gets its style later', async () => {
+    const { user } = await watcher(RADAR);
+    const id = await newDesign((await artistIn('monza')).id);
+    await fireAlerts(db);
+    await db.update(flashDesigns).set({ styleSlug: 'blackwork' }).where(eq(flashDesigns.id, id));
+    await fireAlerts(db);
+    expect(await written()).toEqual([user.email]);
+  });
+
+  it('tells of new designs though free times can’t be searched', async () => {
+    const { user } = await watcher(RADAR);
+    await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
+    await db.execute(sql`ALTER TABLE open_slots RENAME TO mislaid`);
+    const fault = await fireAlerts(db).catch(String);
+    await db.execute(sql`ALTER TABLE mislaid RENAME TO open_slots`);
+    expect(fault).toContain('open_slots');
+    expect(await written()).toEqual([user.email]);
   });
 
   it('ends with the button that mail programs show beside its mail, like all that matched', async () => {

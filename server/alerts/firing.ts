@@ -13,23 +13,25 @@ import { claimedPages, freeDesigns, openedBooks } from './awaited.ts';
 import type { Fulfilled } from './fulfilled.ts';
 import { guestSpots, newDesigns, openTimes } from './radars.ts';
 
-/**
- * Each finds the rules that one kind of news is for. New designs have the most to compare and come last: should the
- * database ever give up on them, the others have gone out.
- */
+/** Each finds the rules that one kind of news is for. New designs have the most to compare and come last. */
 const CAUSES = [guestSpots, openTimes, freeDesigns, openedBooks, claimedPages, newDesigns];
 
 /** What somebody with an account goes on watching. All else happens once. */
 const LASTING: readonly string[] = ['STYLE_RADAR', 'GUEST_SPOT_CITY', 'ARTIST_BOOKS'];
 
 export async function fireAlerts(db: Database): Promise<void> {
-  for (const find of CAUSES) {
-    const news = Map.groupBy(await find(db), ({ cause, rule }) => `${cause} ${rule.userId ?? rule.email}`);
-    for (const fulfilled of news.values()) {
-      // However many rules match, one mail goes out, and whoever has enough of it ends all of them.
-      const targets = fulfilled.map(({ rule }) => rule.target);
-      for (const each of fulfilled) await db.transaction((tx) => tell(tx, each, targets));
-    }
+  const faults: unknown[] = [];
+  for (const find of CAUSES) await fire(db, find).catch((error) => faults.push(error));
+  // Only now: no kind of news waits for another one.
+  if (faults.length) throw faults[0];
+}
+
+async function fire(db: Database, find: (typeof CAUSES)[number]): Promise<void> {
+  const news = Map.groupBy(await find(db), ({ cause, rule }) => `${cause} ${rule.userId ?? rule.email}`);
+  for (const fulfilled of news.values()) {
+    // However many rules match, one mail goes out, and whoever has enough of it ends all of them.
+    const targets = fulfilled.map(({ rule }) => rule.target);
+    for (const each of fulfilled) await db.transaction((tx) => tell(tx, each, targets));
   }
 }
 

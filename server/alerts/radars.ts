@@ -1,5 +1,5 @@
 /** What is new near the cities that people watch: designs, guest spots and times that an artist gives away. */
-import { and, eq, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { and, eq, gt, lt, or, sql, type SQLWrapper } from 'drizzle-orm';
 import { CITIES } from '../../src/app/domain/cities.ts';
 import { isDesignFree } from '../artists/designs.ts';
 import { announcedStays } from '../boards/stays.ts';
@@ -41,26 +41,46 @@ const isRadarOn = (styles: SQLWrapper, place: SQLWrapper) =>
 const isNews = (since: SQLWrapper) =>
   sql`(${alertRules.active} AND ${alertRules.activeSince} < ${since} AND ${since} > ${fromNow(-DAY)})`;
 
+/** The designs that have reached all their radars, each with the style and city by which it does. */
+let finished = new Set<string>();
+
+/**
+ * One design after the other: all of a day against every radar are more than one search can end in time. And none again
+ * that has reached everybody, since a radar doesn't look at what was there before it.
+ */
 export async function newDesigns(db: Database): Promise<Fulfilled[]> {
+  const { id, styleSlug, createdAt } = flashDesigns;
+  const designs = await db
+    .select({ id, key: sql<string>`concat_ws(' ', ${id}, ${styleSlug}, ${artists.citySlug})` })
+    .from(flashDesigns)
+    .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
+    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+    .where(and(gt(createdAt, fromNow(-DAY)), artists.published, artistSettings.acceptsFlash, isDesignFree))
+    .orderBy(createdAt);
+  finished = new Set(designs.map(({ key }) => key).filter((key) => finished.has(key)));
+
+  const found: Fulfilled[] = [];
+  for (const { id, key } of designs) {
+    if (finished.has(key)) continue;
+    const watching = await radarsOnDesign(db, id, AT_ONCE - found.length);
+    if (!watching.length) finished.add(key);
+    found.push(...watching);
+    if (found.length === AT_ONCE) break;
+  }
+  return found;
+}
+
+async function radarsOnDesign(db: Database, designId: string, most: number): Promise<Fulfilled[]> {
   const cause = sql<string>`'design:' || ${flashDesigns.id}`;
   const km = kmTo(artists.citySlug);
   const rows = await db
     .select({ rule: alertRules, artist: ARTIST, city: artists.city, design: flashDesigns, km, cause })
     .from(flashDesigns)
     .innerJoin(artists, eq(artists.id, flashDesigns.artistId))
-    .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .innerJoin(alertRules, isRadarOn(sql`ARRAY[${flashDesigns.styleSlug}]`, artists.citySlug))
-    .where(
-      and(
-        isNews(flashDesigns.createdAt),
-        artists.published,
-        artistSettings.acceptsFlash,
-        isDesignFree,
-        isUnheard(db, cause),
-      ),
-    )
-    .orderBy(flashDesigns.createdAt, km)
-    .limit(AT_ONCE);
+    .where(and(eq(flashDesigns.id, designId), isNews(flashDesigns.createdAt), isUnheard(db, cause)))
+    .orderBy(km)
+    .limit(most);
   return rows.map(({ rule, artist, city, design, km, cause }) => {
     const [style] = stylesOf([design.styleSlug ?? '']);
     const { title, priceCents, sizeCm } = design;
