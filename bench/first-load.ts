@@ -26,7 +26,7 @@ export async function measureArtistPage(url: string): Promise<Figure[]> {
   const { script, all, shift } = await load(`${url}/artisti/irene-bortolan`);
   return [
     { what: 'artist’s page: JavaScript', measured: script, unit: 'kB', atMost: 130 },
-    { what: 'artist’s page: everything', measured: all, unit: 'kB', atMost: 600 },
+    { what: 'artist’s page: everything', measured: all, unit: 'kB', atMost: 400 },
     { what: 'artist’s page: layout shift', measured: shift, unit: '', atMost: 0 },
   ];
 }

@@ -5,7 +5,7 @@
 import { isMissed } from './figures.ts';
 import { measureArtistPage, measureFirstLoad } from './first-load.ts';
 import { measureMatches } from './matches.ts';
-import { measureRates, openServer } from './rates.ts';
+import { measureCosts, openServer } from './costs.ts';
 import { measureSlowPhone } from './slow-phone.ts';
 import { measureWaitingList } from './waiting-list.ts';
 
@@ -21,7 +21,7 @@ const figures = [
   ...(await measureFirstLoad(server.url)),
   ...(await measureSlowPhone(server.url)),
   ...(await measureWaitingList(server.url, database)),
-  ...(await measureRates(server.url)),
+  ...(await measureCosts(server.url)),
 ];
 await server.close();
 console.table(figures);

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import { connectToServer } from '../server/database/connect.ts';
 import type { Figure } from './figures.ts';
-import { newAccount } from './rates.ts';
+import { newAccount } from './costs.ts';
 import { openSlowPhone } from './slow-phone.ts';
 
 const PEOPLE = 5000;

@@ -1,0 +1,118 @@
+/** What answers cost the server, in processor time: how many there are in a second says more about the machine. */
+import '@angular/compiler';
+import { execFile } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { Component, enableProdMode } from '@angular/core';
+import { bootstrapApplication } from '@angular/platform-browser';
+import { provideServerRendering, renderApplication } from '@angular/platform-server';
+import { serve } from '../server/serve.ts';
+import type { Family } from '../server/services.ts';
+import { readSettings } from '../server/settings.ts';
+import type { Figure } from './figures.ts';
+
+/** An odd number: the one in the middle counts. */
+const ROUNDS = 5;
+
+/**
+ * A server to measure on, with one call that answers a constant. Without a database of its own it is full of sample
+ * people, otherwise empty.
+ */
+export async function openServer(databaseUrl?: string) {
+  const dataDir = mkdtempSync(join(tmpdir(), 'vellora-bench-'));
+  const env = { DATA_DIR: dataDir, DATABASE_URL: databaseUrl, HOST: '127.0.0.1', PORT: '3977' };
+  const settings = readSettings({ ...env, RATE_LIMITS: 'off', LOG_LEVEL: 'warn' });
+  const constant: Family = async (app) => {
+    app.get('/constant', async () => ({ refreshable: true }));
+  };
+  const server = await serve(settings, { moreFamilies: [constant] });
+  return {
+    url: server.url,
+    close: async () => {
+      await server.close();
+      rmSync(dataDir, { recursive: true, force: true });
+    },
+  };
+}
+
+export const newAccount = (intent: 'ARTIST' | 'CLIENT') => ({
+  name: 'Prova',
+  email: `${randomUUID()}@example.org`,
+  password: randomUUID(),
+  intent,
+  native: false,
+});
+
+/** Microseconds of processor time for each answer. */
+interface Cost {
+  readonly all: number;
+  /** Spent in the thread that answers every call. */
+  readonly answering: number;
+}
+
+async function costOf(times: number, work: () => Promise<unknown>): Promise<Cost> {
+  const [all, answering] = [process.cpuUsage(), process.threadCpuUsage()];
+  await work();
+  const sum = ({ user, system }: NodeJS.CpuUsage) => (user + system) / times;
+  return { all: sum(process.cpuUsage(all)), answering: sum(process.threadCpuUsage(answering)) };
+}
+
+/** Asks so many times. Each "[<id>]" in the address becomes another text every time. */
+const visits = (times: number, address: string, cookie = '') =>
+  costOf(times, async () => {
+    const visitors = join(import.meta.dirname, 'visitors.ts');
+    await promisify(execFile)(process.execPath, [visitors, address, String(times), cookie]);
+  });
+
+/** A page with nothing in it, drawn by the framework alone: whatever the machine is, ours cost a multiple of it. */
+const emptyPages = (times: number) =>
+  costOf(times, async () => {
+    const Empty = Component({ selector: 'app-root', template: '' })(class {});
+    const page = { document: '<app-root></app-root>', url: 'http://localhost', allowedHosts: ['localhost'] };
+    const providers = [provideServerRendering()];
+    for (let count = 0; count < times; count++) {
+      await renderApplication((context) => bootstrapApplication(Empty, { providers }, context), page);
+    }
+  });
+
+export async function measureCosts(url: string): Promise<Figure[]> {
+  enableProdMode();
+  const answer = await fetch(`${url}/api/auth/register`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(newAccount('CLIENT')),
+  });
+  const cookie = answer.headers
+    .getSetCookie()
+    .map((each) => each.split(';')[0])
+    .join('; ');
+
+  const rounds: Record<'session' | 'known' | 'drawn' | 'answering', number>[] = [];
+  for (let round = 0; round <= ROUNDS; round++) {
+    const constant = await visits(5000, `${url}/api/constant`);
+    const session = await visits(5000, `${url}/api/auth/session`, cookie);
+    const known = await visits(5000, `${url}/accedi`);
+    const empty = await emptyPages(300);
+    const drawn = await visits(300, `${url}/accedi?da=/[<id>]`);
+    rounds.push({
+      session: session.all / constant.all,
+      known: known.all / constant.all,
+      drawn: drawn.all / empty.all,
+      answering: (100 * drawn.answering) / drawn.all,
+    });
+  }
+  // The first round warms up what a running server has warm.
+  const median = (kind: keyof (typeof rounds)[number]) => {
+    const sorted = rounds.slice(1).map((round) => round[kind]);
+    return Math.round(sorted.sort((one, other) => one - other)[(ROUNDS - 1) / 2] * 10) / 10;
+  };
+  return [
+    { what: 'GET /auth/session, in constant answers', measured: median('session'), unit: '×', atMost: 3 },
+    { what: 'a page that was drawn before, likewise', measured: median('known'), unit: '×', atMost: 4 },
+    { what: 'a drawn page, in empty ones', measured: median('drawn'), unit: '×', atMost: 45 },
+    { what: '… in the thread that answers calls', measured: median('answering'), unit: '%', atMost: 10 },
+  ];
+}

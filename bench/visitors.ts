@@ -1,0 +1,9 @@
+/** Asks for an address so many times, in a process of its own: what that costs is no cost of the server. */
+import autocannon from 'autocannon';
+
+const [address, times, cookie = ''] = process.argv.slice(2);
+const { origin } = new URL(address);
+const requests = [{ path: address.slice(origin.length), headers: { cookie } }];
+const load = { url: origin, requests, amount: Number(times), connections: 16, idReplacement: true };
+const { non2xx, errors } = await autocannon(load);
+if (non2xx || errors) throw new Error(`${address}: ${non2xx} refusals, ${errors} errors`);
