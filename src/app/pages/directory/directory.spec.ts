@@ -2,9 +2,10 @@ import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { RouterTestingHarness } from '@angular/router/testing';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { DirectoryArtist, DirectoryResult } from '../../../../contract/directory.ts';
 import { FakeServer } from '../../core/fake-server.ts';
+import { FRESH_MS } from '../../core/keep-fresh.ts';
 import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
 import { DirectoryFilterStore } from './filter-store.ts';
 import { DirectoryPage } from './directory.ts';
@@ -100,7 +101,7 @@ it('asks nobody about a style that there never was, and leads on', async () => {
   expect([page.address(), page.lists()]).toEqual(['/artisti', 1]);
 });
 
-it('shows a list again without asking, until somebody refreshes', async () => {
+it('shows a list again without asking, until somebody refreshes or some minutes have passed', async () => {
   const page = await open('/artisti');
   await page.tap('Books aperti');
   await page.tap('Tutti');
@@ -108,6 +109,11 @@ it('shows a list again without asking, until somebody refreshes', async () => {
   await TestBed.inject(RefreshCoordinator).run();
   await page.tap('Books aperti');
   expect(page.lists()).toBe(3);
+  vi.setSystemTime(Date.now() + FRESH_MS);
+  await page.tap('Tutti');
+  await page.tap('Books aperti');
+  vi.useRealTimers();
+  expect(page.lists()).toBe(5);
 });
 
 it('says when the list doesn’t come, and asks again', async () => {

@@ -1,17 +1,18 @@
 import { Injectable, inject, signal } from '@angular/core';
 import type { DirectoryResult } from '../../../../contract/directory.ts';
+import { FRESH_MS } from '../../core/keep-fresh.ts';
 import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
 import { DEFAULT_DIRECTORY_FILTERS, type DirectoryFilters } from './filters.ts';
 
 const MAX_CACHED = 8;
 
-/** The directory's filters and the first pages of its last lists, for as long as the application runs. */
+/** The directory's filters, for as long as the application runs, and for some minutes the first pages of its last lists. */
 @Injectable({ providedIn: 'root' })
 export class DirectoryFilterStore {
   private readonly current = signal(DEFAULT_DIRECTORY_FILTERS);
   readonly filters = this.current.asReadonly();
   /** By filters, the newest last. */
-  private readonly pages = new Map<string, DirectoryResult>();
+  private readonly pages = new Map<string, { readonly page: DirectoryResult; readonly at: number }>();
 
   constructor() {
     inject(RefreshCoordinator).begun.subscribe(() => this.pages.clear());
@@ -43,12 +44,13 @@ export class DirectoryFilterStore {
   }
 
   cached(key: string): DirectoryResult | null {
-    return this.pages.get(key) ?? null;
+    const kept = this.pages.get(key);
+    return kept && Date.now() - kept.at < FRESH_MS ? kept.page : null;
   }
 
   remember(key: string, page: DirectoryResult): void {
     this.pages.delete(key);
-    this.pages.set(key, page);
+    this.pages.set(key, { page, at: Date.now() });
     const [oldest] = this.pages.keys();
     if (this.pages.size > MAX_CACHED) this.pages.delete(oldest);
   }

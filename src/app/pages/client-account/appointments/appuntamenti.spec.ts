@@ -45,9 +45,11 @@ it('counts a date that was chosen on this device before there was an account', a
 });
 
 it('says what is missing to whoever comes from the mail about an appointment that doesn’t show', async () => {
-  const server = new FakeServer().on('POST /me/email/proof', { waits: true });
+  const server = new FakeServer().on('POST /me/email/proof', 500, { waits: true });
   const user = { id: 'u1', email: 'leo@example.org' };
   const page = await open(listOf({}), server, { user, inputs: { verifica: '1' } });
+  expect(page.textsOf('[role=alert]')).toEqual([expect.stringContaining('Non siamo riusciti a mandarti')]);
+  await page.tap('Riprova');
   expect(page.textsOf('vl-callout')).toEqual([expect.stringContaining('mandato a leo@example.org')]);
 });
 

@@ -21,6 +21,7 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { DividedList, DividedRow } from '../../../ui/divided-row.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Sentence } from '../../../ui/sentence.ts';
@@ -43,6 +44,7 @@ const MINUTE_MS = 60_000;
     DividedList,
     DividedRow,
     EmptyState,
+    Failure,
     LoadingRow,
     NgTemplateOutlet,
     RouterLink,
@@ -72,9 +74,11 @@ export class AppuntamentiPage {
     msg('Non siamo riusciti a caricare i tuoi appuntamenti. Controlla la connessione e riprova.'),
   );
   /** Such an appointment shows only once the address has shown to be the account's own. */
-  private readonly proof = new Reading(
+  protected readonly proof = new Reading(
     () => (this.verifica() ? this.account.proveAddress() : null),
-    msg('Controlla la connessione e riprova.'),
+    msg(
+      'Non siamo riusciti a mandarti il link che fa comparire qui anche gli appuntamenti segnati dagli artisti.',
+    ),
   );
   protected readonly linkSentTo = computed(() =>
     this.proof.value()?.waits ? (this.auth.user()?.email ?? null) : null,
