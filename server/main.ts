@@ -1,5 +1,6 @@
 import { SECOND } from './clock.ts';
 import { placeOf } from './database/connect.ts';
+import { shortageIn } from './database/embedded.ts';
 import { serve } from './serve.ts';
 import { readSettings } from './settings.ts';
 
@@ -24,6 +25,16 @@ try {
   };
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);
+  if (!settings.databaseUrl) {
+    const watch = setInterval(() => {
+      const shortage = shortageIn(settings.dataDir);
+      if (!shortage) return;
+      clearInterval(watch);
+      console.error(shortage);
+      process.exitCode = 1;
+      stop();
+    }, SECOND);
+  }
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);

@@ -1,15 +1,16 @@
 import { spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import fs, { mkdtempSync, rmSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { count, eq, inArray } from 'drizzle-orm';
-import { afterAll, describe, expect, it } from 'vitest';
+import { afterAll, describe, expect, it, vi } from 'vitest';
 import { brokenConstraint } from '../errors.ts';
 import { openTestDatabase } from '../testing.ts';
-import { connect } from './connect.ts';
+import { connect, connectToServer } from './connect.ts';
 import { users } from './schema/accounts.ts';
 import { pageSlugs } from './schema/artists.ts';
 import { calendarEntries, unavailablePeriods } from './schema/calendar.ts';
@@ -130,6 +131,19 @@ describe('the embedded database', () => {
     await close();
   });
 
+  it('isn’t opened on a disk that is nearly full', async () => {
+    const disk = vi.spyOn(fs, 'statfsSync');
+    const openWith = async (roomMb: number) => {
+      disk.mockReturnValue({ ...fs.statfsSync(dataDir), blocks: 1000, bavail: roomMb, bsize: 2 ** 20 });
+      syncBuiltinESMExports();
+      await (await connect({ databaseUrl: null, dataDir })).close();
+    };
+    await expect(openWith(100)).rejects.toThrow('100 are left');
+    await openWith(200);
+    disk.mockRestore();
+    syncBuiltinESMExports();
+  });
+
   it('refuses what would wait for itself for ever', async () => {
     const { db: embedded, close } = await connect({ databaseUrl: null, dataDir });
     const nested = embedded.transaction(async (tx) => {
@@ -140,4 +154,11 @@ describe('the embedded database', () => {
     expect(await embedded.select().from(pageSlugs).where(eq(pageSlugs.slug, 'inside'))).toEqual([]);
     await close();
   });
+});
+
+const server = process.env['TEST_DATABASE_URL'];
+
+it.skipIf(!server)('a server’s refusal names the setting that leads there', async () => {
+  const nowhere = new URL('/nowhere', server);
+  await expect(connectToServer(nowhere.href)).rejects.toThrow('DATABASE_URL');
 });

@@ -8,7 +8,7 @@ import pg from 'pg';
 import { SECOND } from '../clock.ts';
 import { databaseCode } from '../errors.ts';
 import type { Settings } from '../settings.ts';
-import { EmbeddedDatabase, lockFolder } from './embedded.ts';
+import { EmbeddedDatabase, lockFolder, shortageIn } from './embedded.ts';
 import { migrate, UnfitDatabase } from './migrate.ts';
 
 interface Result<Row> {
@@ -91,6 +91,8 @@ export function connect(settings: Pick<Settings, 'databaseUrl' | 'dataDir'>): Pr
 async function openFolder(dataDir: string): Promise<Connection> {
   const lock = lockFolder(dataDir);
   try {
+    const shortage = shortageIn(dataDir);
+    if (shortage) throw new Error(shortage);
     const connection = embeddedConnection(await EmbeddedDatabase.open({ dataDir: join(dataDir, 'db') }));
     return { ...connection, close: () => connection.close().finally(lock.release) };
   } catch (error) {
@@ -175,6 +177,9 @@ async function onOwnConnection(
   }
 }
 
+/** Codes of PostgreSQL: it doesn't let this user in, has no such database, or grants too little there. */
+const NOT_OURS = /^(28|3D|42501)/;
+
 /** Server and database often start together, and the database takes longer. */
 async function whenReady(place: string, work: () => Promise<void>): Promise<void> {
   for (let told = ''; ; await wait(SECOND)) {
@@ -183,6 +188,9 @@ async function whenReady(place: string, work: () => Promise<void>): Promise<void
     } catch (error) {
       // It answers, and says no: waiting changes nothing, unless it was shut down or another server was in the way.
       const isRefusal = error instanceof pg.DatabaseError && !/^(57P|40P)/.test(error.code ?? '');
+      if (isRefusal && NOT_OURS.test(error.code ?? '')) {
+        error.message = `DATABASE_URL isn't usable: ${error.message}. It must name a user with their password, and a database that belongs to them: CREATE DATABASE … OWNER …, or ALTER DATABASE … OWNER TO …`;
+      }
       if (isRefusal || error instanceof UnfitDatabase) throw error;
       const reason = databaseCode(error) ?? String(error);
       if (reason !== told) console.log(`Waiting for ${place} (${reason})`);

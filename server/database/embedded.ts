@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, statfsSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { PGlite, type PGliteOptions, type Results, type Transaction } from '@electric-sql/pglite';
@@ -56,4 +56,19 @@ export function lockFolder(folder: string): { release: () => void } {
     throw new Error(`Another server already uses the data folder ${folder}.`, { cause: error });
   }
   return { release: () => lock.close() };
+}
+
+/** Eight of its log files: time to end in good order, also when much is being written. */
+const LEAST_ROOM_MB = 8 * 16;
+
+/**
+ * Says that the disk is nearly full. Once a log file no longer fits, the embedded database stops the whole process for
+ * good, without a word, so nobody may use it then.
+ */
+export function shortageIn(folder: string): string | null {
+  const { blocks, bavail, bsize } = statfsSync(folder);
+  const roomMb = Math.floor((bavail * bsize) / 2 ** 20);
+  // Some network folders don't tell their size.
+  if (!blocks || roomMb >= LEAST_ROOM_MB) return null;
+  return `The disk with ${folder} is nearly full: the embedded database needs ${LEAST_ROOM_MB} MB, and ${roomMb} are left. Make room, then start again.`;
 }
