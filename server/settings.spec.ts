@@ -50,10 +50,13 @@ describe('the settings', () => {
   it('tell what a service for real people lacks', () => {
     const service = { DATABASE_URL: 'postgres://localhost/vellora' };
     const lacks = (env: object) =>
-      whatIsMissing(read(env)).map((sentence) => sentence.match(/set (\w+)/)?.[1]);
+      whatIsMissing(read(env)).flatMap((sentence) => sentence.match(/[A-Z]+_[A-Z]+/g));
     expect(lacks({})).toEqual([]);
-    expect(lacks(service)).toEqual(['WEB_ORIGIN', 'SMTP_URL', 'OPERATOR_NAME']);
-    const whole = { WEB_ORIGIN: 'https://example.org', SMTP_URL: 'smtp://localhost', OPERATOR_NAME: 'Anna' };
+    const operator = { OPERATOR_NAME: 'Anna', OPERATOR_ADDRESS: 'Lecce', OPERATOR_EMAIL: 'a@example.org' };
+    const mails = { SMTP_URL: 'smtp://localhost', MAIL_FROM: 'ciao@example.org' };
+    const whole = { WEB_ORIGIN: 'https://example.org', ...mails, ...operator };
+    expect(lacks(service)).toEqual(Object.keys(whole));
+    expect(lacks({ ...service, ...whole, OPERATOR_ADDRESS: '' })).toEqual(Object.keys(operator));
     expect(lacks({ ...service, ...whole })).toEqual([]);
   });
 });

@@ -68,6 +68,9 @@ export interface AppleSettings {
 const LOG_LEVELS = ['fatal', 'error', 'warn', 'info', 'debug', 'trace', 'silent'] as const;
 type LogLevel = (typeof LOG_LEVELS)[number];
 
+/** Answers to it get lost. */
+const NOBODYS_ADDRESS = 'Vellora <ciao@vellora.local>';
+
 type Environment = Readonly<Record<string, string | undefined>>;
 
 /** Reads and checks all settings. Throws one error that names every variable to mend. */
@@ -134,7 +137,7 @@ export function readSettings(env: Environment): Settings {
     smtpUrl: address('SMTP_URL', 'smtp:', 'smtps:'),
     mailFrom: read(
       'MAIL_FROM',
-      'Vellora <ciao@vellora.local>',
+      NOBODYS_ADDRESS,
       withAddress,
       'an e-mail address, or a name with one behind it in < >',
     ),
@@ -173,15 +176,18 @@ function keptSecret(dataDir: string): string {
 }
 
 /** What a service for real people lacks, though it runs: each is a sentence for the log. */
-export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, operator }: Settings): string[] {
+export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, mailFrom, operator }: Settings): string[] {
   const missing: string[] = [];
   if (!databaseUrl) return missing;
   if (new URL(webOrigin).hostname === 'localhost') {
     missing.push('The links in mails lead to this machine alone: set WEB_ORIGIN.');
   }
   if (!smtpUrl) missing.push('Mails reach nobody: set SMTP_URL.');
-  if (!operator.name) {
-    missing.push('Nobody answers for this site: set OPERATOR_NAME, OPERATOR_ADDRESS and OPERATOR_EMAIL.');
+  if (mailFrom === NOBODYS_ADDRESS) missing.push('Answers to mails get lost: set MAIL_FROM.');
+  if (!operator.name || !operator.address || !operator.email) {
+    missing.push(
+      "Visitors aren't told who answers for this site: set OPERATOR_NAME, OPERATOR_ADDRESS and OPERATOR_EMAIL.",
+    );
   }
   return missing;
 }

@@ -230,4 +230,12 @@ describe('without a mail server', () => {
     expect(message).toMatch(/^From: Vellora <ciao@vellora\.local>\r?\nTo: guest@example\.org\r?\n/);
     expect(message).toContain('Subject: Scegli una nuova password');
   });
+
+  it('a log says nothing of the mails of real people', async () => {
+    const info = vi.spyOn(log, 'info');
+    const sendLetter = mailTransport({ ...settings, databaseUrl: 'postgres://localhost/copy' }, log);
+    await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
+    await sendDue({ ...outgoing, sendLetter });
+    expect(info.mock.calls).toEqual([[expect.stringMatching(/^Mail [\dTZ-]+\w{8}\.eml$/)]]);
+  });
 });

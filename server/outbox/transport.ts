@@ -19,9 +19,9 @@ export class AddressRefused extends Error {}
 
 export type SendLetter = (letter: Letter) => Promise<void>;
 
-/** Through the mail server of the settings. Without one each letter becomes a file and its text is logged. */
+/** Through the mail server of the settings. Without one each letter becomes a file. */
 export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendLetter {
-  const { smtpUrl, mailFrom: from, dataDir } = settings;
+  const { smtpUrl, mailFrom: from, dataDir, databaseUrl } = settings;
   if (smtpUrl) {
     const timeouts = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 };
     const server = createTransport({ url: smtpUrl, ...timeouts });
@@ -44,10 +44,14 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
   return async (letter) => {
     const { message } = await writer.sendMail({ from, ...letter });
     const time = fromNow().replace(/[:.]/g, '-');
-    const file = join(folder, `${time}-${letter.messageId.slice(1, 9)}.eml`);
+    const file = `${time}-${letter.messageId.slice(1, 9)}.eml`;
     await mkdir(folder, { recursive: true });
-    await writeFile(file, message, { mode: 0o600 });
-    log.info(`Mail "${letter.subject}" for ${letter.to}: ${letter.text.match(/https?:\S+/)?.[0]}`);
+    await writeFile(join(folder, file), message, { mode: 0o600 });
+    // A copy of the real database, opened for a trial, has the names and private links of real people in its mails.
+    const told = databaseUrl
+      ? file
+      : `"${letter.subject}" for ${letter.to}: ${letter.text.match(/https?:\S+/)?.[0]}`;
+    log.info(`Mail ${told}`);
   };
 }
 
