@@ -160,7 +160,7 @@ describe('walk-ins', async () => {
 });
 
 describe('guest spots', async () => {
-  const artist = await artistIn('Torino', { styleSlugs: ['fineline'] });
+  const artist = await artistIn('Torino', { styleSlugs: ['fineline'], secondaryStyleSlugs: ['dotwork'] });
   const [studio] = await db
     .insert(studios)
     .values({ slug: 'ago', name: 'Ago', ...cityColumns('Bologna'), city: 'Bologna', published: true })
@@ -214,6 +214,7 @@ describe('guest spots', async () => {
   it.each([
     ['city=roma', ['Roma']],
     ['style=fineline', ['Bologna', 'Roma']],
+    ['style=dotwork', ['Bologna', 'Roma']],
     ['style=giapponese', []],
     ['city=Nessundove', []],
   ])('with "%s" are in %j', async (query, cities) => {

@@ -150,6 +150,8 @@ describe('the directory', () => {
     expect(others).toMatchObject([
       { claimed: false, where: 'Lecce, in centro', booksStatus: null, next: null },
     ]);
+    const ofStyle = { total: 3, claimedCount: 2, bookableCount: 2, unclaimedCount: 1 };
+    expect(await read<DirectoryResult>('/artists?style=dotwork')).toMatchObject(ofStyle);
     expect((await guest.get('/artists?style=cubismo')).statusCode).toBe(400);
   });
 

@@ -197,7 +197,7 @@ export const waitlistEntries = pgTable('waitlist_entries', {
   notifiedAt: instant(),
 });
 
-/** Loaded from the command line. */
+/** The operator's own, entered by SQL. */
 export const conventions = pgTable('conventions', {
   id: id(),
   name: text().notNull(),
