@@ -160,3 +160,29 @@ test('what is not there says so to search engines too', async ({ page }) => {
   await page.getByRole('button', { name: 'Indietro' }).click();
   await expect(page).toHaveURL(/\/artisti$/);
 });
+
+test('search engines find every public page, and nothing else', async ({ request, server: { db, url } }) => {
+  const [known, hidden] = [await newArtist(db), await newArtist(db)];
+  await db
+    .update(artists)
+    .set({ city: 'Lecce', citySlug: 'lecce', secondaryStyleSlugs: ['dotwork'] })
+    .where(eq(artists.id, known.id));
+  await db.update(artists).set({ published: false }).where(eq(artists.id, hidden.id));
+  const read = async (address: string) => (await request.get(address)).text();
+  const namedIn = (map: string) => [...map.matchAll(/<loc>(.*?)<\/loc>/g)].map(([, address]) => address);
+
+  const [, index] = (await read('/robots.txt')).match(/^Sitemap: (.*)$/m) ?? [];
+  const files = await Promise.all(namedIn(await read(index)).map(read));
+  const pages = files.flatMap(namedIn);
+  const people = [known, hidden].map(({ slug }) => `${url}/artisti/${slug}`);
+  expect(pages).toEqual(
+    expect.arrayContaining([people[0], `${url}/citta/lecce`, `${url}/stile/dotwork`, `${url}/termini`]),
+  );
+  expect(pages).not.toContain(people[1]);
+  for (const address of pages) {
+    const page = await read(address);
+    expect(page, address).toContain('name="robots" content="index, follow');
+    expect(page, address).toContain(`<link rel="canonical" href="${address}">`);
+  }
+  expect(await read('/_ui')).toContain('name="robots" content="noindex');
+});

@@ -32,6 +32,9 @@ writeFileSync(join(buildFolder, 'server', 'server.mjs'), DRAWING);
 writeFileSync(join(buildFolder, 'browser', 'a.js'), 'import{b}from"./b.js";const later=()=>import("./d.js")');
 writeFileSync(join(buildFolder, 'browser', 'b.js'), 'import"./c.js";import{a}from"./a.js"');
 
+mkdirSync(join(buildFolder, 'browser', '.well-known'));
+writeFileSync(join(buildFolder, 'browser', '.well-known', 'apple-app-site-association'), '{"applinks":{}}');
+
 const app = fastify({ rewriteUrl: readableUrl });
 app.setErrorHandler(answerError);
 const operator = { name: 'Vellora </script>', address: '', email: '' };
@@ -59,8 +62,8 @@ it.each([
   ['/caff%C3?stile=%C3%A8', 200, 'localhost/caff%25C3?stile=%C3%A8'],
   ['/gone', 404, 'localhost/gone'],
   ['/old?lang=en', 301, ''],
-  ['/unmatched', 200, FRAME],
-  ['/broken', 200, FRAME],
+  ['/unmatched', 404, FRAME],
+  ['/broken', 503, FRAME],
   ['/api-of', 200, address],
   ['/api/nothing', 404, expect.stringContaining('"NOT_FOUND"')],
 ])('%s is answered with %i', async (url, status, body) => {
@@ -86,6 +89,11 @@ it('draws for everybody, however many pages one of them asks for', async () => {
 it('goes on when a page eats all memory', async () => {
   expect((await app.inject('/hungry')).body).toBe(FRAME);
   expect((await app.inject('/after')).body).toBe('localhost/after');
+});
+
+it('serves the file for links that open in the app, which has no ending to go by', async () => {
+  const { statusCode, headers, body } = await app.inject('/.well-known/apple-app-site-association');
+  expect([statusCode, headers['content-type'], body]).toEqual([200, 'application/json', '{"applinks":{}}']);
 });
 
 it('tells a page what its site is', async () => {

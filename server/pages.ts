@@ -44,6 +44,9 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
   await app.register(staticFiles, {
     root: browserFolder,
     wildcard: false,
+    // An operator's files for links that open in the apps stand in `.well-known/`.
+    serveDotFiles: true,
+    dotfiles: 'allow',
     index: false,
     globIgnore: ['index.csr.html', '**/*.br', '**/*.gz'],
     preCompressed: true,
@@ -54,6 +57,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     setHeaders: (reply, path) => {
       const file = path.replace(/\.(br|gz)$/, '');
       reply.header('x-content-type-options', 'nosniff');
+      if (file.endsWith('/apple-app-site-association')) reply.header('content-type', 'application/json');
       reply.header(
         'cache-control',
         HASHED.test(file)
@@ -66,8 +70,12 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
   });
 
   const { hostname, host } = new URL(source.site.webOrigin);
-  // What the browser draws alone. It stands in for a page that could not be drawn here.
-  const frame = pageMaker(source)(readFileSync(join(browserFolder, 'index.csr.html'), 'utf8'));
+  const makePage = pageMaker(source);
+  const emptyPage = readFileSync(join(browserFolder, 'index.csr.html'), 'utf8');
+  // What the browser draws alone. It stands in for a page that could not be drawn here: people see no difference, and
+  // search engines come back instead of keeping an empty page.
+  const frame = makePage(emptyPage, new Response(null, { status: 503 }));
+  const nothing = makePage(emptyPage, new Response(null, { status: 404 }));
   // A drawn page outlives the quick clearing up, and in so small a heap the thorough one follows every few pages. With
   // room for twice what is in use before it, a page costs a tenth less.
   setFlagsFromString('--heap-growing-percent=100');
@@ -92,7 +100,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     const apiOrigin = app.listeningOrigin.replace(/0\.0\.0\.0|\[::\]/, '127.0.0.1');
     try {
       const signal = AbortSignal.timeout(PATIENCE);
-      return (await drawing.run({ path, apiOrigin }, { signal })) ?? frame;
+      return (await drawing.run({ path, apiOrigin }, { signal })) ?? nothing;
     } catch (error) {
       // What is being drawn when the server closes ends unfinished: that is no fault.
       if (!closing) app.log.error({ error: describeError(error) }, 'A page could not be drawn');
@@ -163,7 +171,7 @@ const FRESH = 5 * SECOND;
 const KEPT_PAGES = 300;
 
 /** Does the work once for all who ask for the same thing at nearly the same time. */
-function sharedFor<Result>(freshMs: number, work: (key: string) => Promise<Result>) {
+export function sharedFor<Result>(freshMs: number, work: (key: string) => Promise<Result>) {
   const kept = new Map<string, { at: number; result: Promise<Result> }>();
   return (key: string): Promise<Result> => {
     const known = kept.get(key);

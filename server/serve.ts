@@ -1,6 +1,9 @@
+import { once } from 'node:events';
+import { createServer } from 'node:net';
 import { buildApp, FAMILIES } from './app.ts';
 import { connect, type Database } from './database/connect.ts';
 import { fillWithSamples, type SampleAccess, willHoldSamples } from './database/sample/fill.ts';
+import { serveSitemap } from './directory/sitemap.ts';
 import { hasPictures } from './media/pictures.ts';
 import { newestBuild, servePages } from './pages.ts';
 import type { Family } from './services.ts';
@@ -23,6 +26,15 @@ export async function serve(
   settings: Settings,
   { moreFamilies = [] }: { moreFamilies?: Family[] } = {},
 ): Promise<RunningServer> {
+  const tellPort = (error: unknown) => {
+    throw new Error(
+      `Port ${settings.port} can't be used: stop what runs there, or set another PORT. (${error})`,
+    );
+  };
+  // Opening the database brings it up to date, and the version before refuses it from then on: what else is missing
+  // shows first.
+  await tryPort(settings).catch(tellPort);
+  const buildFolder = newestBuild();
   const connection = await connect(settings);
   const app = await buildApp({
     settings,
@@ -30,8 +42,9 @@ export async function serve(
     families: [...FAMILIES, ...moreFamilies],
   });
   const site = describeSite(settings, await willHoldSamples(connection, settings));
-  await servePages(app, { buildFolder: newestBuild(), site });
+  await servePages(app, { buildFolder, site });
   serveTestApp(app, settings.apkFile);
+  serveSitemap(app, connection.db, site.webOrigin);
 
   for (const sentence of whatIsMissing(settings)) app.log.warn(sentence);
   if (!(await hasPictures(connection.db, settings.dataDir))) {
@@ -39,7 +52,7 @@ export async function serve(
       `The pictures aren't in ${settings.dataDir}: is DATA_DIR the folder that this database had before?`,
     );
   }
-  await app.listen({ port: settings.port, host: settings.host });
+  await app.listen({ port: settings.port, host: settings.host }).catch(tellPort);
   const address = app.server.address();
   const port = typeof address === 'object' && address ? address.port : settings.port;
   // Only once the port is ours: their password is told a single time, by a server that runs.
@@ -56,4 +69,12 @@ export async function serve(
       await connection.close();
     },
   };
+}
+
+/** Takes the port and gives it back at once, without a word to whoever calls meanwhile. */
+async function tryPort({ port, host }: Settings): Promise<void> {
+  const trial = createServer((caller) => caller.destroy()).listen({ port, host });
+  await once(trial, 'listening');
+  trial.close();
+  await once(trial, 'close');
 }

@@ -152,7 +152,7 @@ const PUBLIC_ROUTES: Routes = [
   {
     path: '_ui',
     loadComponent: () => import('../pages/gallery/ui-gallery.ts').then((m) => m.UiGallery),
-    data: publicRouteData('_ui', 'UI kit', { header: false }),
+    data: publicRouteData('_ui', 'UI kit', { header: false, staff: true }),
   },
 ];
 
