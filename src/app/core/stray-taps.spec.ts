@@ -1,27 +1,58 @@
 import { expect, it, vi } from 'vitest';
 import { ignoreStrayTaps } from './stray-taps.ts';
 
-it.each<[string, 'mouse' | 'touch', { detail?: number; clientX?: number; wait?: number }, boolean]>([
-  ['of a mouse', 'mouse', { detail: 2 }, false],
-  ['of a finger', 'touch', {}, false],
-  ['that comes later', 'touch', { wait: 400 }, true],
-  ['that lands elsewhere', 'touch', { clientX: 90 }, true],
-  ['of a quick mouse', 'mouse', {}, true],
-])('a second tap %s, on what has replaced the first’s button', (_which, pointerType, second, counts) => {
+type Pointer = 'mouse' | 'touch';
+
+/** A page with one button, and what taps it: each tells whether the button has noticed. */
+function openPage() {
   const page = document.implementation.createHTMLDocument();
   ignoreStrayTaps(page);
-  const tap = ({ wait = 0, ...where }: typeof second = {}) => {
-    const button = page.body.appendChild(page.createElement('button'));
+  const addButton = () => page.body.appendChild(page.createElement('button'));
+  const tap = (button: Element, pointerType: Pointer, { wait = 0, ...where }: Second = {}) => {
     const pressed = vi.fn();
-    button.addEventListener('click', pressed);
+    button.addEventListener('click', pressed, { once: true });
     const down = Object.assign(new MouseEvent('pointerdown', { bubbles: true }), { pointerType });
     button.dispatchEvent(down);
     const click = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, ...where });
     Object.defineProperty(click, 'timeStamp', { value: 1000 + wait });
     button.dispatchEvent(click);
-    button.remove();
     return pressed.mock.calls.length > 0;
   };
-  expect(tap()).toBe(true);
-  expect(tap(second)).toBe(counts);
+  return { addButton, tap };
+}
+type Second = { detail?: number; clientX?: number; wait?: number };
+
+it.each<[string, Pointer, Second, boolean]>([
+  ['of a mouse', 'mouse', { detail: 2 }, false],
+  ['of a finger', 'touch', {}, false],
+  ['that comes later', 'touch', { wait: 400 }, true],
+  ['that lands elsewhere', 'touch', { clientX: 90 }, true],
+  ['of a quick mouse', 'mouse', {}, true],
+  ['of a key', 'touch', { detail: 0 }, true],
+])('a second tap %s, on what has replaced the first’s button', (_which, pointerType, second, counts) => {
+  const { addButton, tap } = openPage();
+  const button = addButton();
+  expect(tap(button, pointerType)).toBe(true);
+  button.remove();
+  expect(tap(addButton(), pointerType, second)).toBe(counts);
+});
+
+it.each<[string, string, (button: Element) => unknown, boolean]>([
+  ['says the same', '<button>+</button>', () => null, true],
+  ['does something else by now', '<button>Riserva</button>', (it) => (it.textContent = 'Vendi'), false],
+  [
+    'only says how it stands',
+    '<button aria-pressed="true">Fineline</button>',
+    (it) => (it.innerHTML = 'Fineline <b>secondario</b>'),
+    true,
+  ],
+  ['has given way to another one', '<button>Copia</button>', (it) => it.before(it.cloneNode(true)), false],
+])('a second tap where a button %s', (_what, html, change, counts) => {
+  const { addButton, tap } = openPage();
+  const place = addButton().parentElement as HTMLElement;
+  place.innerHTML = html;
+  const there = () => place.firstElementChild as Element;
+  expect(tap(there(), 'touch')).toBe(true);
+  change(there());
+  expect([tap(there(), 'touch'), tap(there(), 'touch')]).toEqual([counts, counts]);
 });
