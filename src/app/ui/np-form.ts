@@ -29,6 +29,7 @@ import { Tr } from './tr.ts';
 
 /** More than so many lengths stand on one line that scrolls. */
 const FEW_LENGTHS = 6;
+const LONGEST_PRESS = 250; // milliseconds
 
 /** What is written into a calendar by hand. All its rules come with its options and its clash. */
 @Component({
@@ -49,8 +50,7 @@ export class NpForm {
 
   private readonly injector = inject(Injector);
   private readonly dateField = viewChild<ElementRef<HTMLInputElement>>('dateField');
-  /** The platform opens no picker of its own: the date is typed. */
-  protected readonly pickerShown = signal(false);
+  protected readonly dateShown = signal(false);
 
   protected readonly states = BOOKING_DRAFT_STATES;
   protected readonly longestName = MAX_NAME_LENGTH;
@@ -75,29 +75,38 @@ export class NpForm {
     this.draft.update((draft) => ({ ...draft, ...change }));
   }
 
-  protected openPicker(): void {
-    const field = this.dateField()?.nativeElement;
-    try {
-      if (!field?.showPicker) throw new Error('no picker');
-      field.showPicker();
-    } catch {
-      this.pickerShown.set(true);
-      afterNextRender(() => field?.focus(), { injector: this.injector });
-    }
+  protected openDates(): void {
+    this.dateShown.set(true);
+    afterNextRender(() => openPicker(this.dateField()?.nativeElement), { injector: this.injector });
   }
 
-  protected pickDay(field: HTMLInputElement): void {
+  /** Each digit that is typed makes another day: what can't be picked stays until the field is left. */
+  protected pickDay({ value }: HTMLInputElement): void {
     const { picker } = this.options();
-    const day = picker ? pickedDay(field.value, picker) : null;
-    if (!day) {
-      field.value = this.draft().day;
-      return;
-    }
-    this.pickerShown.set(false);
-    this.patch({ day });
+    const day = picker && pickedDay(value, picker);
+    if (day) this.patch({ day });
+  }
+
+  protected leaveDay(field: HTMLInputElement): void {
+    // What stands below moves up then, and may just be being pressed.
+    setTimeout(() => {
+      // Otherwise only the window was left, or the chip has led back.
+      const isLeft = field.ownerDocument.activeElement !== field;
+      if (isLeft) this.dateShown.set(false);
+    }, LONGEST_PRESS);
   }
 
   protected toggleClient({ linked, key }: ClientLinkView): void {
     this.patch({ clientKey: linked ? null : key });
+  }
+}
+
+/** Not all platforms do: iPhones open nothing here, without a word. There the field itself is tapped. */
+function openPicker(field: HTMLInputElement | undefined): void {
+  field?.focus();
+  try {
+    field?.showPicker();
+  } catch {
+    // The date is typed.
   }
 }

@@ -29,7 +29,7 @@ const PLATFORMS = [
   },
   {
     name: 'iOS',
-    needs: msg('iOS 15 o successivo'),
+    needs: msg('iOS 16 o successivo'),
     devices: msg('iPhone e iPad'),
     note: msg(
       'Presto su App Store. Intanto Vellora funziona nel browser dell’iPhone, con lo stesso account.',

@@ -1,0 +1,32 @@
+import { TestBed } from '@angular/core/testing';
+import { expect, it, vi } from 'vitest';
+import { newBookingDraft } from '../domain/booking-draft.ts';
+import { bookingFormOptions } from '../domain/booking-options.ts';
+import { NpForm } from './np-form.ts';
+
+it('shows the field for another day until it is left, whatever is typed meanwhile', async () => {
+  const fixture = TestBed.createComponent(NpForm);
+  const form = fixture.nativeElement as HTMLElement;
+  document.body.append(form);
+  const options = bookingFormOptions('2026-05-04', null, { pickDay: {} });
+  fixture.componentRef.setInput('draft', newBookingDraft('2026-05-04'));
+  fixture.componentRef.setInput('options', options);
+  await fixture.whenStable();
+  const field = () => form.querySelector<HTMLInputElement>('[type=date]');
+  const type = async (day: string) => {
+    const input = field() as HTMLInputElement;
+    input.value = day;
+    input.dispatchEvent(new Event('change'));
+    await fixture.whenStable();
+    return [field()?.value, fixture.componentInstance.draft().day];
+  };
+
+  const chips = [...form.querySelectorAll<HTMLElement>('.days [vl-chip]')];
+  chips.at(-1)?.click();
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  expect(await type('0002-06-12')).toEqual(['0002-06-12', '2026-05-04']);
+  expect(await type('2026-06-12')).toEqual(['2026-06-12', '2026-06-12']);
+  expect(await type('2025-06-12')).toEqual(['2025-06-12', '2026-06-12']);
+  field()?.blur();
+  await vi.waitFor(() => expect(field()).toBeNull());
+});
