@@ -23,6 +23,7 @@ import {
   remindOfProposals,
   warnOfUnpaidDates,
 } from './exchange/reminders.ts';
+import { groundStoredDrawings } from './media/grounds.ts';
 import { deleteUnusedPictures } from './media/unused-pictures.ts';
 import type { Settings } from './settings.ts';
 import { remindOfGuests, remindOfUnassigned } from './studios/reminders.ts';
@@ -86,6 +87,10 @@ export const THOROUGH_JOBS: readonly Job[] = [
     name: 'unused pictures',
     every: HOUR,
     run: ({ db, settings }) => deleteUnusedPictures(db, settings.dataDir),
+  },
+  {
+    name: 'drawings without a ground',
+    run: ({ db, settings }) => groundStoredDrawings(db, settings.dataDir),
   },
   { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
 ];

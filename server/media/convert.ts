@@ -13,6 +13,10 @@ const MAX_AVIF_PIXELS = 20_000_000;
 const MAX_SCANS = 100;
 const MAX_SIDE = 2560;
 
+const PAPER = '#fff';
+/** What our pages have under a picture. */
+const PAGE = '#20231c';
+
 // The content alone says what a file is, and for anything but these four there is nothing here to read it.
 sharp.block({ operation: ['VipsForeignLoad'] });
 sharp.unblock({
@@ -131,12 +135,30 @@ export async function removePicture(path: string, dataDir: string): Promise<void
   await Promise.all([...files].map((file) => rm(join(dataDir, file), { force: true })));
 }
 
-/** Drawings without a ground are made for paper: on our dark pages they would be invisible. Light ones stay as they are. */
+/** Whether a stored picture would get a ground if it came today. */
+export async function lacksGround(file: string): Promise<boolean> {
+  const picture = sharp(file);
+  if (!(await picture.metadata()).hasAlpha) return false;
+  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
+  return (await groundFor(data, info)) !== false;
+}
+
+/**
+ * Drawings without a ground are made for paper: on our dark pages their lines would be invisible. What is light stays as
+ * it is, such as a white or a golden logo, and so does what has hardly any gap, such as a photo with round corners.
+ */
 async function groundFor(data: Buffer, raw: Raw): Promise<FlattenOptions | false> {
-  const alpha = (await sharp(data, { raw }).stats()).channels[3].mean;
-  const onBlack = await sharp(data, { raw }).flatten({ background: '#000' }).greyscale().raw().toBuffer();
-  const light = onBlack.reduce((sum, value) => sum + value, 0) / onBlack.length;
-  return light < 0.8 * alpha && { background: '#fff' };
+  const { channels } = await sharp(data, { raw }).stats();
+  if (channels[3].mean > 0.95 * 255) return false;
+  const [onPaper, onPage] = await Promise.all([PAPER, PAGE].map((ground) => contrastOn(ground, data, raw)));
+  return onPage < 1.5 * onPaper && { background: PAPER };
+}
+
+/** How much there is to see of it. */
+async function contrastOn(background: string, data: Buffer, raw: Raw): Promise<number> {
+  const grey = await sharp(data, { raw }).flatten({ background }).greyscale().raw().toBuffer();
+  const { channels } = await sharp(grey, { raw: { ...raw, channels: 1 } }).stats();
+  return channels[0].stdev;
 }
 
 function countScans(jpeg: Buffer): number {

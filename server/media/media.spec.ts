@@ -1,15 +1,20 @@
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { sql } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it, vi } from 'vitest';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
+import { DAY, fromNow } from '../clock.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
+import { newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
 import { convertPicture } from './convert.ts';
+import { groundStoredDrawings } from './grounds.ts';
 import { acceptPicture, hasPictures, storePicture } from './pictures.ts';
-import { namedAmong } from './unused-pictures.ts';
+import { deleteUnusedPictures, namedAmong } from './unused-pictures.ts';
 
 const { app, db, settings } = await openTestApp({ uploadMaxMb: 1 });
 const guest = new Browser(app);
@@ -37,6 +42,21 @@ async function manyScans(): Promise<Buffer> {
   const jpeg = await picture(900, 900).jpeg({ progressive: true }).toBuffer();
   const scan = jpeg.subarray(jpeg.lastIndexOf(Buffer.of(0xff, 0xda)), -2);
   return Buffer.concat([jpeg.subarray(0, -2), ...Array<Buffer>(100).fill(scan), jpeg.subarray(-2)]);
+}
+
+/** A square in the middle of nothing. */
+const drawing = (colour: string, space = 'srgb', side = 50) =>
+  sharp({ create: { width: side, height: side, channels: 4, background: colour } })
+    .extend({ ...around((100 - side) / 2), background: '#0000' })
+    .toColourspace(space)
+    .png()
+    .toBuffer();
+const around = (edge: number) => ({ top: edge, bottom: edge, left: edge, right: edge });
+
+/** The colour in the corner of a stored picture, or null when there is none. */
+async function groundOf(path: string): Promise<string | null> {
+  const pixels = await sharp(join(settings.dataDir, path)).ensureAlpha().raw().toBuffer();
+  return pixels[3] ? `#${pixels.toString('hex', 0, 3)}` : null;
 }
 
 describe('an uploaded picture', () => {
@@ -78,6 +98,18 @@ describe('an uploaded picture', () => {
       const file = await picture(40, 30).toFormat(format).toBuffer();
       expect((await upload(guest, file)).statusCode).toBe(200);
     }
+  });
+
+  it.each([
+    ['a black drawing', drawing('#000'), '#ffffff'],
+    ['one without colours', drawing('#000', 'b-w'), '#ffffff'],
+    ['a red one', drawing('#d11'), '#ffffff'],
+    ['a white logo', drawing('#fff'), null],
+    ['a golden one', drawing('#d4af37'), null],
+    ['a photo with round corners', drawing('#222', 'srgb', 98), null],
+  ])('is put on paper where our pages would hide it: %s', async (_what, file, ground) => {
+    const { url } = (await upload(guest, await file)).json();
+    expect(await groundOf(new URL(url).pathname.replace('/api', ''))).toBe(ground);
   });
 
   it.each([
@@ -170,4 +202,40 @@ it('is looked for in no whole table that grows with every request, before it is 
   expect(readWhole).toContain('conventions');
   const growing = ['thread_items', 'submissions', 'project_references', 'portfolio_items', 'flash_designs'];
   expect(growing.filter((table) => readWhole?.includes(table))).toEqual([]);
+});
+
+it('gets its ground once when it was stored before there was one, wherever it is shown', async () => {
+  const artist = await newArtist(db);
+  const stored = async (file: Promise<Buffer>) => {
+    const { url } = (await upload(guest, await picture(100, 100).png().toBuffer())).json();
+    const path = await acceptPicture(db, url);
+    writeFileSync(join(settings.dataDir, path), await file);
+    await db.update(mediaFiles).set({ shownAs: null }).where(eq(mediaFiles.path, path));
+    return { url, path };
+  };
+  const [black, white] = [await stored(drawing('#000')), await stored(drawing('#fff'))];
+  const answerAttachments = [white.path, black.path];
+  const { which } = await newRequest(db, artist);
+  await db.update(submissions).set({ answerAttachments }).where(which);
+  await db.update(artists).set({ logoUrl: black.path }).where(eq(artists.id, artist.id));
+
+  await groundStoredDrawings(db, settings.dataDir);
+  const [{ logoUrl }] = await db.select().from(artists).where(eq(artists.id, artist.id));
+  expect(logoUrl).not.toBe(black.path);
+  expect(await groundOf(logoUrl ?? '')).toBe('#ffffff');
+  const [answer] = await db.select().from(submissions).where(which);
+  expect(answer.answerAttachments).toEqual([white.path, logoUrl]);
+
+  // A page that was open meanwhile still has the former address.
+  expect(await acceptPicture(db, black.url)).toBe(logoUrl);
+  const files = await db.$count(mediaFiles);
+  await groundStoredDrawings(db, settings.dataDir);
+  expect(await db.$count(mediaFiles)).toBe(files);
+
+  await db.update(artists).set({ coverUrl: black.path }).where(eq(artists.id, artist.id));
+  await db.update(mediaFiles).set({ checkedAt: fromNow(-2 * DAY) });
+  await deleteUnusedPictures(db, settings.dataDir);
+  const [{ coverUrl }] = await db.select().from(artists).where(eq(artists.id, artist.id));
+  expect(coverUrl).toBe(logoUrl);
+  expect(existsSync(join(settings.dataDir, black.path))).toBe(false);
 });

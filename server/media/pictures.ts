@@ -33,7 +33,8 @@ export async function storePicture(
   circles?: Circles,
 ): Promise<string> {
   const picture = await convertPicture(file, dataDir, circles);
-  await db.insert(mediaFiles).values({ ...picture, ...origin, contentType: 'image/webp' });
+  const record = { ...picture, ...origin, contentType: 'image/webp', shownAs: picture.path };
+  await db.insert(mediaFiles).values(record);
   return picture.path;
 }
 
@@ -52,9 +53,10 @@ export async function acceptPicture<T extends null | undefined>(
 export async function acceptPicture(db: Database, url?: string | null): Promise<string | null | undefined> {
   if (!url || STOCK.test(url)) return url;
   const path = url.startsWith(`${base}/media/`) ? url.slice(base.length) : '';
-  const [file] = await db.select({ path: mediaFiles.path }).from(mediaFiles).where(eq(mediaFiles.path, path));
+  const { shownAs } = mediaFiles;
+  const [file] = await db.select({ shownAs }).from(mediaFiles).where(eq(mediaFiles.path, path));
   if (!file) throw new Refusal('IMAGE_UNKNOWN');
-  return file.path;
+  return file.shownAs ?? path;
 }
 
 export function acceptPictures(db: Database, urls: readonly string[]): Promise<string[]> {

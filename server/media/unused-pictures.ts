@@ -1,5 +1,5 @@
-import { and, inArray, is, lt, sql, type Column, type SQL } from 'drizzle-orm';
-import { PgArray } from 'drizzle-orm/pg-core';
+import { and, eq, inArray, is, lt, sql, type SQL } from 'drizzle-orm';
+import { PgArray, type PgColumn } from 'drizzle-orm/pg-core';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
@@ -9,7 +9,7 @@ import { studioPhotos, studios } from '../database/schema/studios.ts';
 import { removePicture } from './convert.ts';
 
 /** Every column that names pictures. One that is missing here loses its files. */
-export const PICTURE_COLUMNS: readonly Column[] = [
+export const PICTURE_COLUMNS: readonly PgColumn[] = [
   artists.logoUrl,
   artists.coverUrl,
   portfolioItems.imageUrl,
@@ -32,12 +32,16 @@ const MOST_TURNS = 50;
 export async function deleteUnusedPictures(db: Database, dataDir: string): Promise<void> {
   for (let turn = 0; turn < MOST_TURNS; turn++) {
     const due = await db
-      .select({ path: mediaFiles.path })
+      .select({ path: mediaFiles.path, shownAs: mediaFiles.shownAs })
       .from(mediaFiles)
       .where(lt(mediaFiles.checkedAt, fromNow(-DAY)))
       .orderBy(mediaFiles.checkedAt)
       .limit(AT_ONCE);
     if (!due.length) return;
+    // A record may have been copied just while its picture was replaced.
+    for (const { path, shownAs } of due) {
+      if (shownAs && shownAs !== path) await renamePicture(db, path, shownAs);
+    }
     const paths = due.map(({ path }) => path);
     const unused = await db
       .delete(mediaFiles)
@@ -45,6 +49,17 @@ export async function deleteUnusedPictures(db: Database, dataDir: string): Promi
       .returning({ path: mediaFiles.path });
     await db.update(mediaFiles).set({ checkedAt: fromNow() }).where(inArray(mediaFiles.path, paths));
     await Promise.all(unused.map(({ path }) => removePicture(path, dataDir)));
+  }
+}
+
+/** Whatever names the one picture names the other from now on. */
+export async function renamePicture(db: Database, from: string, to: string): Promise<void> {
+  for (const column of PICTURE_COLUMNS) {
+    const isList = is(column, PgArray);
+    await db
+      .update(column.table)
+      .set({ [column.name]: isList ? sql`array_replace(${column}, ${from}, ${to})` : to })
+      .where(isList ? sql`${column} <> '{}' AND ${column} @> ARRAY[${from}]` : eq(column, from));
   }
 }
 

@@ -118,4 +118,6 @@ export const mediaFiles = pgTable('media_files', {
   createdAt: stamp(),
   /** When something was last seen to name it. */
   checkedAt: stamp(),
+  /** The picture that stands for it: itself, or the same with a ground. Null until somebody has looked. */
+  shownAs: text(),
 });
