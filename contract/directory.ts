@@ -22,6 +22,7 @@ export const DirectoryArtist = Type.Object({
   /** Main styles first. */
   styles: Type.Array(Named),
   city: Nullable(Type.String()),
+  /** With its city when that is another one: "Ago Nero, Milano". */
   studioName: Nullable(Type.String()),
   /** Where an artist without an account works, as free text. */
   where: Nullable(Type.String()),
@@ -124,9 +125,16 @@ export const ClaimedArtist = Type.Object({
   booksStatus: BooksStatus,
   styles: Type.Array(Named),
   city: Nullable(Type.String()),
+  /** With its city when that is another one. */
   studioName: Nullable(Type.String()),
-  /** One with a public page. */
-  studio: Nullable(Type.Object({ name: Type.String(), slug: Type.String() })),
+  /** One with a public page, and its city when that is another one. */
+  studio: Nullable(
+    Type.Object({
+      name: Type.String(),
+      slug: Type.String(),
+      city: Type.Optional(Nullable(Type.String())),
+    }),
+  ),
   photoUrl: Nullable(Type.String()),
   coverUrls: Type.Array(Type.String()),
   books: BooksState,

@@ -10,6 +10,7 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
+import { newStudio } from '../testing/studios.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -156,6 +157,16 @@ describe('walk-ins', async () => {
       .orderBy(outbox.createdAt);
     const sent = mails.filter(({ channel, data }) => channel === 'MAIL' && data['slotId'] === far.id);
     expect(sent.map(({ data }) => data['note'])).toEqual([null, 'Una rosa', null]);
+  });
+
+  it('are in the city of the studio, where that isn’t the artist’s own', async () => {
+    const studio = await newStudio(db, { name: 'Ago Nero', city: 'Torino', citySlug: 'torino' });
+    const [{ userId }] = await db.select().from(artists).where(eq(artists.id, home.id));
+    const member = { studioId: studio.id, userId, name: 'Nina', email: 'nina@example.org' };
+    await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
+    const [place] = (await read<WalkIn[]>(`/walk-ins?from=Milano&place=${far.id}`)).slice(-1);
+    expect(place).toMatchObject({ id: far.id, studioName: 'Ago Nero', city: 'Torino' });
+    expect(place.distanceKm).toBeGreaterThan(100);
   });
 });
 

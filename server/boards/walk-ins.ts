@@ -9,6 +9,7 @@ import {
   minutesOfDay,
   toDateKey,
 } from '../../src/app/domain/day-keys.ts';
+import { cityColumns } from '../artists/derived-columns.ts';
 import { isLeftBy } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { isOpenSlot } from '../calendar/open-slots.ts';
@@ -22,7 +23,7 @@ import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import type { Sender } from '../projects/sending.ts';
-import { awayOn, cityOn } from '../studios/workplace.ts';
+import { awayOn, cityOn, studioElsewhere } from '../studios/workplace.ts';
 
 const NEAR_KM = 50;
 
@@ -48,6 +49,7 @@ export async function walkIns(
         isPublic: away.isPublic,
       },
       home: { studioName: artists.studioName, city: artists.city, citySlug: artists.citySlug },
+      studioCity: studioElsewhere,
       artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
       timezone: artists.timezone,
       claimedByMe: sql<boolean>`EXISTS (SELECT FROM ${openSlotClaims} WHERE ${isMine})`,
@@ -60,8 +62,9 @@ export async function walkIns(
     .limit(MOST_PLACES);
 
   return rows
-    .map(({ slot, away, home, artist, timezone, claimedByMe }): WalkIn => {
+    .map(({ slot, away, home, studioCity, artist, timezone, claimedByMe }): WalkIn => {
       const { id, kind, startsAt, endsAt, note } = slot;
+      const place = away ?? (studioCity ? cityColumns(studioCity) : home);
       const isDay = kind === 'HOURS';
       return {
         id,
@@ -78,8 +81,8 @@ export async function walkIns(
         closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || 24 * 60 : null,
         venue: away?.isPublic ? away.venue : null,
         studioName: away ? null : home.studioName,
-        city: (away ?? home).city,
-        distanceKm: cityDistanceKm(from ?? null, (away ?? home).citySlug),
+        city: place.city,
+        distanceKm: cityDistanceKm(from ?? null, place.citySlug),
         artist: {
           ...artist,
           photoUrl: pictureUrl(artist.photoUrl),

@@ -8,6 +8,7 @@ import type {
 } from '../../contract/directory.ts';
 import type { AvailabilityHint, Weekday } from '../../contract/shared.ts';
 import { instagramHandle, instagramProfileUrl, safeExternalUrl } from '../../src/app/domain/contact-links.ts';
+import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import { booksStatus } from '../artists/books.ts';
 import { pageAt } from '../artists/cards.ts';
 import { isDesignFree, takesFlash } from '../artists/designs.ts';
@@ -28,6 +29,7 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { belongsTo, isPublicStudio } from '../studios/members.ts';
+import { studioElsewhere } from '../studios/workplace.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
 type ArtistRow = typeof artists.$inferSelect;
@@ -35,11 +37,11 @@ type SettingsRow = typeof artistSettings.$inferSelect;
 
 export async function artistPage(db: Database, slug: string): Promise<PublicArtistProfile> {
   const [member] = await db
-    .select({ artist: artists, settings: artistSettings })
+    .select({ artist: artists, settings: artistSettings, studioCity: studioElsewhere })
     .from(artists)
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(pageAt(slug));
-  return member ? claimedPage(db, member.artist, member.settings) : unclaimedPage(db, slug);
+  return member ? claimedPage(db, member) : unclaimedPage(db, slug);
 }
 
 async function unclaimedPage(db: Database, slug: string): Promise<UnclaimedArtist> {
@@ -61,10 +63,13 @@ async function unclaimedPage(db: Database, slug: string): Promise<UnclaimedArtis
   };
 }
 
-async function claimedPage(db: Database, artist: ArtistRow, settings: SettingsRow): Promise<ClaimedArtist> {
+async function claimedPage(
+  db: Database,
+  { artist, settings, studioCity }: { artist: ArtistRow; settings: SettingsRow; studioCity: string | null },
+): Promise<ClaimedArtist> {
   const { id, slug, displayName, city, studioName, bio, lookingForText } = artist;
   const [studio, portfolio, designs, weekdays, stays, availability] = await Promise.all([
-    studioOf(db, artist.userId),
+    studioOf(db, artist),
     portfolioOf(db, id),
     settings.acceptsFlash ? readDesigns(db, and(eq(flashDesigns.artistId, id), isDesignFree)) : [],
     weekdaysOf(db, artist.userId),
@@ -72,13 +77,14 @@ async function claimedPage(db: Database, artist: ArtistRow, settings: SettingsRo
     nextAvailability(db, [id]),
   ]);
   const next = availability.get(id)?.hint ?? null;
+  const base = studioName ? { name: studioName, city: studioCity } : studio;
   return {
     claimed: true,
     id,
     slug,
     displayName,
     city,
-    studioName,
+    studioName: joinWithCommas(studioName, studioCity) || null,
     studio,
     bio,
     lookingForText,
@@ -94,7 +100,7 @@ async function claimedPage(db: Database, artist: ArtistRow, settings: SettingsRo
     flashAvailable: designs,
     flashRequestable: takesFlash(settings),
     acceptsCustom: settings.acceptsCustom,
-    tour: [...baseOf(city, studioName ?? studio?.name ?? null, weekdays), ...stays],
+    tour: [...baseOf(base?.city ?? city, base?.name ?? null, weekdays), ...stays],
   };
 }
 
@@ -116,9 +122,11 @@ function booksOf(settings: SettingsRow, next: AvailabilityHint | null, stays: To
 }
 
 /** The house that the artist belongs to, when it has a page. Guests have theirs elsewhere. */
-async function studioOf(db: Database, userId: string): Promise<ClaimedArtist['studio']> {
+async function studioOf(db: Database, { userId, citySlug }: ArtistRow): Promise<ClaimedArtist['studio']> {
+  const isElsewhere = sql`${studios.citySlug} IS DISTINCT FROM ${citySlug}`;
+  const city = sql<string | null>`CASE WHEN ${isElsewhere} THEN ${studios.city} END`;
   const [studio] = await db
-    .select({ name: studios.name, slug: studios.slug })
+    .select({ name: studios.name, slug: studios.slug, city })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
     .where(and(belongsTo(userId), ne(studioMembers.role, 'GUEST'), isPublicStudio))

@@ -24,6 +24,7 @@ import { stations, studioGuests, studioMembers, studios } from '../database/sche
 import { openTestApp } from '../testing.ts';
 import { newArtist } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
+import { newStudio } from '../testing/studios.ts';
 import { refreshNextDates } from './next-dates.ts';
 
 const { app, db } = await openTestApp();
@@ -236,6 +237,24 @@ describe('an artist’s page', () => {
     ]);
     await db.update(artists).set({ published: false }).where(eq(artists.id, artist.id));
     expect((await guest.get(`/artists/${artist.slug}`)).statusCode).toBe(404);
+  });
+
+  it('and the directory tell the city of a studio that stands elsewhere', async () => {
+    const name = 'Bottega Nera';
+    const artist = await openPage({ name: 'Tina', city: 'Torino', studioName: name });
+    const [{ userId }] = await db.select().from(artists).where(eq(artists.id, artist.id));
+    const studio = await newStudio(db, { name, city: 'Milano', citySlug: 'milano' });
+    const member = { studioId: studio.id, userId, name: 'Tina', email: 'tina@example.org' };
+    await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
+
+    const page = await read<ClaimedArtist>(`/artists/${artist.slug}`);
+    expect(page).toMatchObject({
+      city: 'Torino',
+      studio: { name, city: 'Milano' },
+      tour: [{ kind: 'BASE', city: 'Milano', venue: name }],
+    });
+    const { items } = await read<DirectoryResult>('/artists?q=Tina');
+    expect(items).toMatchObject([{ city: 'Torino', studioName: 'Bottega Nera, Milano' }]);
   });
 
   it('made for an artist stays until the artist first publishes their own', async () => {

@@ -1,5 +1,6 @@
 import { and, asc, eq, inArray, ne, or, sql, type AnyColumn, type SQL } from 'drizzle-orm';
 import type { DirectoryArtist, DirectoryQuery, DirectoryResult } from '../../contract/directory.ts';
+import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { areBooksOpen } from '../artists/books.ts';
 import { ALL_STYLES, artistBadge, BADGE } from '../artists/cards.ts';
@@ -12,6 +13,7 @@ import { artists, artistSettings, unclaimedProfiles } from '../database/schema/a
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { citiesAround, type NearCity } from '../distances.ts';
 import { belongsTo, isPublicStudio } from '../studios/members.ts';
+import { studioElsewhere } from '../studios/workplace.ts';
 import { dateToSit } from './next-dates.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
@@ -163,7 +165,7 @@ async function readMembers(
         compareTexts(one.badge.slug, other.badge.slug),
     )
     .slice(pageAmongThem * pageSize, (pageAmongThem + 1) * pageSize)
-    .map(({ badge, studioName, hint }) => {
+    .map(({ badge, studioName, studioCity, hint }) => {
       const { slug, displayName, photoUrl, styles, city, booksStatus } = artistBadge(badge);
       return {
         slug,
@@ -171,7 +173,7 @@ async function readMembers(
         photoUrl,
         styles,
         city,
-        studioName,
+        studioName: joinWithCommas(studioName, studioCity) || null,
         where: null,
         claimed: true,
         booksStatus,
@@ -195,7 +197,7 @@ async function readRows(
   const km = distanceOf(artists, cities);
   const read = (condition: SQL | undefined) =>
     db
-      .select({ badge: BADGE, studioName: artists.studioName, km })
+      .select({ badge: BADGE, studioName: artists.studioName, studioCity: studioElsewhere, km })
       .from(artists)
       .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
       .where(condition)

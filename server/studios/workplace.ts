@@ -107,6 +107,14 @@ export const isWorkHere = ({
   sql`coalesce(${studioId} = ${studios.id}, ${kind} = 'GUEST_SPOT' AND ${citySlug} IS NOT DISTINCT FROM ${studios.citySlug}
     AND (${studioMembers.role} = 'GUEST' OR ${artists.citySlug} IS DISTINCT FROM ${studios.citySlug}))`;
 
+/**
+ * For queries that join artists: the city of the studio that their page names, if it isn't their own. Where both are told
+ * in one line, the studio would seem to be at home with them.
+ */
+export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studioMembers}
+  JOIN ${studios} ON ${studios.id} = ${studioMembers.studioId} AND ${studios.name} = ${artists.studioName}
+  WHERE ${belongsTo(artists.userId)} AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug} LIMIT 1)`;
+
 /** For the same queries: the city in which they work then. */
 export const cityOn = (away: ReturnType<typeof awayOn>) =>
   sql<string | null>`CASE WHEN ${away.id} IS NULL THEN ${artists.citySlug} ELSE ${away.citySlug} END`;

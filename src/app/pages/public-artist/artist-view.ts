@@ -2,7 +2,7 @@
 import type { ClaimedArtist } from '../../../../contract/directory.ts';
 import type { AlertRule } from '../../../../contract/discovery.ts';
 import type { BooksStatus } from '../../../../contract/shared.ts';
-import { DOT_SEPARATOR, joinParts } from '../../domain/short-texts.ts';
+import { DOT_SEPARATOR, joinParts, joinWithCommas } from '../../domain/short-texts.ts';
 import { translate } from '../../domain/translate.ts';
 
 export interface ArtistPlace {
@@ -20,7 +20,8 @@ export function artistPlaceLine(
   const name = studio?.name.trim();
   if (!studio?.slug || !name) return { text: joinParts(city, studioName), sep: '', studio: null };
   const text = city?.trim() ?? '';
-  return { text, sep: text && DOT_SEPARATOR, studio: { name, slug: studio.slug } };
+  const place = joinWithCommas(name, studio.city ?? null);
+  return { text, sep: text && DOT_SEPARATOR, studio: { name: place, slug: studio.slug } };
 }
 
 export function artistCtaLabel(hasBrief: boolean, name: string): string {

@@ -89,6 +89,12 @@ it('keeps the alert when taking it back fails, and tries again', async () => {
   expect(page.find(SET)).toBeDefined();
 });
 
+it('doesn’t put a studio into the artist’s city when it stands elsewhere', async () => {
+  const studio = { name: 'Bottega Nera', slug: 'bottega-nera', city: 'Torino' };
+  server.on('GET /artists/nina', { ...NINA, studio });
+  expect((await open()).textsOf('.place a')).toEqual(['Bottega Nera, Torino']);
+});
+
 it('knows the alert that the visitor already has', async () => {
   server.on('GET /alerts', [rule(99_000)]);
   expect((await open()).find(IS_SET)).toBeDefined();
