@@ -155,11 +155,12 @@ function opensWithoutAccount(
 }
 
 /**
- * Whoever has been a client before must be able to follow a project that was sent, and to end an alert, from the
- * links in their mails.
+ * Whoever has been a client before must be able to follow a project that was sent and what was agreed on, and to end an
+ * alert, from the links in their mails.
  */
 function opensToArtists(route: ActivatedRouteSnapshot): boolean {
-  return dataOf(route).access === 'token' || hasAlertLink(route);
+  const { access, screen } = dataOf(route);
+  return access === 'token' || screen === 'appuntamenti' || hasAlertLink(route);
 }
 
 /** Whether the address is one that the mail of an alert leads to. */

@@ -49,6 +49,16 @@ describe('the route table', () => {
     expect((await open(url, user)).url).toBe(target);
   });
 
+  it.each([
+    '/accedi/recupera',
+    '/accedi/nuova-password',
+    '/accedi/conferma-email',
+    '/accedi/altro-account',
+    '/link-scaduto',
+  ])('has the title of %s above the page’s few lines', async (url) => {
+    expect(await open(url, CLIENT)).toMatchObject({ url, narrow: true });
+  });
+
   it('gives a page the parameters and the rules of its row', async () => {
     expect(await open('/studio/s1/team/m1?x=1#y', CLIENT, [STUDIO])).toMatchObject({
       params: { id: 's1', memberId: 'm1' },
@@ -95,6 +105,7 @@ describe('who may enter', () => {
       otherAccount('/app/progetti/brief?artista=a'),
     ],
     ['an artist, a project that was sent', ARTIST, '/app/progetti/t1', '/app/progetti/t1'],
+    ['an artist, her own appointments', ARTIST, '/app/appuntamenti', '/app/appuntamenti'],
     ['an artist, an alert link', ARTIST, '/app/avvisi?email=a&t=b', '/app/avvisi?email=a&t=b'],
     ['an artist, the first steps again', ARTIST, '/artista/benvenuto', '/artista'],
     ['a new artist, past the first steps', NEW_ARTIST, '/artista/calendario', '/artista/benvenuto'],

@@ -37,6 +37,11 @@ it('says until when and how to pay the deposit of the next date, also without a 
   expect(page.text()).toContain('Come versarla: Contanti.');
 });
 
+it('says what a tap on the map does', async () => {
+  const page = await open(listOf({ next: fakeAppointment() }));
+  expect(page.textsOf('a.map')).toEqual([expect.stringContaining('Apri in Maps ↗')]);
+});
+
 it('counts a date that was chosen on this device before there was an account', async () => {
   localStorage.setItem(STORAGE_KEYS.projectTokens, '["t1"]');
   const server = new FakeServer().on('POST /me/projects/claim', { claimed: 1, tokens: ['t1'] });
