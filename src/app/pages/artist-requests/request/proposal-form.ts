@@ -42,7 +42,6 @@ import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { ManualDateForm } from './manual-date-form.ts';
 import { addManualSlot, manualLengthFromHours, manualSlotLabel } from './manual-date.ts';
 import {
-  PROPOSAL_PROBLEM_TEXTS,
   type ProposalProblem,
   SESSION_OPTIONS,
   type Sessions,
@@ -55,6 +54,7 @@ import {
   preselectWindows,
   priceText,
   proposalProblem,
+  proposalProblemText,
   proposalSlots,
   toggleCapped,
   visibleWindows,
@@ -283,7 +283,7 @@ export class ProposalForm {
     const starts = this.offered().toSorted();
     const problem = proposalProblem(priceCents, starts);
     this.problem.set(problem);
-    if (problem) this.sending.refuse(PROPOSAL_PROBLEM_TEXTS[problem]);
+    if (problem) this.sending.refuse(...proposalProblemText(problem, this.price()));
     if (problem === 'PRICE') this.priceField().nativeElement.focus();
     if (problem || priceCents === null) return;
 

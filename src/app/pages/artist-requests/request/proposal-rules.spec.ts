@@ -8,6 +8,7 @@ import {
   preselectWindows,
   priceText,
   proposalProblem,
+  proposalProblemText,
   proposalSlots,
   toggleCapped,
   visibleWindows,
@@ -59,6 +60,13 @@ describe('price and hours', () => {
   it('writes the last proposal back into the fields', () => {
     expect([null, 12_000, 12_050, 0].map(priceText)).toEqual(['', '120', '120,50', '0']);
     expect([null, 0, 3.6, 6].map(hoursText)).toEqual(['4', '4', '4', '6']);
+  });
+
+  it.each([
+    ['', 'Scrivi un prezzo in euro: il cliente lo vede prima di scegliere la data.'],
+    ['25.000', 'Il prezzo può essere al massimo {amount}.'],
+  ])('says what is wrong with the price %j', (price, text) => {
+    expect(proposalProblemText('PRICE', price)[0]).toBe(text);
   });
 
   it('asks for the price before it asks for a date', () => {

@@ -11,10 +11,11 @@ import { preferredTimesText } from '../../../domain/brief-labels.ts';
 import { formatShortWeekdayDate } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
 import { formatFreeHours } from '../../../domain/measures.ts';
+import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatTimeRange } from '../../../domain/times.ts';
-import { msg, translate } from '../../../domain/translate.ts';
+import { type MessageParams, msg, translate } from '../../../domain/translate.ts';
 import type { SlotOptionState } from '../../../ui/slot-option.ts';
 
 const PROPOSAL_DEFAULT_HOURS = 4;
@@ -46,11 +47,15 @@ const WITH_THOUSANDS = /^\d{1,3}(\.\d{3})+(,\d{1,2})?$/;
 
 /** Null for what is no price, or too high a one. */
 export function parsePriceCents(text: string): number | null {
+  const cents = readCents(text);
+  return cents !== null && cents <= PROPOSAL_MAX_PRICE_CENTS ? cents : null;
+}
+
+function readCents(text: string): number | null {
   const typed = text.replace(/[€\s]/g, '');
   const amount = (WITH_THOUSANDS.test(typed) ? typed.replaceAll('.', '') : typed).replace(',', '.');
   if (!/^\d+(\.\d{1,2})?$/.test(amount)) return null;
-  const cents = Math.round(Number(amount) * 100);
-  return cents <= PROPOSAL_MAX_PRICE_CENTS ? cents : null;
+  return Math.round(Number(amount) * 100);
 }
 
 /** "120" or "120,50", as it is typed. */
@@ -65,6 +70,14 @@ export const PROPOSAL_PROBLEM_TEXTS: Readonly<Record<ProposalProblem, string>> =
   PRICE: msg('Scrivi un prezzo in euro: il cliente lo vede prima di scegliere la data.'),
   SLOTS: msg('Scegli almeno una data: tra quelle libere, o una tua con «Scegli tu giorno e ora».'),
 };
+
+/** What to say of it, and the values that belong in there. */
+export function proposalProblemText(problem: ProposalProblem, price: string): [string, MessageParams?] {
+  const isTooHigh = problem === 'PRICE' && readCents(price) !== null;
+  return isTooHigh
+    ? [msg('Il prezzo può essere al massimo {amount}.'), { amount: formatMoney(PROPOSAL_MAX_PRICE_CENTS) }]
+    : [PROPOSAL_PROBLEM_TEXTS[problem]];
+}
 
 export function proposalProblem(
   priceCents: number | null,

@@ -46,9 +46,10 @@ describe('a new design', () => {
     expect(newFlashHint(EMPTY_NEW_FLASH_FORM)).toBe(
       'Mancano ancora la foto, il titolo, il prezzo e la misura.',
     );
-    expect(newFlashHint({ ...form, size: '', price: '30000' })).toBe(
+    expect(newFlashHint({ ...form, size: '', price: '12.50' })).toBe(
       'Manca ancora la misura. Il prezzo va in euro interi, per esempio 260.',
     );
+    expect(newFlashHint({ ...form, price: '30.000' })).toBe('Il prezzo può essere al massimo 20000 €.');
     expect(newFlashPayload({ ...form, price: '12.50' })).toBeNull();
   });
 

@@ -1,6 +1,7 @@
 import type { NewFlashBody } from '../../../../../contract/artist-work.ts';
 import { FLASH_TITLE_MAX, PROPOSAL_MAX_PRICE_CENTS } from '../../../../../contract/limits.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { formatMoney } from '../../../domain/money.ts';
 import { stillMissing } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { endOfDay, parseSizeCm } from '../work-fields.ts';
@@ -26,13 +27,17 @@ export const EMPTY_NEW_FLASH_FORM: NewFlashForm = {
   styleSlug: null,
 };
 
-/** Whole euros. A point groups thousands, but one before two digits was meant for cents. */
 export function parsePriceEuros(text: string): number | null {
+  const euros = readEuros(text);
+  return euros !== null && euros * 100 <= PROPOSAL_MAX_PRICE_CENTS ? euros : null;
+}
+
+/** Whole euros. A point groups thousands, but one before two digits was meant for cents. */
+function readEuros(text: string): number | null {
   const price = text.replace(/[€\s]/g, '').replace(/[.,]0{1,2}$/, '');
   if (/\.\d\d$/.test(price)) return null;
   const digits = price.replaceAll('.', '');
-  const euros = /^\d{1,5}$/.test(digits) ? Number(digits) : NaN;
-  return euros * 100 <= PROPOSAL_MAX_PRICE_CENTS ? euros : null;
+  return /^\d+$/.test(digits) ? Number(digits) : null;
 }
 
 export const isPriceWrong = ({ price }: NewFlashForm): boolean =>
@@ -50,11 +55,17 @@ export function newFlashHint(form: NewFlashForm): string {
   ].filter((label) => label !== false);
   return [
     missing.length ? stillMissing(missing) : '',
-    isPriceWrong(form) ? translate('Il prezzo va in euro interi, per esempio 260.') : '',
+    isPriceWrong(form) ? priceHint(form.price) : '',
     isSizeWrong(form) ? translate('La misura va in centimetri interi, per esempio 12.') : '',
   ]
     .filter(Boolean)
     .join(' ');
+}
+
+function priceHint(price: string): string {
+  if (readEuros(price) === null) return translate('Il prezzo va in euro interi, per esempio 260.');
+  const amount = formatMoney(PROPOSAL_MAX_PRICE_CENTS);
+  return translate('Il prezzo può essere al massimo {amount}.', { amount });
 }
 
 /** Null while something is missing or wrong. */

@@ -15,7 +15,7 @@ export interface MemberFact {
 
 /** `hasStations`: a member without a usual one is worth a word. */
 export function memberFacts(member: TeamMemberDetail, zone: string, hasStations: boolean): MemberFact[] {
-  const { role, status, artistSlug, defaultStation, hours, guest } = member;
+  const { role, status, inviteExpired, artistSlug, defaultStation, hours, guest } = member;
   const facts: (MemberFact | false | null)[] = [
     (hasStations || defaultStation !== null) && {
       id: 'station',
@@ -30,7 +30,7 @@ export function memberFacts(member: TeamMemberDetail, zone: string, hasStations:
     status === 'INVITED' && {
       id: 'invite',
       label: translate('Invito'),
-      value: translate('Non ancora accettato'),
+      value: inviteExpired ? translate('Scaduto') : translate('Non ancora accettato'),
     },
     role !== 'RECEPTION' && {
       id: 'requests',

@@ -5,7 +5,7 @@ import type { TeamMember, TeamMemberDetail } from '../../../../../contract/studi
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { fakeStudio } from '../fake-studio.ts';
-import { openingHoursSummary } from './member-facts.ts';
+import { memberFacts, openingHoursSummary } from './member-facts.ts';
 import { StudioMemberPage } from './member.ts';
 import { memberSubtitle } from './members.ts';
 import { StudioTeamPage } from './team.ts';
@@ -57,6 +57,14 @@ it.each([
   const rules = weekdays.map((weekday) => ({ weekday, startMin: 600, endMin: 1140 }));
   const saturday = { weekday: 6, startMin: 600, endMin: 780 };
   expect(openingHoursSummary([saturday, ...rules] as TeamMemberDetail['hours'])).toBe(line);
+});
+
+it.each([
+  [false, 'Non ancora accettato'],
+  [true, 'Scaduto'],
+])('says what became of an invitation', (inviteExpired, value) => {
+  const facts = memberFacts(detail({ status: 'INVITED', inviteExpired }), 'Europe/Rome', false);
+  expect(facts.find(({ id }) => id === 'invite')?.value).toBe(value);
 });
 
 it('lists the team by roles, and whom it has just invited', async () => {
