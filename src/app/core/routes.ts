@@ -104,7 +104,7 @@ const PUBLIC_ROUTES: Routes = [
     path: 'accedi/conferma-email',
     canActivate: [accountGuard],
     loadComponent: () => import('../pages/auth/mail-pages.ts').then((m) => m.ConfirmEmailPage),
-    data: publicRouteData('conferma-email', 'Conferma email'),
+    data: publicRouteData('conferma-email', 'Conferma email', { narrow: true }),
   },
   {
     path: 'accedi/altro-account',
@@ -132,7 +132,7 @@ const PUBLIC_ROUTES: Routes = [
   {
     path: 'link-scaduto',
     loadComponent: () => import('../pages/website/expired-link.ts').then((m) => m.ExpiredLinkPage),
-    data: publicRouteData('link-scaduto', 'Link scaduto'),
+    data: publicRouteData('link-scaduto', 'Link scaduto', { narrow: true }),
   },
   {
     path: 'privacy',

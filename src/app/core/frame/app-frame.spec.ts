@@ -138,18 +138,22 @@ describe('the bars around a page', () => {
   });
 
   it.each([
-    ['a visitor', null, true],
-    ['a client', { id: 'c1', artistSlug: null }, true],
-    ['an artist', { id: 'a1', artistSlug: 'nina' }, false],
-  ])('ask %s of the demo to pre-register unless they are an artist', async (_, user, isInvited) => {
+    ['a visitor', null, '/artisti', true],
+    ['a client', { id: 'c1', artistSlug: null }, '/artisti', true],
+    ['an artist', { id: 'a1', artistSlug: 'nina' }, '/artisti', false],
+    ['a studio', { id: 'c1', artistSlug: null }, '/studio/nuovo', false],
+    ['the staff', { id: 'c1', artistSlug: null }, '/admin/rivendicazioni', false],
+  ])('ask %s of the demo to pre-register where a stranger may be', async (_, user, url, isInvited) => {
     Object.assign(Environment, { demoMode: true });
     TestBed.configureTestingModule({ providers: [fakeVisit(user, [])] });
     const fixture = TestBed.createComponent(AppFrame);
-    await TestBed.inject(Router).navigateByUrl('/artisti');
+    await TestBed.inject(Router).navigateByUrl(url);
+    fixture.componentRef.setInput('shell', TestBed.inject(RouteMetaService).shell());
     await TestBed.inject(AuthService).restore();
     await fixture.whenStable();
     const band = fixture.nativeElement.querySelector('.demo') as HTMLElement;
-    expect(band.textContent.includes('Pre-registrati')).toBe(isInvited);
+    const invitation = isInvited ? '. Sei un tatuatore? Pre-registrati' : '';
+    expect(band.textContent.trim()).toBe(`Sito in modalità demo, tatuatori non reali${invitation}`);
     Object.assign(Environment, { demoMode: false });
   });
 

@@ -104,10 +104,11 @@ export class AppFrame {
   protected readonly demoBand = computed(
     () => Environment.demoMode && !this.platform.isNative() && this.screen() !== '' && !this.bare(),
   );
-  /** To be among the first: not those who are on the site already. */
-  protected readonly invitesArtists = computed(
-    () => !this.isPreReg() && this.shell() !== 'art' && !this.auth.user()?.artistSlug,
-  );
+  /** To be among the first: not those who are on the site already, nor where only they or the staff come. */
+  protected readonly invitesArtists = computed(() => {
+    const isForStrangers = ['pub', 'cli'].includes(this.shell()) && !this.meta().staff;
+    return isForStrangers && !this.isPreReg() && !this.auth.user()?.artistSlug;
+  });
   protected readonly siteCta = computed<SiteCta | null>(() =>
     this.isPreReg() ? { label: translate('Pre-registrati'), anchor: 'pre-registrazione' } : null,
   );
