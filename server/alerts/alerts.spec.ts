@@ -471,6 +471,12 @@ describe('books that somebody waits for', () => {
     expect(await written()).toHaveLength(1);
     await toggle();
     expect(await written()).toHaveLength(1);
+
+    await newRequest(db, artist);
+    await changeBooks(db, artist, { requestLimit: 1, closeAtLimit: true });
+    await changeBooks(db, artist, { status: 'OPEN', closeAtLimit: false });
+    await fireAlerts(db);
+    expect(await written()).toHaveLength(1);
   });
 
   it('stay silent for who only asks once they are open', async () => {

@@ -47,6 +47,8 @@ it('closes books with no free hour ahead only for artists who want that, and tel
   // Nobody is called to books that would close again at once.
   expect([await refusal({ status: 'OPEN' }), await books()]).toEqual(['CALENDAR_FULL', 'CLOSED']);
   expect(await books({ status: 'OPEN', autoCloseWhenFull: false })).toBe('OPEN');
+  // It hadn't left yet, and was taken back.
+  expect(await mails()).toEqual([{ data: {} }]);
 });
 
 it('tells artists who keep their books open that their limit is reached', async () => {

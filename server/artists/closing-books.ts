@@ -1,6 +1,5 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 import { isCalendarFull } from '../calendar/availability.ts';
-import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
@@ -8,11 +7,18 @@ import type { Owner } from '../exchange/exchange.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 
+/** Of mails on which the artist has acted once the books are opened or closed by hand. */
+export const booksCause = (artistId: string) => `books ${artistId}`;
+
 /** Closes open books for the artist, who is told why. */
 async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FULL'): Promise<void> {
+  const { booksClosedAt, booksOpenedAt } = artistSettings;
+  // Of an opening that nobody was told of yet followers still have to hear.
+  const closedAt = sql`CASE WHEN coalesce(${booksOpenedAt}, '-infinity') < ${booksClosedAt}
+    THEN ${booksClosedAt} ELSE now() END`;
   const [closed] = await tx
     .update(artistSettings)
-    .set({ booksOpen: false, booksClosedAt: fromNow(), booksClosedBy: reason })
+    .set({ booksOpen: false, booksClosedAt: closedAt, booksClosedBy: reason })
     .from(artists)
     .where(
       and(
@@ -22,7 +28,8 @@ async function closeBooks(tx: Database, artistId: string, reason: 'LIMIT' | 'FUL
       ),
     )
     .returning({ userId: artists.userId });
-  if (closed) await enqueueMail(tx, { template: 'books-closed', to: closed, data: { reason } });
+  const cause = booksCause(artistId);
+  if (closed) await enqueueMail(tx, { template: 'books-closed', to: closed, cause, data: { reason } });
 }
 
 /** Closes the books that have as many open requests as the artist wants. */
@@ -38,7 +45,8 @@ export async function countNewRequest(tx: Database, artist: Owner): Promise<void
   const { open, limit, closes } = books;
   if (closes && open >= limit) await closeBooks(tx, artist.id, 'LIMIT');
   else if (open === limit) {
-    await enqueueMail(tx, { template: 'books-limit', to: { userId: artist.userId }, data: { limit } });
+    const [to, cause] = [{ userId: artist.userId }, booksCause(artist.id)];
+    await enqueueMail(tx, { template: 'books-limit', to, cause, data: { limit } });
   }
 }
 

@@ -6,8 +6,9 @@ import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
 import type { Owner } from '../exchange/exchange.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import { booksStatus } from './books.ts';
-import { closeBooksAtLimit, closeBooksWhenFull } from './closing-books.ts';
+import { booksCause, closeBooksAtLimit, closeBooksWhenFull } from './closing-books.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;
 
@@ -43,12 +44,16 @@ export async function changeBooks(db: Database, artist: Owner, patch: BooksPatch
     if (opens && autoCloseWhenFull && (await isCalendarFull(tx, artist.userId, autoCloseHorizonDays)))
       throw new Refusal('CALENDAR_FULL');
     if (Object.keys(changes).length) await tx.update(artistSettings).set(changes).where(mine);
+    if (patch.status) await dropWaiting(tx, booksCause(artist.id));
     if (patch.closeAtLimit || patch.requestLimit) await closeBooksAtLimit(tx, artist.id);
     if (patch.autoCloseWhenFull) await closeBooksWhenFull(tx, artist.userId);
   });
 }
 
-/** Books that are open again so soon were closed by a slip of the finger: followers needn't hear of it. */
+/**
+ * Books that are open again so soon were closed by a slip of the finger, perhaps on a switch that closes them by itself:
+ * followers needn't hear of it.
+ */
 const SLIP = 2 * MINUTE;
 
 function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPatch): Partial<SettingsRow> {
@@ -61,8 +66,8 @@ function changesOf(before: SettingsRow, { status, until, ...settings }: BooksPat
   if (status === 'OPEN') {
     changes.nextOpeningAt ??= null;
     changes.booksClosedBy = null;
-    const { booksClosedAt, booksClosedBy, booksOpenedAt } = before;
-    const isSlip = !wasOpen && booksClosedBy === 'ARTIST' && booksClosedAt && !isPast(booksClosedAt, SLIP);
+    const { booksClosedAt, booksOpenedAt } = before;
+    const isSlip = !wasOpen && booksClosedAt && !isPast(booksClosedAt, SLIP);
     if (isSlip) changes.booksClosedAt = booksOpenedAt;
     // An end that has passed would keep them closed.
     if (before.booksUntil && isPast(before.booksUntil)) changes.booksUntil ??= null;
