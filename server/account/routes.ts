@@ -23,7 +23,7 @@ import { allow } from '../auth/access.ts';
 import { askForProof, hashNewPassword, personName } from '../auth/accounts.ts';
 import { clearSessionCookies } from '../auth/cookies.ts';
 import { maskedIp } from '../auth/device.ts';
-import { issueLink, killLinks, pendingEmail } from '../auth/links.ts';
+import { issueLink, killLinks, linkCause, pendingEmail } from '../auth/links.ts';
 import { isPassword } from '../auth/passwords.ts';
 import { userRecord } from '../auth/person.ts';
 import { endSessions, liveSessions } from '../auth/sessions.ts';
@@ -98,7 +98,8 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       await db.transaction(async (tx) => {
         const token = await issueLink(tx, { kind: 'EMAIL', userId: user.id, newEmail });
         const to = { email: newEmail, locale: user.locale ?? 'it' };
-        await enqueueMail(tx, { template: 'email-change', to, data: { token, email: newEmail } });
+        const cause = linkCause('EMAIL', user.id);
+        await enqueueMail(tx, { template: 'email-change', to, cause, data: { token, email: newEmail } });
         const warned = { userId: user.id };
         await enqueueMail(tx, { template: 'email-change-asked', to: warned, data: { email: newEmail } });
       });

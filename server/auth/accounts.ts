@@ -9,7 +9,16 @@ import { users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { emailLink, findLink, issueLink, killLinks, linkStatus, PASSWORD_LINKS, useLink } from './links.ts';
+import {
+  emailLink,
+  findLink,
+  issueLink,
+  killLinks,
+  linkCause,
+  linkStatus,
+  PASSWORD_LINKS,
+  useLink,
+} from './links.ts';
 import { takeAlong } from './moved-address.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import { PERSON, type Person } from './person.ts';
@@ -100,7 +109,8 @@ export async function askForProof(
   if (waiting && waiting.newEmail !== email) return false;
   if (waiting && !isPast(waiting.createdAt, within)) return true;
   const token = await issueLink(tx, { kind: 'EMAIL', userId: id, newEmail: email }, PROOF_LIFETIME);
-  await enqueueMail(tx, { template: 'email-proof', to: { email, locale }, data: { token } });
+  const cause = linkCause('EMAIL', id);
+  await enqueueMail(tx, { template: 'email-proof', to: { email, locale }, cause, data: { token } });
   return true;
 }
 
@@ -110,7 +120,8 @@ export async function sendPasswordLink(db: Database, email: string, locale: Loca
   if (!user) return;
   await db.transaction(async (tx) => {
     const token = await issueLink(tx, { kind: 'RESET', userId: user.id });
-    await enqueueMail(tx, { template: 'reset', to: { email, locale }, data: { token } });
+    const cause = linkCause('RESET', user.id);
+    await enqueueMail(tx, { template: 'reset', to: { email, locale }, cause, data: { token } });
   });
 }
 

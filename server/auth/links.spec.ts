@@ -1,4 +1,4 @@
-import { desc, eq, sql } from 'drizzle-orm';
+import { and, desc, eq, isNull, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { fromNow, HOUR } from '../clock.ts';
 import { mailLinks, outbox, users } from '../database/schema/accounts.ts';
@@ -57,6 +57,13 @@ describe('a link for a new password', () => {
     ['EXPIRED', () => db.update(mailLinks).set({ expiresAt: sql`now()` })],
     ['INVALID', () => db.delete(mailLinks)],
   ];
+  it('isn’t mailed any more once another one was asked for', async () => {
+    const { user } = await signUp(app);
+    for (let count = 1; count <= 2; count++) await askForLink(user.email);
+    const mails = and(eq(outbox.toEmail, user.email), eq(outbox.template, 'reset'), isNull(outbox.droppedAt));
+    expect(await db.$count(outbox, mails)).toBe(1);
+  });
+
   it.each(dead)('says why it no longer works: %s', async (status, kill) => {
     const { user } = await signUp(app);
     const token = await askForLink(user.email);

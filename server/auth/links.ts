@@ -3,6 +3,7 @@ import type { ResetLinkStatus } from '../../contract/auth.ts';
 import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { mailLinks } from '../database/schema/accounts.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import type { Person } from './person.ts';
 import { linkHash, linkToken } from './tokens.ts';
 
@@ -29,7 +30,11 @@ export async function issueLink(
   return token;
 }
 
+/** Of a mail that is only good with its link. */
+export const linkCause = (kind: LinkKind, userId: string) => `${kind} link ${userId}`;
+
 export async function killLinks(tx: Database, userId: string, kinds = ALL_LINKS): Promise<void> {
+  await dropWaiting(tx, ...kinds.map((kind) => linkCause(kind, userId)));
   await tx
     .update(mailLinks)
     .set({ replacedAt: fromNow() })

@@ -128,6 +128,7 @@ it('tells those who receive guests three days before of whom they wrote down ear
   expect([await told(), await told()]).toEqual([1, 1]);
   await change(guest, { startsAt: inDays(1, 0) });
   expect(await told()).toBe(2);
+  expect((await mails('guest-arriving')).filter(({ droppedAt }) => !droppedAt)).toHaveLength(1);
 
   await db
     .update(studios)

@@ -12,6 +12,7 @@ import { stations, studioGuests, studioMembers } from '../database/schema/studio
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import { invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isActiveMember, memberStyles } from './members.ts';
@@ -19,6 +20,8 @@ import { stationOf } from './stations.ts';
 
 /** So many days before a guest comes the desk hears of it. */
 export const GUEST_NOTICE_DAYS = 3;
+
+export const arrivalCause = (guestId: string) => `guest ${guestId}`;
 
 /** A stay that isn't over. */
 export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
@@ -96,6 +99,7 @@ export async function changeGuest(
       .update(studioGuests)
       .set(await stayColumns(tx, studioId, stay))
       .where(guest);
+    await dropWaiting(tx, arrivalCause(id));
   });
 }
 
@@ -106,6 +110,7 @@ export async function removeGuest(db: Database, studioId: string, id: string): P
     .where(guestOf(studioId, id))
     .returning({ id: studioGuests.id });
   if (!removed.length) throw new Refusal('NOT_FOUND');
+  await dropWaiting(db, arrivalCause(id));
 }
 
 const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>

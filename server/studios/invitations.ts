@@ -12,11 +12,13 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import type { CountCall } from '../limits.ts';
-import { enqueueMail } from '../outbox/enqueue.ts';
+import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { lockStudio } from './lock.ts';
 import { isOpenStudio } from './members.ts';
 
 const LIFETIME = 14 * DAY;
+
+export const invitationCause = (memberId: string) => `invitation ${memberId}`;
 
 /** Invitations go to whatever address is typed, from accounts that anybody can make. */
 export async function countInvitation(
@@ -80,8 +82,11 @@ export function invite(
           isNull(studioGuests.memberId),
         ),
       );
+    const cause = invitationCause(invited.id);
+    await dropWaiting(tx, cause);
     await enqueueMail(tx, {
       template: 'invitation',
+      cause,
       to: { email, locale: await languageOf(tx, email, inviter) },
       data: {
         token,

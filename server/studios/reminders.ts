@@ -4,7 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../database/schema/studios.ts';
 import { IS_BACK } from './desk.ts';
-import { GUEST_NOTICE_DAYS } from './guests.ts';
+import { arrivalCause, GUEST_NOTICE_DAYS } from './guests.ts';
 import { tellStudio } from './notices.ts';
 
 /** Tells the desk of what has lain there for a day. After another one a server that stood still lets it rest. */
@@ -75,6 +75,7 @@ export async function remindOfGuests(db: Database): Promise<void> {
     await tellStudio(db, notice.studioId, 'GUEST_ARRIVING', {
       template: 'guest-arriving',
       data: notice,
+      cause: arrivalCause(id),
       dedupeKey: `guest:${id}:${notice.startsAt}`,
     });
   }

@@ -9,7 +9,9 @@ import type { Database } from '../database/connect.ts';
 import { studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { takeAlong } from '../exchange/changed-places.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import { closeStudio, keepRequests, returnRequests } from './desk.ts';
+import { invitationCause } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isAlone, lastOwnerOf } from './team.ts';
 
@@ -69,7 +71,10 @@ export function removeMember(
       .set({ expected: false, stationId: null })
       .where(eq(studioGuests.memberId, memberId));
     await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
-    if (!userId) return;
+    if (!userId) {
+      await dropWaiting(tx, invitationCause(memberId));
+      return;
+    }
     await renameStudioOnPages(tx, [userId], { from: studio.name });
     await takeAlong(tx, userId, studio.id);
   });
