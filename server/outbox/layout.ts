@@ -1,8 +1,15 @@
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { truncate } from '../../src/app/domain/short-texts.ts';
 import { escapeHtml } from '../html.ts';
 import type { MailContent } from './template.ts';
 
-/** The same mail as plain text and as a page that mail programs can show: tables and inline styles only. */
+/** A list of mails shows so much of each at most. */
+const PREVIEW_LENGTH = 140;
+
+/**
+ * The same mail as plain text and as a page that mail programs can show: tables and inline styles only. Outlook's old engine
+ * knows neither a largest width nor padding around a link, so it gets both in its own words (`mso`).
+ */
 export function layOut(
   { subject, lines, action }: MailContent,
   { webOrigin, locale, end }: { webOrigin: string; locale: LocaleCode; end?: MailContent['action'] },
@@ -23,6 +30,8 @@ export function layOut(
   const endLink = end
     ? ` · <a href="${escapeHtml(linkTo(end.path))}" style="color:#96928a">${escapeHtml(end.label)}</a>`
     : '';
+  // Without it the list would repeat the subject.
+  const preview = truncate(lines.join(' '), PREVIEW_LENGTH);
   const html = `<!doctype html>
 <html lang="${locale}">
 <head>
@@ -32,15 +41,17 @@ export function layOut(
 <title>${escapeHtml(subject)}</title>
 </head>
 <body style="margin:0;background:#090a08;font-family:Archivo,'Segoe UI',Roboto,Helvetica,Arial,sans-serif">
-<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="background:#090a08">
+<div style="display:none;max-height:0;overflow:hidden;mso-hide:all">${escapeHtml(preview)}</div>
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="background:#090a08;table-layout:fixed;word-wrap:break-word">
 <tr><td align="center" style="padding:36px 16px">
-<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:520px">
+<!--[if mso]><table role="presentation" width="520" cellpadding="0" cellspacing="0"><tr><td><![endif]-->
+<table role="presentation" width="100%" cellpadding="0" cellspacing="0" style="max-width:520px;table-layout:fixed">
 <tr><td style="padding:0 4px 18px;font:600 26px Grenze,Georgia,serif;color:#f2ebdd">Vellora</td></tr>
 <tr><td style="padding:28px 24px;background:#171a14;border:1px solid #2a2e23;border-radius:14px">
 <h1 style="margin:0 0 18px;font-size:21px;line-height:1.3;color:#f2ebdd">${escapeHtml(subject)}</h1>
 ${paragraphs.join('\n')}
 <table role="presentation" cellpadding="0" cellspacing="0" style="margin-top:24px">
-<tr><td style="background:#a6f01b;border-radius:10px">
+<tr><td style="background:#a6f01b;border-radius:10px;mso-padding-alt:13px 22px">
 <a href="${escapeHtml(link)}" style="display:block;padding:13px 22px;font-size:15px;font-weight:700;color:#090a08;text-decoration:none">${escapeHtml(action.label)}</a>
 </td></tr></table>
 </td></tr>
@@ -48,6 +59,7 @@ ${paragraphs.join('\n')}
 <a href="${escapeHtml(webOrigin)}" style="color:#96928a">${escapeHtml(new URL(webOrigin).host)}</a>${endLink}
 </td></tr>
 </table>
+<!--[if mso]></td></tr></table><![endif]-->
 </td></tr></table>
 </body>
 </html>
