@@ -19,14 +19,13 @@ import {
 } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { appointmentMail } from '../exchange/appointment-mails.ts';
+import { announceCancellation } from '../exchange/appointment-mails.ts';
 import { giveUp } from '../exchange/choices.ts';
 import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage } from '../exchange/stages.ts';
 import { paidBefore } from '../exchange/terms.ts';
 import { addToThread } from '../exchange/thread-items.ts';
-import { enqueueMail } from '../outbox/enqueue.ts';
 import { ANOTHER_KEY } from '../projects/access.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
@@ -169,7 +168,7 @@ export async function forgetClients(db: Database): Promise<void> {
  * may have paid a deposit can answer the mail: it reaches the artist.
  */
 async function tellClients(tx: Database, person: Person): Promise<void> {
-  const wayBack = (depositCents: number) => (depositCents ? { replyTo: person.email } : {});
+  const wayBack = (depositCents: number) => (depositCents ? person.email : undefined);
   const coming = await tx
     .select()
     .from(calendarEntries)
@@ -181,13 +180,9 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
       const data = { reason: 'ARTIST', startsAt: entry.startsAt };
       await addToThread(tx, entry.submissionId, { side: 'ARTIST', kind: 'CANCELLED', data });
     }
-    const mail = await appointmentMail(tx, entry);
-    if (!mail) continue;
-    const { artist, startsAt, stranger } = mail.data;
-    const path = mail.projectPath ?? mail.data.path;
     const depositCents = entry.depositState === 'NONE' ? 0 : entry.depositCents;
-    const data = { artist, startsAt, path, stranger, reason: 'ACCOUNT_DELETED' as const, depositCents };
-    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data, ...wayBack(depositCents) });
+    const why = { reason: 'ACCOUNT_DELETED', depositCents } as const;
+    await announceCancellation(tx, entry, why, wayBack(depositCents));
   }
   if (!person.artist) return;
   await tellWhoWantedThem(tx, eq(openSlots.artistId, person.artist.id));
@@ -201,7 +196,7 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
     const isOwed = paid > 0 && state !== 'ACCEPTED';
     if (!isWaiting && !isOwed) continue;
     const data = { ...forClient(exchange), depositCents: paid };
-    await tellClient(tx, exchange, { template: 'artist-gone', data, ...wayBack(paid) });
+    await tellClient(tx, exchange, { template: 'artist-gone', data, replyTo: wayBack(paid) });
   }
 }
 

@@ -1,4 +1,4 @@
-import { ICalCalendar, ICalCalendarMethod } from 'ical-generator';
+import { ICalCalendar, ICalCalendarMethod, ICalEventStatus } from 'ical-generator';
 import type { Instant } from '../../contract/shared.ts';
 import { fromNow, SECOND } from '../clock.ts';
 
@@ -10,9 +10,13 @@ export interface CalendarEvent {
   readonly endsAt: Instant;
   readonly title: string;
   readonly place: string | null;
+  /** Takes its earlier self out of the calendar. */
+  readonly isCancelled?: boolean;
 }
 
-export const CALENDAR_TYPE = 'text/calendar; charset=utf-8; method=PUBLISH';
+const { PUBLISH, CANCEL } = ICalCalendarMethod;
+const typeOf = (method: string) => `text/calendar; charset=utf-8; method=${method}`;
+export const CALENDAR_TYPE = typeOf(PUBLISH);
 
 interface FileOptions {
   /** What a calendar that follows the file is called. */
@@ -28,8 +32,8 @@ export function calendarFile(
   const calendar = new ICalCalendar({
     name,
     prodId: '//Vellora//Vellora//IT',
-    method: ICalCalendarMethod.PUBLISH,
-    events: events.map(({ id, startsAt, endsAt, title, place }) => ({
+    method: events.some(({ isCancelled }) => isCancelled) ? CANCEL : PUBLISH,
+    events: events.map(({ id, startsAt, endsAt, title, place, isCancelled }) => ({
       id: `${id}@vellora`,
       stamp: now,
       // Calendars keep the version with the highest number.
@@ -38,9 +42,17 @@ export function calendarFile(
       end: endsAt,
       summary: oneLine(title),
       location: place && oneLine(place),
+      status: isCancelled ? ICalEventStatus.CANCELLED : null,
     })),
   });
   return `${calendar}\r\n`;
 }
+
+/** An appointment as a mail brings it. It gives way to the files of mails that were written later. */
+export const attachedFile = (event: CalendarEvent, writtenAt: Instant) => ({
+  filename: 'vellora.ics',
+  content: calendarFile([event], { now: writtenAt }),
+  contentType: typeOf(event.isCancelled ? CANCEL : PUBLISH),
+});
 
 const oneLine = (text: string) => text.replace(/\p{Cc}+/gu, ' ');

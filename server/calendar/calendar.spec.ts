@@ -14,7 +14,7 @@ import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { ApiError } from '../../contract/shared.ts';
 import { weekOf } from '../../src/app/domain/calendar-days.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
-import { DAY, endOf, HOUR, instantOf } from '../clock.ts';
+import { DAY, endOf, fromNow, HOUR, instantOf } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../database/schema/artists.ts';
 import {
@@ -159,6 +159,7 @@ describe('an appointment', () => {
     await agreeOn(db, artist, request, inDays(3, 10));
     await browser.post('/studio/calendar/bookings', appointment(inDays(3, 15)));
     const [{ id }, { id: other }] = (await readDay(browser, dayIn(3))).appointments;
+    await db.update(outbox).set({ sentAt: fromNow() });
     const move = (which: string, startsAt: string) =>
       browser.post(`/studio/calendar/bookings/${which}/reschedule`, {
         startsAt,

@@ -7,6 +7,7 @@ import { DAY, endOf, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioMembers } from '../database/schema/studios.ts';
+import { consentCause } from '../exchange/appointment-mails.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist, newRequest } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
@@ -166,6 +167,23 @@ it('goes from the mailed questionnaire to the signature on paper', async () => {
   expect((await open(link)).statusCode).toBe(200);
   await move(-2);
   expect((await open(link)).statusCode).toBe(410);
+});
+
+it('mails no questionnaire for a time that no longer holds', async () => {
+  const desk = await openDesk();
+  const id = await desk.book(5);
+  await desk.move(id, 'send');
+  const waiting = async () => {
+    const isWaiting = and(eq(outbox.cause, consentCause(id)), isNull(outbox.droppedAt));
+    return (await db.select().from(outbox).where(isWaiting)).map(({ data }) => data);
+  };
+  const [{ path }] = await waiting();
+  const own = `/studio/calendar/bookings/${id}`;
+  const startsAt = inDays(6, 12);
+  await desk.artist.browser.post(`${own}/reschedule`, { startsAt, durationMin: 60, notify: false });
+  expect(await waiting()).toMatchObject([{ path, startsAt }]);
+  await desk.artist.browser.post(`${own}/status`, { status: 'CANCELLED' });
+  expect(await waiting()).toEqual([]);
 });
 
 it('prints what strangers have typed as plain text, and runs nothing but its own script', async () => {

@@ -7,7 +7,7 @@ import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
-import { appointmentMail } from '../exchange/appointment-mails.ts';
+import { appointmentMail, consentCause } from '../exchange/appointment-mails.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { formOf, UNTOUCHED } from './forms.ts';
 
@@ -50,7 +50,7 @@ export async function sendForm(db: Database, studioId: string, id: string): Prom
     const mail = await appointmentMail(tx, entry);
     if (!mail) throw new Refusal('NOT_SENDABLE');
     const token = newToken();
-    const cause = `consent ${id}`;
+    const cause = consentCause(id);
     await dropWaiting(tx, cause);
     const data = { ...mail.data, path: `/consenso/${token}` };
     await enqueueMail(tx, { template: 'consent', to: mail.to, cause, data });

@@ -1,16 +1,22 @@
 import { and, eq, like } from 'drizzle-orm';
-import { expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import type { OpenSlot } from '../../contract/calendar.ts';
 import type { AppointmentList } from '../../contract/projects.ts';
-import { DAY, fromNow } from '../clock.ts';
+import { slotWhenText } from '../../src/app/domain/dates.ts';
+import { DAY, fromNow, HOUR, SECOND } from '../clock.ts';
 import { outbox, rateCounters } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
+import { sendDue } from '../outbox/send-due.ts';
+import type { Letter } from '../outbox/transport.ts';
 import { openTestApp } from '../testing.ts';
+import { inDays, newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
+import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
+import { moveHome } from './changed-places.ts';
 
-const { app, db } = await openTestApp({ rateLimits: true });
+const { app, db, settings } = await openTestApp({ rateLimits: true });
 
 it('mails about appointments go to typed addresses only so often, without the writer’s words in the subject', async () => {
   const { browser } = await signUp(app, { name: 'Vinci un premio', intent: 'ARTIST' });
@@ -68,4 +74,72 @@ it('writes to a guest in the language in which they asked for the place', async 
   expect((await browser.post('/studio/calendar/bookings', appointment)).statusCode).toBe(204);
   const mails = await db.select().from(outbox).where(eq(outbox.toEmail, claim.email));
   expect(mails).toMatchObject([{ template: 'booked', locale: 'en' }]);
+});
+
+describe('news of an appointment', () => {
+  const letters: Letter[] = [];
+  let artist: Awaited<ReturnType<typeof newArtist>>;
+  let id: string;
+
+  const leave = async () => {
+    const sendLetter = async (letter: Letter) => void letters.push(letter);
+    const { webOrigin, sessionSecret: secret } = settings;
+    await sendDue({ db, webOrigin, secret, sendLetter, log: app.log }, 'MAIL');
+  };
+  const moveTo = (day: number, notify = true) =>
+    moveAppointment(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120, notify });
+  const set = (status: 'CONFIRMED' | 'CANCELLED') => setAppointmentStatus(db, artist, id, status);
+  const work = (studioName: string) =>
+    db.transaction((tx) => moveHome(tx, artist.userId, { studioName, city: 'Milano' }));
+
+  beforeEach(async () => {
+    await db.delete(outbox);
+    letters.length = 0;
+    artist = await newArtist(db);
+    const home = { studioName: 'Ago Nero', city: 'Milano' };
+    await db.update(artists).set(home).where(eq(artists.id, artist.id));
+    const { id: submissionId } = await newRequest(db, artist);
+    const time = { startsAt: inDays(4, 10), durationMin: 120 };
+    const client = { clientName: 'Marta', clientEmail: 'marta@example.org', clientPhone: null };
+    const status = 'PENDING';
+    ({ id } = await enterAppointment(db, artist, { ...client, ...time, status, submissionId }));
+    await db.delete(outbox).where(eq(outbox.template, 'new-request'));
+  });
+
+  const entered = 'Nina Ferri ti ha segnato un appuntamento';
+  const moved = 'Nina Ferri ha spostato il tuo appuntamento';
+  const elsewhere = 'Nuovo indirizzo per il tuo appuntamento con Nina Ferri';
+  const at = (day: number) => slotWhenText(inDays(day, 10));
+  const cases: [string, (() => Promise<unknown>)[], string[], string?][] = [
+    ['called off', [() => set('CANCELLED')], ['Nina Ferri ha annullato il tuo appuntamento']],
+    ['confirmed', [() => set('CONFIRMED')], ['Appuntamento confermato con Nina Ferri']],
+    ['moved before anybody heard of it', [() => moveTo(5)], [entered], at(5)],
+    ['moved without a word, too', [() => moveTo(5, false)], [entered], at(5)],
+    ['moved twice', [leave, () => moveTo(5), () => moveTo(6)], [entered, moved], at(6)],
+    ['at two places', [leave, () => work('B'), () => work('C')], [entered, elsewhere], 'scritto: Ago Nero'],
+    ['at its place again', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
+    ['moved and elsewhere', [leave, () => moveTo(5), () => work('B')], [entered, moved], 'Dove: B'],
+  ];
+  it.each(cases)('takes back what waits: %s', async (_, steps, subjects, text = '') => {
+    for (const step of steps) await step();
+    await leave();
+    expect(letters.map(({ subject }) => subject)).toEqual(subjects);
+    expect(letters[letters.length - 1].text).toContain(text);
+  });
+
+  it('brings the client’s calendar what was written last, and takes out what was called off', async () => {
+    const writtenAt = fromNow(-HOUR);
+    await db.update(outbox).set({ createdAt: writtenAt });
+    await leave();
+    await set('CANCELLED');
+    await leave();
+    const files = letters.map(({ attachments }) => String(attachments?.[0].content));
+    const numbers = files.map((file) => Number(/SEQUENCE:(\d+)/.exec(file)?.[1]));
+    expect(numbers[0]).toBe(Math.floor(Date.parse(writtenAt) / SECOND));
+    expect(numbers[1]).toBeGreaterThan(numbers[0]);
+    for (const file of files) expect(file).toContain(`UID:${id}@vellora`);
+    expect(files[1]).toMatch(/METHOD:CANCEL[^]*STATUS:CANCELLED/);
+    expect(letters[1].attachments?.[0].contentType).toContain('method=CANCEL');
+    expect(letters[1].text).toContain('Se è ancora nel tuo calendario, toglilo.');
+  });
 });

@@ -1,6 +1,6 @@
 import { and, eq, ne, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
-import type { EntryRow } from '../calendar/entries.ts';
+import { isOver, type EntryRow } from '../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../calendar/needed-time.ts';
 import { readWeek } from '../calendar/working-week.ts';
 import { fromNow, isPast, minutesBetween } from '../clock.ts';
@@ -9,7 +9,8 @@ import { users } from '../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
-import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import { dropWaiting, enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import type { TemplateData } from '../outbox/templates.ts';
 import { placeLine, workplacesOf } from '../studios/workplace.ts';
 import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
@@ -87,20 +88,59 @@ async function noteTold(tx: Database, { id }: EntryRow): Promise<void> {
   await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(eq(calendarEntries.id, id));
 }
 
-/** With `placeBefore` only the place has changed. */
+/** What is mailed of an appointment as it stands. Whatever is newer takes back what still waits: it would be wrong. */
+export const newsCause = (entryId: string) => `appointment ${entryId}`;
+export const consentCause = (entryId: string) => `consent ${entryId}`;
+
+interface Move {
+  /** Where the client was to go, when only the place has changed. */
+  readonly placeBefore?: string | null;
+  /** The client knows. Only what was still to be told is put right. */
+  readonly silent?: boolean;
+}
+
 export async function announceMove(
   tx: Database,
   entry: EntryRow,
-  placeBefore?: string | null,
+  { placeBefore, silent }: Move = {},
 ): Promise<void> {
+  const cause = newsCause(entry.id);
+  const untold = await dropWaiting(tx, cause);
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
-  await enqueueMail(tx, { template: 'moved', to: mail.to, data: { ...mail.data, placeBefore } });
+  await correctForm(tx, entry, mail.to, mail.data);
+  // Who hasn't heard of the appointment yet doesn't hear that it was moved.
+  if (untold.some(({ template }) => template === 'booked' || template === 'deposit-due')) {
+    return announceAppointment(tx, entry);
+  }
+  const earlier = untold.find((each) => each.template === 'moved');
+  if (silent && !earlier) return;
+  // The client still knows it from before the earlier move, and perhaps is right again.
+  const known = earlier && placeBefore !== undefined ? earlier.data.placeBefore : placeBefore;
+  if (known === mail.data.place) return;
+  const data = { ...mail.data, placeBefore: known };
+  await enqueueMail(tx, { template: 'moved', to: mail.to, cause, data });
   await noteTold(tx, entry);
+}
+
+/** The link to a consent form stands in no other mail. */
+async function correctForm(
+  tx: Database,
+  { id }: EntryRow,
+  to: Recipient,
+  data: TemplateData<'consent'>,
+): Promise<void> {
+  const cause = consentCause(id);
+  const form = (await dropWaiting(tx, cause)).find((each) => each.template === 'consent');
+  if (!form) return;
+  const { path } = form.data;
+  await enqueueMail(tx, { template: 'consent', to, cause, data: { ...data, path } });
 }
 
 /** Tells the client of a new date: that it stands, or what it still lacks. */
 export async function announceAppointment(tx: Database, entry: EntryRow): Promise<void> {
+  const cause = newsCause(entry.id);
+  await dropWaiting(tx, cause);
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { due } = mail.data;
@@ -108,11 +148,31 @@ export async function announceAppointment(tx: Database, entry: EntryRow): Promis
     // The project leads to where it is paid.
     const path = mail.projectPath ?? mail.data.path;
     const data = { ...mail.data, ...due, path, ...(await howToPay(tx, entry)) };
-    await enqueueMail(tx, { template: 'deposit-due', to: mail.to, data });
+    await enqueueMail(tx, { template: 'deposit-due', to: mail.to, cause, data });
   } else {
-    await enqueueMail(tx, { template: 'booked', to: mail.to, data: mail.data });
+    await enqueueMail(tx, { template: 'booked', to: mail.to, cause, data: mail.data });
   }
   await noteTold(tx, entry);
+}
+
+type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'depositCents'>;
+
+export async function announceCancellation(
+  tx: Database,
+  entry: EntryRow,
+  why: Cancellation,
+  replyTo?: string,
+): Promise<void> {
+  const cause = newsCause(entry.id);
+  await dropWaiting(tx, cause, consentCause(entry.id));
+  // Whoever didn't come needn't read that it was called off.
+  const mail = isOver(entry) ? null : await appointmentMail(tx, entry);
+  if (!mail) return;
+  const { id, artist, startsAt, endsAt, place, stranger } = mail.data;
+  // The agenda no longer shows it. In the project stand the other dates.
+  const path = mail.projectPath ?? mail.data.path;
+  const data = { ...why, artist, startsAt, path, stranger, entry: { id, endsAt, place } };
+  await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
 }
 
 /** How the artist who made the proposal takes deposits, and what to write to them. */

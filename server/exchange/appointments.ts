@@ -4,7 +4,7 @@ import type { RescheduleBody } from '../../contract/calendar.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
-import { isKept, isLive, isLiveBooking, isOver, type EntryRow, type NewEntry } from '../calendar/entries.ts';
+import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../calendar/entries.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -13,7 +13,12 @@ import { offeredDates, proposals, submissions } from '../database/schema/project
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { agreeOnPlaces } from '../studios/workplace.ts';
-import { announceAppointment, announceMove, appointmentMail, tellOfFreedTime } from './appointment-mails.ts';
+import {
+  announceAppointment,
+  announceCancellation,
+  announceMove,
+  tellOfFreedTime,
+} from './appointment-mails.ts';
 import { seatAt } from './changed-places.ts';
 import { shortClient } from './client-name.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
@@ -236,15 +241,7 @@ export async function cancelAppointment(
       }
     }
   }
-  // Whoever didn't come needn't read that it was called off.
-  const mail = isOver(entry) ? null : await appointmentMail(tx, entry);
-  if (mail) {
-    const { artist, startsAt, stranger } = mail.data;
-    // The agenda no longer shows it. In the project stand the other dates.
-    const path = mail.projectPath ?? mail.data.path;
-    const data = { artist, path, startsAt, stranger, reason, isPaid: isPaid && exchange !== null };
-    await enqueueMail(tx, { template: 'cancelled', to: mail.to, data });
-  }
+  await announceCancellation(tx, entry, { reason, isPaid: isPaid && exchange !== null });
   await tellOfFreedTime(tx, entry, reason);
 }
 
@@ -302,7 +299,8 @@ export function moveAppointment(
       });
     }
     // Who sits there already, or has gone home, needn't hear how long it takes.
-    if (notify && (hasNewStart || !isPast(startsAt))) await announceMove(tx, moved);
+    const isNews = notify && (hasNewStart || !isPast(startsAt));
+    await announceMove(tx, moved, { silent: !isNews });
   });
 }
 

@@ -7,9 +7,10 @@ import { lockCalendar } from '../calendar/taking-time.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import { belongsTo } from '../studios/members.ts';
 import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../studios/workplace.ts';
-import { announceMove } from './appointment-mails.ts';
+import { announceMove, consentCause } from './appointment-mails.ts';
 
 const { id, personId, studioId, startsAt } = calendarEntries;
 
@@ -17,7 +18,10 @@ const isToCome = and(isLiveBooking, gt(startsAt, sql`now()`));
 
 /** The place of an appointment with a chair there. What was signed in one studio doesn't count in another. */
 export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
-  if (place.studioId !== entry.studioId) await tx.delete(consents).where(eq(consents.entryId, entry.id));
+  if (place.studioId !== entry.studioId) {
+    await tx.delete(consents).where(eq(consents.entryId, entry.id));
+    await dropWaiting(tx, consentCause(entry.id));
+  }
   const stationId = place.studioId && (await findChair(tx, place.studioId, entry));
   const { journeyId, venue, city } = place;
   return { studioId: place.studioId, stationId, journeyId, venue, city };
@@ -40,7 +44,8 @@ export async function tellOfNewPlaces(
   for (const [index, { place }] of (await workplacesOf(tx, changed)).entries()) {
     const entry = changed[index];
     const former = before.get(entry.id);
-    if (former && wayTo(former) !== wayTo(place)) await announceMove(tx, entry, placeLine(former));
+    if (former && wayTo(former) !== wayTo(place))
+      await announceMove(tx, entry, { placeBefore: placeLine(former) });
   }
 }
 

@@ -75,7 +75,7 @@ export async function close(
     .update(submissions)
     .set({ ...answer, state, stateBefore: submission.state, closedAt: now, respondedAt: now })
     .where(eq(submissions.id, submission.id));
-  await withdrawDates(tx, [submission.id]);
+  await withdrawDates(tx, [submission.id], { undoable: true });
   await releaseDesigns(tx, submission.id);
 }
 

@@ -1,4 +1,4 @@
-import { and, eq, isNotNull, isNull, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
 import { DAY } from '../clock.ts';
@@ -20,12 +20,14 @@ import { shortClient } from './client-name.ts';
 import { declineRequests, passToColleague, removeRequest, reopenRequest } from './closing.ts';
 import type { Owner } from './exchange.ts';
 import { offerDate, takeDateBack } from './gap-offers.ts';
+import { datesCause } from './offered-dates.ts';
 import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
 import { readReply, repliesOf } from './replies.ts';
 import { releaseUnpaidDates } from './reminders.ts';
 import type { Stage } from './stages.ts';
 import { deadlineOf } from './terms.ts';
+import { offerCause } from './undo.ts';
 
 const { db } = await openTestDatabase();
 
@@ -556,6 +558,18 @@ describe('a proposal', () => {
     await expect(takeDateBack(db, artist, id, date)).rejects.toThrow(changed);
     await reopenRequest(db, artist, id);
     expect(await dateStates(id)).toEqual(['OFFERED']);
+    const waitingMails = async () => {
+      const ofRequest = inArray(outbox.cause, [offerCause(date), datesCause(id)]);
+      const rows = await db
+        .select()
+        .from(outbox)
+        .where(and(ofRequest, isNull(outbox.droppedAt)));
+      return rows.map(({ data }) => data['dates']);
+    };
+    expect(await waitingMails()).toEqual([[inDays(3, 10)]]);
+    // The newest mail names the dates that count.
+    for (const day of [8, 9]) await propose(db, artist, id, proposal(inDays(day, 10)));
+    expect(await waitingMails()).toEqual([[inDays(9, 10)]]);
   });
 });
 

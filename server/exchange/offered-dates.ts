@@ -9,6 +9,8 @@ import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
+import { offerCause } from './undo.ts';
 
 export type ProposalRow = typeof proposals.$inferSelect;
 type OfferedDateRow = typeof offeredDates.$inferSelect;
@@ -71,11 +73,22 @@ export const openWish = sql`(
     AND ${threadItems.kind} IN ('CHANGE_REQUESTED', 'PROPOSAL_SENT', 'SLOT_OFFERED', 'DATE_CHOSEN', 'DECLINED', 'PASSED')
   ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
 
-export async function withdrawDates(tx: Database, submissionIds: readonly string[]): Promise<void> {
-  await tx
+/** Of mails that ask the client to choose one of the dates on offer. */
+export const datesCause = (submissionId: string) => `dates ${submissionId}`;
+
+/** Takes back the mails about them, too, unless an undo may offer them again. */
+export async function withdrawDates(
+  tx: Database,
+  submissionIds: readonly string[],
+  { undoable = false } = {},
+): Promise<void> {
+  const withdrawn = await tx
     .update(offeredDates)
     .set({ status: 'WITHDRAWN' })
-    .where(and(inArray(offeredDates.submissionId, [...submissionIds]), eq(offeredDates.status, 'OFFERED')));
+    .where(and(inArray(offeredDates.submissionId, [...submissionIds]), eq(offeredDates.status, 'OFFERED')))
+    .returning({ id: offeredDates.id });
+  if (undoable) return;
+  await dropWaiting(tx, ...submissionIds.map(datesCause), ...withdrawn.map(({ id }) => offerCause(id)));
 }
 
 /** Start of the latest date on offer. */

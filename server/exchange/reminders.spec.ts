@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
 import { beforeEach, expect, it } from 'vitest';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -7,6 +7,7 @@ import { offeredDates, proposals, threadItems } from '../database/schema/project
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
+import { newsCause } from './appointment-mails.ts';
 import { moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { chooseDate } from './choices.ts';
 import { propose } from './proposals.ts';
@@ -147,6 +148,9 @@ it('reminds of a proposal that waits, not of one that was answered or has no fre
   const [{ dedupeKey }] = await db.select({ dedupeKey: outbox.dedupeKey }).from(outbox);
   const [{ id }] = await db.select().from(proposals).where(eq(proposals.submissionId, waiting.id));
   expect(dedupeKey).toBe(`proposal:${id}`);
+  await waiting.choose();
+  const [{ droppedAt }] = await db.select().from(outbox).where(eq(outbox.template, 'proposal-reminder'));
+  expect(droppedAt).not.toBeNull();
 });
 
 /** All proposals and what was said about them lie so far back. */
@@ -174,6 +178,35 @@ it('reminds of a proposal before its last date has gone, but not right after a c
   expect(await remind()).toBe(0);
   await happened(13 * HOUR);
   expect(await remind()).toBe(1);
+});
+
+it('takes back the reminders of what has changed, and reminds anew of what is still open', async () => {
+  const { artist, choose, ofRequest } = await quoted({ depositCents: 5000, appointmentReminderHours: 72 });
+  await choose();
+  const [{ id }] = await db.select().from(calendarEntries).where(ofRequest);
+  const [startsAt, endsAt] = [inDays(2, 10), inDays(2, 12)];
+  const longAgo = { createdAt: fromNow(-5 * DAY), toldAt: fromNow(-5 * DAY) };
+  await db
+    .update(calendarEntries)
+    .set({ startsAt, endsAt, depositDueAt: fromNow(11 * HOUR), ...longAgo })
+    .where(ofRequest);
+  await db.delete(outbox);
+  const remind = async () => {
+    for (const job of [warnOfUnpaidDates, remindOfAppointments]) await job(db);
+    return db
+      .select({ template: outbox.template, data: outbox.data })
+      .from(outbox)
+      .where(and(eq(outbox.cause, newsCause(id)), eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt)))
+      .orderBy(outbox.template);
+  };
+  const reminders = [{ template: 'appointment-reminder' }, { template: 'deposit-expiring' }];
+  expect(await remind()).toMatchObject(reminders);
+  await moveAppointment(db, artist, id, { startsAt, durationMin: 60, notify: false });
+  const [reminder, ...others] = await remind();
+  expect([reminder, ...others]).toMatchObject(reminders);
+  expect(reminder.data).toMatchObject({ endsAt: inDays(2, 11) });
+  await setAppointmentStatus(db, artist, id, 'CONFIRMED');
+  expect(await remind()).toMatchObject([{ template: 'booked' }]);
 });
 
 it('reminds everybody, however many come before them who left no address', async () => {

@@ -9,10 +9,10 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { appointmentMail } from './appointment-mails.ts';
+import { appointmentMail, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 import { clientOf, lockExchange } from './exchange.ts';
-import { readDates } from './offered-dates.ts';
+import { datesCause, readDates } from './offered-dates.ts';
 
 /** A date that can still be lost, as `deadlineOf` has it. */
 const isUnpaid = and(
@@ -74,7 +74,13 @@ export async function warnOfUnpaidDates(db: Database): Promise<void> {
   for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
     if (!depositDueAt) continue;
     const data = { client: clientName ?? '', startsAt, dueAt: depositDueAt };
-    await enqueueMail(db, { template: 'deposit-expiring', to: { userId }, data, dedupeKey: `deposit:${id}` });
+    await enqueueMail(db, {
+      template: 'deposit-expiring',
+      to: { userId },
+      data,
+      cause: newsCause(id),
+      dedupeKey: `deposit:${id}`,
+    });
   }
 }
 
@@ -109,7 +115,8 @@ export async function remindOfAppointments(db: Database): Promise<void> {
     );
   for (const { entry, dedupeKey } of coming) {
     const mail = await appointmentMail(db, entry);
-    if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, dedupeKey });
+    const cause = newsCause(entry.id);
+    if (mail) await enqueueMail(db, { template: 'appointment-reminder', ...mail, cause, dedupeKey });
   }
 }
 
@@ -155,12 +162,13 @@ export async function remindOfProposals(db: Database): Promise<void> {
     db,
     waiting.map((proposal) => proposal.submissionId),
   );
-  for (const { id, project, artist, isDue } of waiting) {
+  for (const { id, submissionId, project, artist, isDue } of waiting) {
     const last = dates.findLast(({ proposalId, status }) => proposalId === id && status === 'OFFERED');
     // Without a date to choose it is the artist's turn.
     if (!last || !(isDue || isPast(last.startsAt, -LAST_CHANCE))) continue;
     const to = clientOf(project);
     const data = { token: project.publicToken, artist };
-    if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, dedupeKey: `proposal:${id}` });
+    const [cause, dedupeKey] = [datesCause(submissionId), `proposal:${id}`];
+    if (to) await enqueueMail(db, { template: 'proposal-reminder', to, data, cause, dedupeKey });
   }
 }

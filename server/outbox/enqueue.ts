@@ -1,4 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, inArray, isNull, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -60,12 +60,30 @@ export async function enqueueMail<Name extends TemplateName>(tx: Database, mail:
   if (written.length) countMail(tx, toEmail);
 }
 
-/** Takes back what a cause brought about, as far as it still waits. */
-export async function dropWaiting(tx: Database, cause: string): Promise<void> {
-  await tx
+/** A mail that nobody got. */
+type Untold = {
+  readonly [Name in TemplateName]: { readonly template: Name; readonly data: TemplateData<Name> };
+}[TemplateName];
+
+/**
+ * Takes back what these causes brought about, as far as it still waits, and answers those mails. Their keys are
+ * free again: what comes up once more is told as it stands then.
+ */
+export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Untold[]> {
+  const waiting = tx
+    .select()
+    .from(outbox)
+    .where(and(inArray(outbox.cause, causes), isNull(outbox.sentAt), isNull(outbox.droppedAt)))
+    .for('update')
+    .as('waiting');
+  const mail = sql<Untold>`json_build_object('template', ${waiting.template}, 'data', ${waiting.data})`;
+  const dropped = await tx
     .update(outbox)
-    .set({ droppedAt: fromNow(), data: {} })
-    .where(and(eq(outbox.cause, cause), isNull(outbox.sentAt), isNull(outbox.droppedAt)));
+    .set({ droppedAt: fromNow(), data: {}, dedupeKey: null })
+    .from(waiting)
+    .where(eq(outbox.id, waiting.id))
+    .returning({ channel: outbox.channel, mail });
+  return dropped.flatMap(({ channel, mail }) => (channel === 'MAIL' ? mail : []));
 }
 
 /** Client and artist have switches of their own, with different names. */

@@ -49,6 +49,9 @@ type AppointmentData = ToWhomever & {
   readonly due?: DueDeposit | null;
 };
 
+/** What stands in the client's own calendar. */
+type EventData = Pick<AppointmentData, 'id' | 'artist' | 'startsAt' | 'endsAt' | 'place'>;
+
 type DueDeposit = {
   readonly amountCents: number;
   readonly dueAt: Instant | null;
@@ -102,7 +105,7 @@ const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un
 const answerThere = (name: string) =>
   translate('Rispondi da qui sotto: le risposte a questa email non arrivano a {name}.', { name });
 
-const calendarEvent = ({ id, artist, startsAt, endsAt, place }: AppointmentData) => ({
+const calendarEvent = ({ id, artist, startsAt, endsAt, place }: EventData) => ({
   id,
   startsAt,
   endsAt,
@@ -389,6 +392,8 @@ export const EXCHANGE_TEMPLATES = {
         isPaid?: boolean;
         /** With `ACCOUNT_DELETED`: what the client has paid, or was to pay. */
         depositCents?: number;
+        /** Missing in mails that an earlier version has written. */
+        entry?: Pick<EventData, 'id' | 'endsAt' | 'place'>;
       },
     ) => ({
       subject:
@@ -405,6 +410,7 @@ export const EXCHANGE_TEMPLATES = {
           : []),
         ...(data.reason === 'ACCOUNT_DELETED' ? accountDeleted(data) : []),
         translate('L’appuntamento annullato: {when}', { when: slotWhenText(data.startsAt) }),
+        translate('Se è ancora nel tuo calendario, toglilo.'),
         ...(data.isPaid
           ? [
               translate(
@@ -416,6 +422,7 @@ export const EXCHANGE_TEMPLATES = {
         translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
       ],
       action: openAppointment(data),
+      event: data.entry && { ...calendarEvent({ ...data, ...data.entry }), isCancelled: true },
     }),
   ),
 

@@ -43,14 +43,18 @@ describe('a mail', () => {
     await sendDue(outgoing);
 
     expect(sent).toHaveLength(1);
-    const [{ to, subject, text, html }] = sent;
-    expect({ to, subject }).toEqual({
+    const [{ to, subject, headers, text, html }] = sent;
+    expect({ to, subject, headers }).toEqual({
       to: 'guest@example.org',
       subject: 'Nina & <Co> has a question about your project',
+      headers: { 'Auto-Submitted': 'auto-generated' },
     });
     expect(text).toContain('https://vellora.example/app/progetti/abc?lang=en');
     expect(html).toContain('Nina &amp; &lt;Co&gt; has a question');
     expect(html).toContain('Quanto è grande?<br>&quot;Tanto&quot;?');
+    // Lists of mails show how each begins, beside its subject.
+    const page = String(html).split('<body')[1];
+    expect(page.replace(/^[^>]*>|<[^>]+>/g, '').trim()).toMatch(/^Quanto è grande\?/);
     const [row] = await db.select().from(outbox);
     expect(row).toMatchObject({ data: {}, attempts: 1, sentAt: expect.any(String) });
   });
@@ -196,6 +200,54 @@ describe('a mail server', () => {
     await server.close();
   });
 
+  it('that refuses a text for good gets it five times', async () => {
+    const server = await openMailServer((line) => (line === '.' ? '550 5.7.1 looks like spam' : undefined));
+    const error = vi.spyOn(log, 'error');
+    await write('ada@example.org');
+    for (let day = 0; day < 9; day++) {
+      await sendDue({ ...outgoing, sendLetter: server.sendLetter });
+      await db.update(outbox).set({ sendAfter: sql`now()` });
+    }
+    expect(server.received).toHaveLength(5);
+    expect(await stored()).toMatchObject([{ droppedAt: expect.any(String), data: { token: 'abc' } }]);
+    expect(error.mock.calls).toEqual([[expect.stringContaining('ada@example.org is refused (')]]);
+    await server.close();
+  });
+
+  it('that takes a mail only later still gets each reader’s in their order, but none waits long for another', async () => {
+    const server = await openMailServer();
+    const refused = ['first'];
+    const sendLetter = async (letter: Letter) => {
+      if (refused.some((token) => letter.text.includes(token))) throw new Error('451 later');
+      await server.sendLetter(letter);
+    };
+    const arrived = async () => {
+      await sendDue({ ...outgoing, sendLetter });
+      return server.received.map((letter) => letter.match(/progetti\/(\w+)/)?.[1]);
+    };
+    const tryAgain = () => db.update(outbox).set({ sendAfter: sql`now()` });
+    const writeBoth = async (one: string, other: string) => {
+      await write('ada@example.org', one);
+      await db.update(outbox).set({ createdAt: sql`${outbox.createdAt} - interval '1 second'` });
+      await write('ada@example.org', other);
+    };
+    await writeBoth('first', 'second');
+    await write('bea@example.org', 'other');
+    expect(await arrived()).toEqual(['other']);
+    refused.pop();
+    await tryAgain();
+    expect(await arrived()).toEqual(['other', 'first', 'second']);
+
+    refused.push('third');
+    await writeBoth('third', 'fourth');
+    for (let count = 1; count <= 2; count++) {
+      expect(await arrived()).not.toContain('fourth');
+      await tryAgain();
+    }
+    expect(await arrived()).toContain('fourth');
+    await server.close();
+  });
+
   it('gets nothing that has become untrue meanwhile', async () => {
     const startsAt = fromNow(DAY);
     const names = { id: 'a', artist: 'Nina', place: null, path: '/' };
@@ -221,14 +273,23 @@ describe('a mail server', () => {
 
 describe('without a mail server', () => {
   it('a mail becomes a file that a mail program opens', async () => {
+    const info = vi.spyOn(log, 'info');
     const sendLetter = mailTransport(settings, log);
     await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
     await sendDue({ ...outgoing, sendLetter });
     const folder = join(settings.dataDir, 'mail');
     const [file] = readdirSync(folder);
     const message = readFileSync(join(folder, file), 'utf8');
-    expect(message).toMatch(/^From: Vellora <ciao@vellora\.local>\r?\nTo: guest@example\.org\r?\n/);
+    expect(message).toMatch(/^From: Vellora <ciao@vellora\.local>\r?\nTo: guest@example\.org\r?\n/m);
     expect(message).toContain('Subject: Scegli una nuova password');
+    expect(info.mock.lastCall).toEqual([expect.stringContaining('?token=secret')]);
+
+    // A copy of the real database has real people's mails.
+    const databaseUrl = 'postgres://localhost/vellora';
+    await enqueueMail(db, { template: 'reset', to: guest, data: { token: 'secret' } });
+    await sendDue({ ...outgoing, sendLetter: mailTransport({ ...settings, databaseUrl }, log) });
+    const added = readdirSync(folder).find((each) => each !== file);
+    expect(info.mock.lastCall).toEqual([`Mail ${added}`]);
   });
 
   it('a log says nothing of the mails of real people', async () => {

@@ -20,6 +20,7 @@ const ENDS: Ends = {
   invitation: after(14 * DAY),
 
   'proposal-reminder': after(DAY),
+  'studio-unassigned': after(DAY),
   'guest-arriving': atStart,
   'appointment-reminder': atStart,
   booked: atStart,

@@ -1,9 +1,9 @@
-import { and, eq, inArray, isNull, lte, sql } from 'drizzle-orm';
+import { and, between, eq, gt, inArray, isNull, lte, notInArray, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { truncate } from '../../src/app/domain/short-texts.ts';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { alertsPath } from '../alerts/links.ts';
-import { CALENDAR_TYPE, calendarFile } from '../calendar/calendar-file.ts';
+import { attachedFile } from '../calendar/calendar-file.ts';
 import { fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -13,7 +13,7 @@ import { isOutdated } from './outdated.ts';
 import { sendPush, type Providers, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
 import { TEMPLATES, type TemplateName } from './templates.ts';
-import { AddressRefused, ServerAway, type Letter, type SendLetter } from './transport.ts';
+import { AddressRefused, ServerAway, TextRefused, type Letter, type SendLetter } from './transport.ts';
 
 type Row = typeof outbox.$inferSelect;
 
@@ -34,6 +34,10 @@ const PAUSES = { MAIL: [1, 5, 30, 120, 360], PUSH: [1, 5, 10] };
 /** The same for a server that is away. No longer ones: what is written meanwhile waits too. */
 const PAUSES_AWAY = [1, 5, 15, 30];
 const AT_ONCE = 10;
+/** Many servers take a stranger's mail at the second or third try. Until then the reader's other ones wait for it. */
+const HOLDS_UP = { MAIL: 2, PUSH: 0 };
+/** A text that is refused as often as this stays so. */
+const LAST_TRY_OF_TEXT = 5;
 
 /** A phone shows a few lines, and its provider takes 4 KB. */
 const PUSH_LENGTH = 200;
@@ -56,10 +60,22 @@ async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<voi
   }
 }
 
-/** Nobody should read that an appointment is cancelled, and then that it was moved. */
+/** Nobody should read that a project was declined, and then that its artist has a question. */
 async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<void> {
   const inOrder = rows.toSorted((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt));
-  for (const row of inOrder) await send(outgoing, row);
+  let isHeldUp = false;
+  for (const row of inOrder) {
+    if (isHeldUp) await putBack(outgoing.db, row);
+    else isHeldUp = (await send(outgoing, row)) && row.attempts <= HOLDS_UP[row.channel];
+  }
+}
+
+/** Not counted, so that all leave in their order as soon as they can. */
+async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<void> {
+  await db
+    .update(outbox)
+    .set({ attempts: attempts - 1, sendAfter: createdAt })
+    .where(eq(outbox.id, id));
 }
 
 /**
@@ -67,18 +83,16 @@ async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<vo
  * transaction stays open while mails travel, and after a crash the next try comes by itself.
  */
 function claimDue(db: Database, channel: Row['channel'], most: number): Promise<Row[]> {
+  const isWaiting = and(eq(outbox.channel, channel), isNull(outbox.sentAt), isNull(outbox.droppedAt));
+  const heldUp = db
+    .select({ toEmail: outbox.toEmail })
+    .from(outbox)
+    .where(and(isWaiting, gt(outbox.sendAfter, sql`now()`), between(outbox.attempts, 1, HOLDS_UP[channel])));
   const due = db
     .select({ id: outbox.id })
     .from(outbox)
-    .where(
-      and(
-        eq(outbox.channel, channel),
-        isNull(outbox.sentAt),
-        isNull(outbox.droppedAt),
-        lte(outbox.sendAfter, sql`now()`),
-      ),
-    )
-    .orderBy(outbox.sendAfter)
+    .where(and(isWaiting, lte(outbox.sendAfter, sql`now()`), notInArray(outbox.toEmail, heldUp)))
+    .orderBy(outbox.createdAt)
     .limit(most)
     .for('update', { skipLocked: true });
   const pauses = PAUSES[channel];
@@ -94,22 +108,24 @@ function claimDue(db: Database, channel: Row['channel'], most: number): Promise<
     .returning();
 }
 
-async function send(outgoing: Outgoing, row: Row): Promise<void> {
+/** Answers whether it has to wait for another try. */
+async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
   const { db, sendLetter, log } = outgoing;
   const { id, template, toEmail, userId, attempts } = row;
   const note = (values: Partial<Row>) => db.update(outbox).set(values).where(eq(outbox.id, id));
-  /** Not counted, so that all leave in their order as soon as the server is back. */
-  const putBack = () => note({ attempts: attempts - 1, sendAfter: row.createdAt });
 
   if (isOutdated(row)) {
     log.warn(`${template} ${id} dropped: it is no longer true`);
     await note({ droppedAt: fromNow(), data: {} });
-    return;
+    return false;
   }
   try {
     const content = write(row);
     if (toEmail) {
-      if (isLeftAlone(outgoing)) return void (await putBack());
+      if (isLeftAlone(outgoing)) {
+        await putBack(db, row);
+        return false;
+      }
       await sendLetter(letterOf(row, toEmail, content, outgoing));
       if (outgoing.away) log.info('The mail server takes mails again');
       outgoing.away = undefined;
@@ -119,15 +135,20 @@ async function send(outgoing: Outgoing, row: Row): Promise<void> {
     const lastError = error instanceof Error ? error.message : String(error);
     if (error instanceof ServerAway) {
       leaveAlone(outgoing, lastError);
-      await putBack();
+      await putBack(db, row);
     } else if (error instanceof AddressRefused) {
       log.error(`${template} ${id} given up: ${toEmail} is refused (${lastError})`);
+      await note({ lastError, droppedAt: fromNow() });
+    } else if (error instanceof TextRefused && attempts >= LAST_TRY_OF_TEXT) {
+      log.error(`${template} ${id} given up: its text for ${toEmail} is refused (${lastError})`);
       await note({ lastError, droppedAt: fromNow() });
     } else {
       log.warn(`${template} ${id} not sent, try ${attempts}: ${lastError}`);
       await note({ lastError });
+      return true;
     }
   }
+  return false;
 }
 
 const isLeftAlone = ({ away }: Outgoing) => away !== undefined && Date.now() < away.until;
@@ -148,7 +169,7 @@ function write({ template, data, locale }: Row): MailContent {
 }
 
 function letterOf(
-  { id, replyTo, locale }: Row,
+  { id, replyTo, locale, createdAt }: Row,
   to: string,
   content: MailContent,
   { webOrigin, secret }: Outgoing,
@@ -159,16 +180,18 @@ function letterOf(
     messageId: `<${id}@${new URL(webOrigin).hostname}>`,
     to,
     replyTo: replyTo ?? undefined,
-    // Without it large mailboxes take for spam what goes to many.
-    headers: targets && {
-      'List-Unsubscribe': `<${new URL(alertsPath(secret, to, targets), webOrigin)}>`,
-      'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',
+    headers: {
+      // Nobody's holiday notice answers it.
+      'Auto-Submitted': 'auto-generated',
+      // Without it large mailboxes take for spam what goes to many.
+      ...(targets && {
+        'List-Unsubscribe': `<${new URL(alertsPath(secret, to, targets), webOrigin)}>`,
+        'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',
+      }),
     },
     subject: content.subject,
     ...layOut(content, { webOrigin, locale, end }),
-    attachments: content.event && [
-      { filename: 'vellora.ics', content: calendarFile([content.event]), contentType: CALENDAR_TYPE },
-    ],
+    attachments: content.event && [attachedFile(content.event, createdAt)],
   };
 }
 

@@ -17,6 +17,9 @@ export class ServerAway extends Error {}
 /** Nobody gets letters at this address. */
 export class AddressRefused extends Error {}
 
+/** What a letter says isn't taken, though its address is. */
+export class TextRefused extends Error {}
+
 export type SendLetter = (letter: Letter) => Promise<void>;
 
 /** Through the mail server of the settings. Without one each letter becomes a file. */
@@ -29,7 +32,9 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
       try {
         await server.sendMail({ from, ...letter });
       } catch (error) {
-        if (isAddressRefused(error)) throw new AddressRefused(error.message);
+        // A server that takes nothing from us says so in the same place (5.7).
+        if (isRefused(error, 'RCPT TO', /^5\d\d(?![ -]5\.7\.)/)) throw new AddressRefused(error.message);
+        if (isRefused(error, 'DATA', /^5/)) throw new TextRefused(error.message);
         // Whatever went wrong, it is the letter's own trouble only if the server would take another one.
         await server.verify().catch(({ message }) => {
           throw new ServerAway(message);
@@ -55,8 +60,7 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
   };
 }
 
-/** For good, and because of the address: a server that takes nothing from us says so in the same place (5.7). */
-function isAddressRefused(error: unknown): error is Error {
+function isRefused(error: unknown, command: string, answer: RegExp): error is Error {
   if (!(error instanceof Error && 'response' in error && 'command' in error)) return false;
-  return error.command === 'RCPT TO' && /^5\d\d(?![ -]5\.7\.)/.test(String(error.response));
+  return error.command === command && answer.test(String(error.response));
 }
