@@ -67,7 +67,7 @@ test('the staff makes a page for an artist, who claims it and comes in', async (
     await expectNoBarriers(page);
     await page.keyboard.press('Enter');
     await expect(first.getByRole('status')).toHaveText(
-      `Approvata. Abbiamo scritto a ${OWNER} per scegliere la password.`,
+      `Approvata. Abbiamo scritto ad ${OWNER} per scegliere la password.`,
     );
     await expect(first.getByRole('status')).toBeFocused();
     await expect(second.getByText('Motivo: Profilo assegnato a un altro richiedente')).toBeVisible();
