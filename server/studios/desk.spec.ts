@@ -175,12 +175,16 @@ it('leaves a request with whom the desk has given it to', async () => {
   expect(passed.decline).toMatchObject({ passedTo: 'Ago Nero', returned: true });
   expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'STATE_CHANGED' });
   expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['PASSED'], ['NEW']]);
-  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL'));
+  const mails = await db
+    .select()
+    .from(outbox)
+    .where(eq(outbox.channel, 'MAIL'))
+    .orderBy(outbox.template, outbox.createdAt);
   expect(mails.map(({ template, userId }) => [template, userId])).toEqual([
     ['artist-assigned', nina.user.id],
+    ['artist-assigned', bruno.user.id],
     ['reassigned', null],
     ['request-moved', nina.user.id],
-    ['artist-assigned', bruno.user.id],
   ]);
 
   // What the artist has passed on can be taken back.
