@@ -90,7 +90,7 @@ function patched(project: Project, patch: DraftPatch): Project {
   };
 }
 
-const FAKE_SOURCE = {
+export const FAKE_SOURCE = {
   title: 'Luna',
   styles: [],
   sizeMinCm: null,

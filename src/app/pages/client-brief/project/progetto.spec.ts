@@ -5,7 +5,7 @@ import type { Deposit, OfferedSlot, Reply } from '../../../../../contract/projec
 import { FakeServer } from '../../../core/fake-server.ts';
 import { MissedFailures } from '../../../core/missed-failures.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
-import { fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
+import { FAKE_SOURCE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
 import { ProgettoPage } from './progetto.ts';
 
 const PAYMENT_PAGE = 'https://pay.example/noa';
@@ -241,21 +241,7 @@ it('withdraws only when nobody can take it back any more', async () => {
 it('withdraws at once when the next withdrawal begins', async () => {
   const project = fakeProject({
     status: 'SENT',
-    source: {
-      kind: 'FLASH',
-      id: 'f',
-      title: 'Lupo',
-      styles: [],
-      sizeMinCm: null,
-      sizeMaxCm: null,
-      priceCents: null,
-      places: [],
-      reducedRate: false,
-      sessions: null,
-      priceNote: null,
-      holdUntil: null,
-      taken: false,
-    },
+    source: { ...FAKE_SOURCE, kind: 'FLASH', id: 'f', title: 'Lupo' },
   });
   server.on('GET /me/projects/t1', { project, replies: [offer(), bea] });
   const page = await open();
