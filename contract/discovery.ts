@@ -56,6 +56,7 @@ export type Flash = Static<typeof Flash>;
 
 export const FlashQuery = Type.Object({
   includeSold: Type.Optional(Type.Boolean()),
+  onlyAvailable: Type.Optional(Type.Boolean()),
   style: Type.Optional(Slug),
   ...DeviceTokensQuery.properties,
 });

@@ -48,6 +48,7 @@ describe('the flash board', async () => {
     ['includeSold=true', ['Falena', 'Venduta', 'Chiusa', 'Aperta']],
     ['includeSold=true&style=blackwork', ['Falena', 'Venduta']],
     ['', ['Falena', 'Chiusa', 'Aperta']],
+    ['includeSold=true&onlyAvailable=true', ['Falena', 'Chiusa', 'Aperta']],
   ])('with "%s" shows what is or was to be had, newest first', async (query, titles) => {
     expect((await board(query)).map(({ title }) => title)).toEqual(titles);
   });

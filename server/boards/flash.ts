@@ -1,7 +1,7 @@
 import { and, desc, eq, notInArray, or, sql, type SQL } from 'drizzle-orm';
 import type { Flash, FlashStatus } from '../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../artists/cards.ts';
-import { designStatus, FLASH_TERMS, takesFlash } from '../artists/designs.ts';
+import { designStatus, FLASH_TERMS, isDesignFree, takesFlash } from '../artists/designs.ts';
 import { stylesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
@@ -16,12 +16,13 @@ const MOST_DESIGNS = 500;
 interface FlashFilter {
   readonly style?: string | null;
   readonly includeSold?: boolean;
+  readonly onlyAvailable?: boolean;
 }
 
 /** The designs of everybody who takes such requests, newest first. */
 export function flashBoard(
   db: Database,
-  { style, includeSold }: FlashFilter,
+  { style, includeSold, onlyAvailable }: FlashFilter,
   viewer: Viewer,
 ): Promise<Flash[]> {
   const hidden = ['ARCHIVED', ...(includeSold ? [] : ['SOLD'])];
@@ -31,6 +32,7 @@ export function flashBoard(
     // Says less than the next condition, but an index knows it.
     sql`${flashDesigns.status} <> 'ARCHIVED'`,
     notInArray(designStatus, hidden),
+    onlyAvailable ? isDesignFree : undefined,
     style ? eq(flashDesigns.styleSlug, style) : undefined,
   );
   return readDesigns(db, onBoard, viewer);

@@ -37,9 +37,12 @@ export const boardRoutes: Family = async (app, { db, countCall }) => {
     '/flash',
     { onRequest: allow.anyone, schema: { querystring: FlashQuery, response: { 200: Type.Array(Flash) } } },
     async ({ query, caller }) => {
-      const { includeSold, style, tokens } = query;
-      const filter = { includeSold, style: style && knownStyle(style) };
-      return flashBoard(db, filter, { caller, tokens: deviceTokens(tokens) });
+      const { style, tokens, ...filter } = query;
+      return flashBoard(
+        db,
+        { ...filter, style: style && knownStyle(style) },
+        { caller, tokens: deviceTokens(tokens) },
+      );
     },
   );
 

@@ -64,10 +64,7 @@ interface BoardFilter {
   readonly isSimilar: boolean;
 }
 
-export function flashBoardEmpty(
-  { styleSlug, onlyAvailable, isSimilar }: BoardFilter,
-  hasDesigns: boolean,
-): FlashBoardEmpty {
+export function flashBoardEmpty({ styleSlug, onlyAvailable, isSimilar }: BoardFilter): FlashBoardEmpty {
   const known = styleBySlug(styleSlug ?? '');
   if (known) {
     const style = styleInlineName(known);
@@ -77,7 +74,7 @@ export function flashBoardEmpty(
       ? { text: translate('Nessun altro flash {style}, per ora.', { style }), action: 'clear' }
       : { text: translate('Nessun flash {style}, per ora.', { style }), action: 'clear' };
   }
-  if (onlyAvailable && hasDesigns) {
+  if (onlyAvailable) {
     const text = translate('Nessun flash disponibile adesso: quelli riservati possono tornare liberi.');
     return { text, action: 'reserved' };
   }

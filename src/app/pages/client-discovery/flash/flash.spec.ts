@@ -94,7 +94,8 @@ it('a guest leaves an address', async () => {
 it('shows what the address asks for', async () => {
   const inputs = { stile: 'blackwork', simile: 'Faro', disponibili: 'Sì' };
   const page = await openPage(FlashPage, server, { inputs });
-  expect(page.textsOf('vl-flash-card .title')).toEqual(['Falena', 'Lupo', 'Ancora']);
+  expect(server.queries.at(-1)).toBe('includeSold=true&style=blackwork&onlyAvailable=true');
+  expect(page.textsOf('vl-flash-card .title')).toEqual(['Falena', 'Lupo', 'Rosa', 'Ancora']);
   expect(page.find('Togli il filtro Blackwork')).toBeDefined();
 });
 
@@ -107,18 +108,13 @@ it.each([
 
 const none = { styleSlug: null, onlyAvailable: false, isSimilar: false };
 it.each([
-  [
-    { ...none, styleSlug: 'blackwork', onlyAvailable: true },
-    true,
-    'Nessun flash blackwork disponibile, per ora.',
-  ],
-  [{ ...none, styleSlug: 'blackwork', isSimilar: true }, true, 'Nessun altro flash blackwork, per ora.'],
+  [{ ...none, styleSlug: 'blackwork', onlyAvailable: true }, 'Nessun flash blackwork disponibile, per ora.'],
+  [{ ...none, styleSlug: 'blackwork', isSimilar: true }, 'Nessun altro flash blackwork, per ora.'],
   [
     { ...none, onlyAvailable: true },
-    true,
     'Nessun flash disponibile adesso: quelli riservati possono tornare liberi.',
   ],
-  [{ ...none, onlyAvailable: true }, false, 'Quando un tatuatore ne pubblica uno, lo trovi qui.'],
-])('an empty board of %j says why', (filter, hasDesigns, text) => {
-  expect(flashBoardEmpty(filter, hasDesigns).text).toBe(text);
+  [none, 'Quando un tatuatore ne pubblica uno, lo trovi qui.'],
+])('an empty board of %j says why', (filter, text) => {
+  expect(flashBoardEmpty(filter).text).toBe(text);
 });

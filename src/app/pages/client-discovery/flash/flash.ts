@@ -88,8 +88,11 @@ export class FlashPage {
   protected readonly notifyEmail = signal('');
 
   protected readonly board = new Reading(() => {
-    const style = this.styleSlug() ?? undefined;
-    return untracked(() => this.api.flash({ style, tokens: this.tokens() }));
+    const filter = {
+      style: this.styleSlug() ?? undefined,
+      onlyAvailable: this.onlyAvailable() || undefined,
+    };
+    return untracked(() => this.api.flash({ ...filter, tokens: this.tokens() }));
   }, '');
   private readonly list = computed(() => {
     const alerted = this.alerts.alerted();
@@ -101,7 +104,7 @@ export class FlashPage {
   protected readonly tiles = computed(() => {
     const source = this.styleSlug() ? this.simile() : null;
     return this.list()
-      .filter(({ id, status }) => id !== source && (!this.onlyAvailable() || status === 'AVAILABLE'))
+      .filter(({ id }) => id !== source)
       .map((flash) => ({
         flash,
         card: flashCardModel(flash),
@@ -111,14 +114,11 @@ export class FlashPage {
   });
   protected readonly drawnTiles = drawnSoFar(this.tiles);
   protected readonly empty = computed(() =>
-    flashBoardEmpty(
-      {
-        styleSlug: this.styleSlug(),
-        onlyAvailable: this.onlyAvailable(),
-        isSimilar: Boolean(this.simile()?.trim()),
-      },
-      this.list().length > 0,
-    ),
+    flashBoardEmpty({
+      styleSlug: this.styleSlug(),
+      onlyAvailable: this.onlyAvailable(),
+      isSimilar: Boolean(this.simile()?.trim()),
+    }),
   );
   protected readonly showFilters = computed(
     () =>
