@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { FRESH_MS } from '../../../core/keep-fresh.ts';
 import { DECLINE, fakeRequestDetail } from '../fake-request.ts';
 import { ArtistRequestPage } from './request.ts';
 
@@ -27,8 +28,14 @@ async function open() {
     page.detectChanges();
   };
   await settle();
+  const field = () => element.querySelector('textarea') ?? expect.fail('No field');
   return {
     settle,
+    typed: () => field().value,
+    type(text: string) {
+      field().value = text;
+      field().dispatchEvent(new Event('input'));
+    },
     text: () => element.textContent ?? '',
     /** What the artist can do, from top to bottom. */
     actions: () =>
@@ -67,6 +74,21 @@ it('shows what the server answers to a question, and asks for words first', asyn
   });
   expect(page.text()).toContain('INFO RICHIESTE');
   expect(page.text()).not.toContain('Invia la domanda');
+});
+
+it('hears that the client has withdrawn it, and keeps what is being typed', async () => {
+  const withdrawn = fakeRequestDetail({ ...declined, decline: { ...DECLINE, byClient: true } });
+  server.on('GET /studio/requests/r1', question('Un lupo'), withdrawn);
+  const page = await open();
+  expect(page.actions()).toContain('Manda una proposta');
+  await page.tap('Chiedi un dettaglio');
+  page.type('Quanto è grande?');
+  vi.setSystemTime(Date.now() + FRESH_MS);
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.useRealTimers();
+  await page.settle();
+  expect(page.actions()).toEqual([]);
+  expect(page.typed()).toBe('Quanto è grande?');
 });
 
 it('leads to the day of the calendar on which the chosen date is', async () => {

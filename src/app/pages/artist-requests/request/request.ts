@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { ScrollService } from '../../../core/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -141,6 +142,7 @@ export class ArtistRequestPage {
 
   constructor() {
     new UndoHistory();
+    keepFresh(() => this.request.refresh());
   }
 
   protected openSheet(sheet: 'si' | 'chiedi' | 'no' | 'brief'): void {

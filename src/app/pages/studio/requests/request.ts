@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 import { type Observable, catchError, of, switchMap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
@@ -126,6 +127,7 @@ export class StudioRequestPage {
 
   constructor() {
     new UndoHistory();
+    keepFresh(() => this.request.refresh());
   }
 
   protected openAssign(): void {
