@@ -82,7 +82,12 @@ export const StudioRequestDetail = Type.Object({
 });
 export type StudioRequestDetail = Static<typeof StudioRequestDetail>;
 
-export const StudioRequestsQuery = Type.Object({ stato: Type.Optional(StudioRequestState) });
+/** Without a length the list comes whole. */
+export const StudioRequestsQuery = Type.Object({
+  stato: Type.Optional(StudioRequestState),
+  skip: Type.Optional(Type.Integer({ minimum: 0 })),
+  take: Type.Optional(Type.Integer({ minimum: 1 })),
+});
 export type StudioRequestsQuery = Static<typeof StudioRequestsQuery>;
 
 export const StudioRequestCounts = Type.Object({

@@ -39,8 +39,19 @@ interface DeskReading {
   readonly ended: SubmissionState | null;
 }
 
-async function readDesk(db: Database, which: SQL | undefined, order?: SQL): Promise<DeskReading[]> {
-  const rows = await db
+/** A part of a list. */
+interface Piece {
+  readonly skip?: number;
+  readonly take?: number;
+}
+
+async function readDesk(
+  db: Database,
+  which: SQL | undefined,
+  order?: SQL,
+  { skip = 0, take }: Piece = {},
+): Promise<DeskReading[]> {
+  const found = db
     .select({
       row: studioRequests,
       project: projects,
@@ -57,7 +68,9 @@ async function readDesk(db: Database, which: SQL | undefined, order?: SQL): Prom
     .leftJoin(studioMembers, eq(studioMembers.id, studioRequests.assigneeId))
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(which)
-    .orderBy(...(order ? [order] : []), studioRequests.id);
+    .orderBy(...(order ? [order] : []), studioRequests.id)
+    .offset(skip);
+  const rows = await (take ? found.limit(take) : found);
   const ids = rows.flatMap(({ row }) => row.submissionId ?? []);
   const exchanges = ids.length ? await readExchanges(db, inArray(submissions.id, ids)) : [];
   const exchangeOf = new Map(exchanges.map((exchange) => [exchange.submission.id, exchange]));
@@ -78,9 +91,10 @@ export async function listRequests(
   db: Database,
   member: Member,
   state: StudioRequestState,
+  piece: Piece,
 ): Promise<StudioRequest[]> {
   const which = and(seenBy(member), eq(studioRequests.state, state));
-  const readings = await readDesk(db, which, ORDER[state]);
+  const readings = await readDesk(db, which, ORDER[state], piece);
   return readings.map((reading) => toRequest(reading, member));
 }
 

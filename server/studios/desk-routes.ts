@@ -29,7 +29,7 @@ export const deskRoutes: Family = async (app, { db }) => {
         response: { 200: Type.Array(StudioRequest) },
       },
     },
-    async ({ member, query }) => listRequests(db, member, query.stato ?? 'UNASSIGNED'),
+    async ({ member, query: { stato = 'UNASSIGNED', ...piece } }) => listRequests(db, member, stato, piece),
   );
 
   app.get(

@@ -414,3 +414,25 @@ it('keeps to the clock on the studio’s day when the clock jumps', async () => 
   const [anna] = (await readToday(db, member)).roster;
   expect(anna).toMatchObject({ name: 'Anna Neri', startMin: null, endMin: null });
 });
+
+it('hands out its closed requests in pieces, the last closed first', async () => {
+  const busy = await newStudio(db);
+  const { browser } = await joinStudio(app, db, busy.id, 'RECEPTION');
+  const sizes = [5, 6, 7, 8];
+  for (const sizeCm of sizes) {
+    const { id: projectId } = await newProject(db, { sizeCm });
+    const archivedAt = fromNow(-sizeCm * DAY);
+    await db
+      .insert(studioRequests)
+      .values({ studioId: busy.id, projectId, source: 'STUDIO', state: 'ARCHIVED', archivedAt });
+  }
+  const read = async (piece: string) =>
+    (await browser.get(`/studios/${busy.id}/requests?stato=ARCHIVED${piece}`))
+      .json<StudioRequest[]>()
+      .map(({ sizeCm }) => sizeCm);
+  expect([await read('&take=2'), await read('&skip=2&take=100'), await read('')]).toEqual([
+    [5, 6],
+    [7, 8],
+    sizes,
+  ]);
+});

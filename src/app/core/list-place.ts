@@ -12,6 +12,12 @@ const SETTLING = 200;
 @Injectable({ providedIn: 'root' })
 class LeftPlaces extends Map<string, number> {}
 
+/** Whether somebody returns to the page that is being created. */
+export function comesBack(): boolean {
+  const navigation = inject(Router).currentNavigation();
+  return navigation?.trigger === 'popstate' || navigation?.extras.info === BACK_NAVIGATION;
+}
+
 /**
  * Whoever opens something in a long list and comes back goes on where they were, as soon as the `rows` reach that
  * far. Called while the list's page is being created.
@@ -29,9 +35,7 @@ export function keepListPlace(rows: () => readonly unknown[]): void {
     }
   });
 
-  const navigation = router.currentNavigation();
-  const comesBack = navigation?.trigger === 'popstate' || navigation?.extras.info === BACK_NAVIGATION;
-  const goal = comesBack ? (places.get(location.path()) ?? 0) : 0;
+  const goal = comesBack() ? (places.get(location.path()) ?? 0) : 0;
   let reached = 0;
   afterRenderEffect(() => {
     const container = scroll.container();

@@ -24,6 +24,7 @@ import type {
   StudioRequestCounts,
   StudioRequestDetail,
   StudioRequestState,
+  StudioRequestsQuery,
 } from '../../../../contract/studio-requests.ts';
 import type {
   GuestBody,
@@ -117,8 +118,12 @@ export class StudiosApi extends ApiClient {
 
   // Requests to the desk
 
-  requests(studioId: string, state: StudioRequestState = 'UNASSIGNED'): Observable<StudioRequest[]> {
-    return this.get(path`/studios/${studioId}/requests`, { stato: state });
+  requests(
+    studioId: string,
+    state: StudioRequestState = 'UNASSIGNED',
+    piece: Pick<StudioRequestsQuery, 'skip' | 'take'> = {},
+  ): Observable<StudioRequest[]> {
+    return this.get(path`/studios/${studioId}/requests`, { stato: state, ...piece });
   }
 
   requestCounts(studioId: string): Observable<StudioRequestCounts> {

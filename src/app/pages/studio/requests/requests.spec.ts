@@ -1,6 +1,9 @@
-import { expect, it } from 'vitest';
+import { TestBed } from '@angular/core/testing';
+import { expect, it, vi } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
+import { FRESH_MS } from '../../../core/keep-fresh.ts';
+import { ScrollService } from '../../../core/scroll.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { fakeRequest } from './fake-request.ts';
 import { StudioRequestPage } from './request.ts';
@@ -44,6 +47,39 @@ it('lets an artist take up an own closed request', async () => {
   expect(page.textsOf('vl-chip-strip button')).toEqual(['Assegnate', 'Chiuse · 1']);
   await page.tap('Riapri');
   expect(page.text()).toContain('Nessuna richiesta chiusa.');
+});
+
+it('reads on while somebody scrolls down, and waits for them after a failure', async () => {
+  const closed = (first: number, count: number) =>
+    Array.from({ length: count }, (_, index) => fakeRequest({ id: `r${first + index}`, state: 'ARCHIVED' }));
+  const server = studio().on('GET /studios/s1/requests', closed(0, 100), 500, closed(99, 31));
+  const page = await openPage(StudioRequestsPage, server, { inputs: { id: 's1', stato: 'chiuse' } });
+  const pieces = () =>
+    server.queries.filter((_, index) => server.calls[index] === 'GET /studios/s1/requests').slice(1);
+  const container = document.createElement('main');
+  TestBed.inject(ScrollService).attach(container);
+  const scroll = async () => {
+    container.dispatchEvent(new Event('scroll'));
+    await page.settle();
+  };
+  await scroll();
+  await scroll();
+  expect(pieces()).toEqual(['stato=ARCHIVED&skip=100&take=100']);
+  await page.tap('Riprova');
+  await scroll();
+  expect(pieces()).toHaveLength(2);
+  expect(page.all('vl-studio-request-card')).toHaveLength(130);
+});
+
+it('sees that a request was closed by somebody else', async () => {
+  const server = studio().on('GET /studios/s1/requests/r1', detail, fakeRequest({ state: 'ARCHIVED' }));
+  const page = await openPage(StudioRequestPage, server, { inputs: { id: 's1', requestId: 'r1' } });
+  expect(page.find('Archivia la richiesta')).toBeDefined();
+  vi.setSystemTime(Date.now() + FRESH_MS);
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.useRealTimers();
+  await page.settle();
+  expect(page.find('Archivia la richiesta')).toBeUndefined();
 });
 
 it('archives a request and takes that back', async () => {

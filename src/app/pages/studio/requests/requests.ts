@@ -15,11 +15,13 @@ import { Callout } from '../../../ui/callout.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import { AssignSheet } from './assign-sheet.ts';
+import { DeskList } from './desk-list.ts';
 import { StudioRequestCardView } from './request-card.ts';
 import {
   EMPTY_STUDIO_TAB_TEXTS,
@@ -40,6 +42,7 @@ import { studioRequestCard } from './request-texts.ts';
     Chip,
     ChipStrip,
     EmptyState,
+    Failure,
     LoadingRow,
     RowsInReach,
     StudioLoadError,
@@ -69,10 +72,8 @@ export class StudioRequestsPage {
     this.permissions() ? { studioId: this.id(), state: this.tab().state } : null,
   );
 
-  private readonly list = new Reading(() => {
-    const shown = this.shown();
-    return shown && this.api.requests(shown.studioId, shown.state);
-  }, msg('Controlla la connessione e riprova.'));
+  protected readonly desk = new DeskList(this.shown);
+  private readonly list = this.desk.reading;
   private readonly counts = new Reading(
     () => (this.permissions() ? this.api.requestCounts(this.id()) : null),
     msg('Controlla la connessione e riprova.'),
