@@ -172,6 +172,18 @@ export const RemoveRequestQuery = Type.Object({
 });
 export type RemoveRequestQuery = Static<typeof RemoveRequestQuery>;
 
+const ManyIds = Type.Array(Uuid, { minItems: 1, maxItems: 10_000 });
+
+export const ManyRequestsBody = Body({ submissionIds: ManyIds });
+export type ManyRequestsBody = Static<typeof ManyRequestsBody>;
+
+export const RemoveManyBody = Body({ submissionIds: ManyIds, ...RemoveRequestQuery.properties });
+export type RemoveManyBody = Static<typeof RemoveManyBody>;
+
+/** Of many requests those with which it couldn't be done. */
+export const LeftRequests = Type.Object({ left: Type.Array(Type.String()) });
+export type LeftRequests = Static<typeof LeftRequests>;
+
 // What an artist answers
 
 export const ProposalBody = Body({

@@ -38,6 +38,12 @@ export function doLast(tx: Database, step: () => Promise<void>): void {
   lastSteps.set(tx, [...(lastSteps.get(tx) ?? []), step]);
 }
 
+/**
+ * Between the pieces of long work: the embedded database answers so directly that the server would take in nothing else
+ * until all of it was done.
+ */
+export const othersTurn = (): Promise<void> => new Promise(setImmediate);
+
 /** Codes of PostgreSQL: two waited for each other, a row that was named has gone, a time was just taken. */
 const OVERTAKEN = ['40P01', '23503', '23P01'];
 const MOST_RUNS = 3;

@@ -1,9 +1,9 @@
 /** The artist says no: declines, hands the request to a colleague, or takes either back. */
-import { and, desc, eq, inArray, sql } from 'drizzle-orm';
+import { and, desc, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { DeclineBody, PassBody } from '../../contract/requests.ts';
 import { fromNow, isPast } from '../clock.ts';
-import type { Database } from '../database/connect.ts';
+import { othersTurn, type Database } from '../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
@@ -29,7 +29,7 @@ import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
 import { keepReplies } from './kept-replies.ts';
 import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { openSubmission } from './open.ts';
-import { checkMove, isOpenStage, READINGS } from './stages.ts';
+import { checkMove, isListed, OPEN_STATES, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
@@ -145,6 +145,19 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
   });
 }
 
+/** The same for all of these that can be taken up again, one after the other. Names the rest. */
+export async function reopenRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
+  const left: string[] = [];
+  for (const id of ids) {
+    await reopenRequest(db, artist, id).catch((error: unknown) => {
+      if (!(error instanceof Refusal)) throw error;
+      left.push(id);
+    });
+    await othersTurn();
+  }
+  return left;
+}
+
 /** Needs the locks of the project and the request. */
 export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
@@ -241,32 +254,70 @@ export async function removeRequest(
   id: string,
   forGood: boolean,
 ): Promise<void> {
-  await db.transaction(async (tx) => {
-    const [exchange] = await lockExchanges(tx, eq(submissions.id, id));
-    // Gone already, which is what was asked for.
-    if (!exchange) return;
-    if (exchange.artist.id !== artist.id) throw new Refusal('NOT_FOUND');
-    // Reopened meanwhile, perhaps on another device: off the list nobody would answer the client.
-    if (isOpenStage(exchange.stage)) throw new Refusal('STATE_CHANGED');
-    if (!forGood) {
-      await tx
+  const isOthers = and(eq(submissions.id, id), ne(submissions.artistId, artist.id));
+  if (await db.$count(submissions, isOthers)) throw new Refusal('NOT_FOUND');
+  const left = await removeRequests(db, artist, [id], forGood);
+  if (left.length) throw new Refusal('STATE_CHANGED');
+}
+
+/** So many conversations are read at once before they go. */
+const GONE_TOGETHER = 50;
+
+/**
+ * The same for all of these that can go; what has gone already did as it was asked. Names those that stay: reopened
+ * meanwhile, perhaps on another device, they wait for an answer that nobody would give off the list.
+ */
+export async function removeRequests(
+  db: Database,
+  artist: Owner,
+  ids: string[],
+  forGood: boolean,
+): Promise<string[]> {
+  const { id, artistId, state, removedAt } = submissions;
+  const own = and(eq(artistId, artist.id), inArray(id, ids));
+  if (!forGood) {
+    await db.transaction((tx) =>
+      tx
         .update(submissions)
-        .set({ removedAt: sql`coalesce(${submissions.removedAt}, now())` })
-        .where(eq(submissions.id, id));
-      return;
-    }
-    if (!['declined', 'withdrawn'].includes(exchange.stage)) throw new Refusal('STATE_CHANGED');
-    // The client goes on reading how it ended.
-    await keepReplies(tx, eq(submissions.id, id), { artistGoes: false });
-    await tx.delete(submissions).where(eq(submissions.id, id));
-  });
+        .set({ removedAt: sql`coalesce(${removedAt}, now())` })
+        .where(and(own, notInArray(state, OPEN_STATES))),
+    );
+    return idsOf(db, and(own, isListed));
+  }
+  for (let from = 0; from < ids.length; from += GONE_TOGETHER) {
+    const some = inArray(id, ids.slice(from, from + GONE_TOGETHER));
+    await db.transaction((tx) => deleteClosed(tx, and(own, some)));
+    await othersTurn();
+  }
+  return idsOf(db, own);
+}
+
+async function deleteClosed(tx: Database, which: SQL | undefined): Promise<void> {
+  const { id, state } = submissions;
+  const closed = await lockExchanges(tx, and(which, inArray(state, ['DECLINED', 'WITHDRAWN'])));
+  const locked = inArray(
+    id,
+    closed.map(({ submission }) => submission.id),
+  );
+  // The clients go on reading how it ended.
+  await keepReplies(tx, locked, { artistGoes: false });
+  await tx.delete(submissions).where(locked);
+}
+
+async function idsOf(db: Database, which: SQL | undefined): Promise<string[]> {
+  const rows = await db.select({ id: submissions.id }).from(submissions).where(which);
+  return rows.map(({ id }) => id);
 }
 
 export async function restoreRequest(db: Database, artist: Owner, id: string): Promise<void> {
-  const restored = await db
-    .update(submissions)
-    .set({ removedAt: null })
-    .where(requestOf(artist.id, id))
-    .returning({ id: submissions.id });
-  if (!restored.length) throw new Refusal('NOT_FOUND');
+  const left = await restoreRequests(db, artist, [id]);
+  if (left.length) throw new Refusal('NOT_FOUND');
+}
+
+/** Names those that are gone for good. */
+export async function restoreRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
+  const own = and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids));
+  await db.transaction((tx) => tx.update(submissions).set({ removedAt: null }).where(own));
+  const found = new Set(await idsOf(db, own));
+  return ids.filter((each) => !found.has(each));
 }

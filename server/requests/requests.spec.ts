@@ -2,7 +2,13 @@ import { eq, inArray } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail, Reply } from '../../contract/projects.ts';
-import type { ArtistRequestDetail, ArtistToday, RequestList, RequestTab } from '../../contract/requests.ts';
+import type {
+  ArtistRequestDetail,
+  ArtistToday,
+  LeftRequests,
+  RequestList,
+  RequestTab,
+} from '../../contract/requests.ts';
 import type { Thread, ThreadItem } from '../../contract/threads.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
@@ -17,7 +23,7 @@ import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { askToMove } from '../exchange/appointments.ts';
 import { propose } from '../exchange/proposals.ts';
 import { openTestApp } from '../testing.ts';
-import { agreeOn, inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
@@ -245,6 +251,32 @@ describe('a project and its artist', () => {
       204, 204,
     ]);
     expect(await db.$count(submissions, eq(submissions.id, id))).toBe(0);
+  });
+
+  it('go, come back and open again together, but for those that can’t', async () => {
+    const { browser, artist } = await signUpArtist();
+    const [open, ...closed] = await Promise.all(Array.from({ length: 4 }, () => newRequest(db, artist)));
+    const [declined, withdrawn, gone] = closed.map(({ id }) => id);
+    const answer = { reason: 'STYLE', suggestAlternatives: true };
+    await browser.post('/studio/requests/decline-many', { submissionIds: [declined, gone], ...answer });
+    await db.update(submissions).set({ state: 'WITHDRAWN' }).where(eq(submissions.id, withdrawn));
+    const stranger = await newRequest(db, (await signUpArtist()).artist);
+    const left = async (what: string, submissionIds: string[], more = {}) =>
+      (await browser.post(`/studio/requests/${what}-many`, { submissionIds, ...more })).json<LeftRequests>()
+        .left;
+    const listed = async () =>
+      (await browser.get('/studio/requests?tab=declinate')).json<RequestList>().items;
+
+    const all = [open.id, declined, withdrawn, gone];
+    expect(await left('remove', all)).toEqual([open.id]);
+    expect(await listed()).toEqual([]);
+    expect(await left('restore', [...all, stranger.id])).toEqual([stranger.id]);
+    expect(await listed()).toHaveLength(3);
+    expect(await left('remove', [open.id, gone, stranger.id], { definitivo: true })).toEqual([open.id]);
+    expect(await left('reopen', all)).toEqual([withdrawn, gone]);
+    expect(await Promise.all([...all, stranger.id].map((id) => stageOfRequest(db, id)))).toEqual([
+      ...['new', 'new', 'withdrawn', undefined, 'new'],
+    ]);
   });
 });
 

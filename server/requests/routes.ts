@@ -9,8 +9,11 @@ import {
   GapOffer,
   GapOfferBody,
   GapOfferParams,
+  LeftRequests,
+  ManyRequestsBody,
   PassBody,
   ProposalBody,
+  RemoveManyBody,
   RemoveRequestQuery,
   RequestList,
   RequestListQuery,
@@ -23,8 +26,11 @@ import {
   declineRequests,
   passToColleague,
   removeRequest,
+  removeRequests,
   reopenRequest,
+  reopenRequests,
   restoreRequest,
+  restoreRequests,
 } from '../exchange/closing.ts';
 import { offerDate, takeDateBack } from '../exchange/gap-offers.ts';
 import { propose } from '../exchange/proposals.ts';
@@ -36,6 +42,7 @@ import { readRequests, requestDetail } from './records.ts';
 import { countsOf, readTabs } from './tabs.ts';
 import { readToday } from './today.ts';
 
+const MANY = { body: ManyRequestsBody, response: { 200: LeftRequests } };
 const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
 
 /** What the signed-in artist was asked for, and the answers. */
@@ -119,6 +126,22 @@ export const requestRoutes: Family = async (app, { db }) => {
     { schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => restoreRequest(db, artist, params.id),
   );
+
+  app.post('/studio/requests/reopen-many', { schema: MANY }, async ({ artist, body }) => ({
+    left: await reopenRequests(db, artist, body.submissionIds),
+  }));
+
+  app.post(
+    '/studio/requests/remove-many',
+    { schema: { ...MANY, body: RemoveManyBody } },
+    async ({ artist, body: { submissionIds, definitivo = false } }) => ({
+      left: await removeRequests(db, artist, submissionIds, definitivo),
+    }),
+  );
+
+  app.post('/studio/requests/restore-many', { schema: MANY }, async ({ artist, body }) => ({
+    left: await restoreRequests(db, artist, body.submissionIds),
+  }));
 
   app.post(
     '/studio/requests/:id/offers',

@@ -46,12 +46,6 @@ describe('what the server is asked', () => {
       '/api/artists?pageSize=12&availability=on_platform&sort=near&withinKm=100',
     ],
     ['sold designs too', sentUrl(DiscoverApi, (api) => api.flash()), '/api/flash?includeSold=true'],
-    ['to hide a request', sentUrl(ArtistApi, (api) => api.removeRequest('r1')), '/api/studio/requests/r1'],
-    [
-      'to remove a request for good',
-      sentUrl(ArtistApi, (api) => api.removeRequest('r1', true)),
-      '/api/studio/requests/r1?definitivo=true',
-    ],
     [
       'an empty search at the counter',
       sentUrl(StudiosApi, (api) => api.clients('s/1', '')),

@@ -53,6 +53,7 @@ import type {
   DeclineManyBody,
   GapOffer,
   GapOfferBody,
+  LeftRequests,
   PassBody,
   ProposalBody,
   RequestList,
@@ -134,13 +135,17 @@ export class ArtistApi extends ApiClient {
     return this.post(path`/studio/requests/${id}/reopen`);
   }
 
-  /** Hides a request from the list; a definitive removal also takes it out of the client's project. */
-  removeRequest(id: string, definitive = false): Observable<void> {
-    return this.delete(path`/studio/requests/${id}`, { definitivo: definitive || null });
+  reopenRequests(submissionIds: string[]): Observable<LeftRequests> {
+    return this.post('/studio/requests/reopen-many', { submissionIds });
   }
 
-  restoreRequest(id: string): Observable<void> {
-    return this.post(path`/studio/requests/${id}/restore`);
+  /** Hides requests from the list; a definitive removal deletes them. */
+  removeRequests(submissionIds: string[], definitive = false): Observable<LeftRequests> {
+    return this.post('/studio/requests/remove-many', { submissionIds, definitivo: definitive });
+  }
+
+  restoreRequests(submissionIds: string[]): Observable<LeftRequests> {
+    return this.post('/studio/requests/restore-many', { submissionIds });
   }
 
   offerGap(id: string, body: GapOfferBody): Observable<GapOffer> {

@@ -36,7 +36,8 @@ export class ArtistRequestsStore {
     const list = this.pages()[tab];
     this.invalidate();
     if (!list) return;
-    const items = list.items.filter(({ id }) => !ids.includes(id));
+    const gone = new Set(ids);
+    const items = list.items.filter(({ id }) => !gone.has(id));
     const counts = shiftTabCounts(list.counts, tab, to, list.items.length - items.length);
     this.remember(tab, { items, counts });
   }

@@ -75,6 +75,9 @@ export function allDeclined(requests: readonly ArtistRequest[], ids: readonly st
   return ids.length > 0 && ids.every((id) => declined.has(id));
 }
 
+/** Each client gets a mail, and an artist can write only so many within an hour. */
+const DECLINED_AT_ONCE = 250;
+
 /** Those with which the action can succeed. */
 export function possibleFor(
   action: BulkAction,
@@ -86,7 +89,8 @@ export function possibleFor(
     // The appointment has to go first.
     (action === 'decline' && state === 'ACCEPTED');
   const out = new Set(requests.filter(isOut).map(({ id }) => id));
-  return ids.filter((id) => !out.has(id));
+  const possible = ids.filter((id) => !out.has(id));
+  return action === 'decline' ? possible.slice(0, DECLINED_AT_ONCE) : possible;
 }
 
 export function toggleId(ids: readonly string[], id: string): string[] {

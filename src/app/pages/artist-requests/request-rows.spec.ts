@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import { inCatalogue } from '../../domain/translate.ts';
 import { DECLINE, fakeRequest, PROPOSAL } from './fake-request.ts';
-import { requestRowView, requestTitle, sortByFit } from './request-rows.ts';
+import { requestRowView, requestTitle, sortByFit, sortByNews } from './request-rows.ts';
 
 /** Noon of Tuesday 5 May in Rome. */
 const NOW = '2026-05-05T10:00:00.000Z';
@@ -159,4 +159,12 @@ it('puts the best fit first, of equal ones the newer', () => {
     fakeRequest({ id: 'best', fit: 80.1 }),
   ];
   expect(sortByFit(requests).map(({ id }) => id)).toEqual(['best', 'new', 'old']);
+});
+
+it('puts what was closed or booked last on top, however well it fits', () => {
+  const requests = [
+    fakeRequest({ id: 'old', fit: 90, decline: { ...DECLINE, at: '2026-05-03T09:00:00.000Z' } }),
+    fakeRequest({ id: 'new', fit: 10, bookedAt: '2026-05-04T09:00:00.000Z' }),
+  ];
+  expect(sortByNews(requests).map(({ id }) => id)).toEqual(['new', 'old']);
 });

@@ -38,6 +38,12 @@ export function sortByFit(requests: readonly ArtistRequest[]): ArtistRequest[] {
   return requests.toSorted((a, b) => b.fit - a.fit || b.receivedAt.localeCompare(a.receivedAt));
 }
 
+/** Booked and closed ones, which wait for no answer: the last to become so first. */
+export function sortByNews(requests: readonly ArtistRequest[]): ArtistRequest[] {
+  const settledAt = (request: ArtistRequest) => request.decline?.at ?? request.bookedAt ?? lastStep(request);
+  return requests.toSorted((a, b) => settledAt(b).localeCompare(settledAt(a)));
+}
+
 export function requestRowView(
   request: ArtistRequest,
   now: Instant = Date.now(),

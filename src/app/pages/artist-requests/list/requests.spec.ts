@@ -66,6 +66,9 @@ async function open(server: FakeServer, stato?: string) {
   };
 }
 
+const ALL = { left: [] };
+const sentBy = (server: FakeServer, what: string) =>
+  server.bodies.filter((_, index) => server.calls[index] === `POST /studio/requests/${what}`);
 const callsOf = (server: FakeServer, verb: string) => server.calls.filter((call) => call.startsWith(verb));
 
 it('selects by a long press, which neither opens nor unticks the row, and goes back one step at a time', async () => {
@@ -95,8 +98,7 @@ it('declines several and takes it back for ten seconds', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW)
     .on('POST /studio/requests/decline-many', null)
-    .on('POST /studio/requests/a/reopen', {})
-    .on('POST /studio/requests/b/reopen', {});
+    .on('POST /studio/requests/reopen-many', ALL);
   const page = await open(server);
   const declineAll = async () => {
     await page.tap('Seleziona');
@@ -117,10 +119,7 @@ it('declines several and takes it back for ten seconds', async () => {
   reload.resolve({ items: [], counts: { ...counts, nuove: 0, declinate: 3 } });
   server.on('GET /studio/requests', TWO_NEW);
   await page.tap('Annulla');
-  expect(callsOf(server, 'POST').slice(1)).toEqual([
-    'POST /studio/requests/a/reopen',
-    'POST /studio/requests/b/reopen',
-  ]);
+  expect(sentBy(server, 'reopen-many')).toEqual([{ submissionIds: ['a', 'b'] }]);
   expect(page.titles()).toEqual(['a', 'b']);
 
   await declineAll();
@@ -128,7 +127,23 @@ it('declines several and takes it back for ten seconds', async () => {
   expect(page.text()).toContain('2 richieste declinate');
   await page.wait(100);
   expect(page.text()).not.toContain('2 richieste declinate');
-  expect(callsOf(server, 'POST')).toHaveLength(4);
+  expect(callsOf(server, 'POST')).toHaveLength(3);
+});
+
+it('declines only so many at once, and goes on with the others', async () => {
+  const many = Array.from({ length: 251 }, (_, index) => ({ id: `r${index}` }));
+  const server = new FakeServer()
+    .on('GET /studio/requests', listOf(...many), listOf({ id: 'r250' }))
+    .on('POST /studio/requests/decline-many', null);
+  const page = await open(server);
+  await page.tap('Seleziona');
+  await page.tap('Seleziona tutte');
+  await page.tap('Declina');
+  page.find('Declina', 'vl-decline-sheet button[vl-button]')?.click();
+  await page.wait();
+  expect(sentBy(server, 'decline-many')).toMatchObject([{ submissionIds: { length: 250 } }]);
+  expect(page.text()).toContain('250 richieste declinate');
+  expect(page.text()).toContain('1 selezionata');
 });
 
 it('leads the focus back to where selecting begins', async () => {
@@ -138,32 +153,33 @@ it('leads the focus back to where selecting begins', async () => {
   expect(document.activeElement?.textContent?.trim()).toBe('Seleziona');
 });
 
-it('retries only what is still in the list', async () => {
+it('says when not all could go, and retries only what is still in the list', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW, listOf({ id: 'b' }), listOf())
-    .on('DELETE /studio/requests/a', null)
-    .on('DELETE /studio/requests/b', 500, null);
+    .on('POST /studio/requests/remove-many', { left: ['b'] }, ALL)
+    .on('POST /studio/requests/restore-many', ALL);
   const page = await open(server, 'prenotate');
   await page.tap('Seleziona');
   await page.tap('Seleziona tutte');
   await page.tap('Togli dalla lista');
   expect(page.text()).toContain('Non siamo riusciti a toglierle tutte dalla lista. Riprova.');
   expect(page.text()).toContain('1 selezionata');
+  expect(page.text()).toContain('Tolta dalla lista');
 
   await page.tap('Togli dalla lista');
-  expect(callsOf(server, 'DELETE')).toEqual([
-    'DELETE /studio/requests/a',
-    'DELETE /studio/requests/b',
-    'DELETE /studio/requests/b',
+  expect(sentBy(server, 'remove-many')).toMatchObject([
+    { submissionIds: ['a', 'b'] },
+    { submissionIds: ['b'] },
   ]);
-  expect(page.text()).toContain('Tolta dalla lista');
+  await page.tap('Annulla');
+  expect(sentBy(server, 'restore-many')).toEqual([{ submissionIds: ['b'] }]);
 });
 
 it('leaves a selection alone that began while an earlier one was still being written', async () => {
   const reopened = Promise.withResolvers<unknown>();
   const server = new FakeServer()
     .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }), TWO_NEW, 0)
-    .on('POST /studio/requests/x/reopen', reopened.promise);
+    .on('POST /studio/requests/reopen-many', reopened.promise);
   const page = await open(server, 'declinate');
   await page.tap('Seleziona');
   await page.tap('x');
@@ -188,20 +204,20 @@ it('reopens what the artist has closed, not what the client has withdrawn', asyn
         { id: 'y', state: 'DECLINED', decline: { ...DECLINE, byClient: true } },
       ),
     )
-    .on('POST /studio/requests/x/reopen', null);
+    .on('POST /studio/requests/reopen-many', ALL);
   const page = await open(server, 'declinate');
   await page.tap('Seleziona');
   await page.tap('y');
   expect(page.find('Riapri')?.ariaDisabled).toBe('true');
   await page.tap('x');
   await page.tap('Riapri');
-  expect(callsOf(server, 'POST')).toEqual(['POST /studio/requests/x/reopen']);
+  expect(sentBy(server, 'reopen-many')).toEqual([{ submissionIds: ['x'] }]);
 });
 
 it('deletes for good only what was declined, with a second tap that is no double one', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', listOf({ id: 'x', state: 'DECLINED' }, { id: 'y', state: 'PASSED' }))
-    .on('DELETE /studio/requests/x', null);
+    .on('POST /studio/requests/remove-many', ALL);
   const page = await open(server, 'declinate');
   await page.tap('Seleziona');
   await page.tap('Seleziona tutte');
@@ -214,10 +230,10 @@ it('deletes for good only what was declined, with a second tap that is no double
   expect(page.text()).not.toContain('non si recupera.');
   await page.tap('Elimina per sempre');
   await page.tap('Sì, eliminala');
-  expect(callsOf(server, 'DELETE')).toEqual([]);
+  expect(callsOf(server, 'POST')).toEqual([]);
   await page.wait(600);
   await page.tap('Sì, eliminala');
-  expect(callsOf(server, 'DELETE')).toEqual(['DELETE /studio/requests/x']);
+  expect(sentBy(server, 'remove-many')).toEqual([{ submissionIds: ['x'], definitivo: true }]);
   expect(page.text()).toContain('Richiesta eliminata');
   expect(page.find('Annulla')).toBeUndefined();
 });

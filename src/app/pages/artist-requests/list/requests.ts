@@ -10,8 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 import { Router } from '@angular/router';
-import { type Observable, firstValueFrom, tap } from 'rxjs';
-import type { RequestList, RequestTab } from '../../../../../contract/requests.ts';
+import { type Observable, tap } from 'rxjs';
+import type { LeftRequests, RequestList, RequestTab } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
@@ -34,7 +34,7 @@ import { UndoBar } from '../../../ui/undo-bar.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { type BulkAction, bulkActionTargetTab, bulkResultLabel, possibleFor } from '../bulk-actions.ts';
 import { type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
-import { requestRowView, sortByFit } from '../request-rows.ts';
+import { requestRowView, sortByFit, sortByNews } from '../request-rows.ts';
 import {
   EMPTY_TAB_TEXTS,
   REQUEST_TABS,
@@ -103,7 +103,9 @@ export class ArtistRequestsPage {
   protected readonly page = computed(() => this.store.pages()[this.tab()] ?? null);
   protected readonly rows = computed(() => {
     const now = Date.now();
-    return sortByFit(this.page()?.items ?? []).map((request) => requestRowView(request, now));
+    const isOpen = this.tab() === 'nuove' || this.tab() === 'in-corso';
+    const requests = this.page()?.items ?? [];
+    return (isOpen ? sortByFit : sortByNews)(requests).map((request) => requestRowView(request, now));
   });
   protected readonly groups = computed(() => groupsInReach(this.rows()));
   protected readonly emptyText = computed(() => translate(EMPTY_TAB_TEXTS[this.tab()]));
@@ -221,20 +223,27 @@ export class ArtistRequestsPage {
     const ids = this.possible(action);
     this.bulkTurn.set(this.selection.turn());
     this.announce.set('');
-    const call = (id: string): Observable<unknown> =>
-      action === 'reopen' ? this.api.reopenRequest(id) : this.api.removeRequest(id, action === 'delete');
-    this.bulk.send(everyOne(ids, call), {
+    this.bulk.send(this.callOf(action, ids), {
       what: action,
       fallback: BULK_FAILED[action],
-      stored: () => this.store.moved(ids, bulkActionTargetTab(action)),
-      done: () => {
+      stored: ({ left }) => this.store.moved(without(ids, left), bulkActionTargetTab(action)),
+      done: ({ left }) => {
+        const moved = without(ids, left);
         this.list.load();
-        if (this.isBulkOfNow()) this.endSelection();
-        if (action === 'archive') this.offerUndo(action, ids, 'restore');
-        if (action === 'delete') this.announce.set(bulkResultLabel(action, ids.length));
+        if (left.length) this.bulk.refuse(BULK_FAILED[action]);
+        else if (this.isBulkOfNow()) this.endSelection();
+        if (!moved.length) return;
+        if (action === 'archive') this.offerUndo(action, moved, 'restore');
+        if (action === 'delete') this.announce.set(bulkResultLabel(action, moved.length));
       },
       failed: () => this.reload(),
     });
+  }
+
+  private callOf(action: Exclude<BulkAction, 'decline'>, ids: string[]): Observable<LeftRequests> {
+    return action === 'reopen'
+      ? this.api.reopenRequests(ids)
+      : this.api.removeRequests(ids, action === 'delete');
   }
 
   private possible(action: BulkAction): string[] {
@@ -243,7 +252,10 @@ export class ArtistRequestsPage {
 
   protected onDeclined({ ids }: DeclineOutcome): void {
     this.list.load();
-    this.endSelection();
+    this.declineOpen.set(false);
+    this.selection.keepListed();
+    // Of very many, the others are the next to go.
+    if (!this.toDecline().length) this.endSelection();
     this.offerUndo('decline', ids, 'reopen');
   }
 
@@ -260,19 +272,20 @@ export class ArtistRequestsPage {
   protected undoLast(): void {
     const offer = this.undoing.busy() ? null : this.undo.take();
     if (!offer) return;
-    const call = (id: string): Observable<unknown> =>
-      offer.undo === 'restore' ? this.api.restoreRequest(id) : this.api.reopenRequest(id);
-    this.undoing.send(everyOne(offer.ids, call), {
+    const ids = [...offer.ids];
+    const call = offer.undo === 'restore' ? this.api.restoreRequests(ids) : this.api.reopenRequests(ids);
+    this.undoing.send(call, {
       fallback: UNDO_FAILED[offer.undo],
-      done: () => this.reload(),
+      done: ({ left }) => {
+        this.reload();
+        if (left.length) this.undoing.refuse(UNDO_FAILED[offer.undo]);
+      },
       failed: () => this.reload(),
     });
   }
 }
 
-/** Makes all calls together and waits for every one, so that the list read afterwards is final. */
-async function everyOne(ids: readonly string[], call: (id: string) => Observable<unknown>): Promise<void> {
-  const results = await Promise.allSettled(ids.map((id) => firstValueFrom(call(id))));
-  const failure = results.find((result) => result.status === 'rejected');
-  if (failure) throw failure.reason;
+function without(ids: readonly string[], left: readonly string[]): string[] {
+  const stay = new Set(left);
+  return ids.filter((id) => !stay.has(id));
 }
