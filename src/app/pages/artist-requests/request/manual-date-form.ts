@@ -26,12 +26,12 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 import {
   MANUAL_DATE_TEXTS,
   MANUAL_STEP_MIN,
-  type ManualDate,
   type ManualDateProblem,
   manualDateProblem,
   manualSlot,
   minutesLabel,
   parseStartTime,
+  readManualDate,
 } from './manual-date.ts';
 
 /** Where the artist types a date that the calendar didn't find. */
@@ -81,10 +81,24 @@ export class ManualDateForm {
 
   constructor() {
     afterNextRender(() => {
-      if (!this.focused()) return;
-      this.dayField().nativeElement.focus({ preventScroll: true });
-      this.host.scrollIntoView({ block: 'nearest' });
+      if (this.focused()) this.focus();
     });
+  }
+
+  private focus(): void {
+    this.dayField().nativeElement.focus({ preventScroll: true });
+    this.host.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** Whether there is a day, or the beginning of one. */
+  isBegun(): boolean {
+    return this.day() !== '' || this.dayField().nativeElement.validity.badInput;
+  }
+
+  /** Says what is wrong with the date, where it stands. */
+  refuse(): void {
+    this.submit();
+    this.focus();
   }
 
   protected typeDay(event: Event): void {
@@ -109,11 +123,7 @@ export class ManualDateForm {
   }
 
   protected submit(): void {
-    const date: ManualDate = {
-      day: this.day(),
-      startMin: parseStartTime(this.time()),
-      durationMin: this.length(),
-    };
+    const date = readManualDate(this.day(), this.time(), this.length());
     this.manualProblem.set(manualDateProblem(date, this.takenStarts(), Date.now(), this.tz()));
     const slot = manualSlot(date, this.tz());
     if (!this.manualProblem() && slot) this.add.emit(slot);

@@ -38,6 +38,11 @@ export const MANUAL_DATE_TEXTS: Readonly<Record<ManualDateProblem, string>> = {
   DUPLICATE: msg('Questa data c’è già tra quelle qui sopra.'),
 };
 
+/** What stands in the fields. */
+export function readManualDate(day: string, time: string, durationMin: number): ManualDate {
+  return { day, startMin: parseStartTime(time), durationMin };
+}
+
 /** Halves go up. */
 function roundToStep(minutes: number, step = MANUAL_STEP_MIN): number {
   return Math.round(minutes / step) * step;

@@ -13,7 +13,7 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import type { Observable } from 'rxjs';
+import { type Observable, map } from 'rxjs';
 import { PROPOSAL_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
@@ -40,14 +40,23 @@ import { uniqueId } from '../../../ui/unique-id.ts';
 import { MissingHours } from '../../artist-settings/missing-hours.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { ManualDateForm } from './manual-date-form.ts';
-import { addManualSlot, manualLengthFromHours, manualSlotLabel } from './manual-date.ts';
+import {
+  addManualSlot,
+  manualDateProblem,
+  manualLengthFromHours,
+  manualSlot,
+  manualSlotLabel,
+  readManualDate,
+} from './manual-date.ts';
 import {
   type ProposalProblem,
   SESSION_OPTIONS,
   type Sessions,
   clientPreferenceText,
+  datesToSendText,
   hoursHint,
   hoursText,
+  keepPickedWindows,
   keepValidSelection,
   parseHours,
   parsePriceCents,
@@ -99,6 +108,7 @@ export class ProposalForm {
   private readonly injector = inject(Injector);
   private readonly priceField = viewChild.required<ElementRef<HTMLInputElement>>('priceField');
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
+  private readonly manualForm = viewChild(ManualDateForm);
 
   /** One for each proposal that it follows: what was typed before a newer one doesn't stand in its place. */
   private readonly draftName = typed(
@@ -151,6 +161,18 @@ export class ProposalForm {
   protected readonly takenStarts = computed(() =>
     [...this.visible(), ...this.manual()].map(({ startsAt }) => startsAt),
   );
+
+  /** A date that is typed, but not added yet, goes along: what goes out as if it had been. */
+  private readonly leaving = computed(() => {
+    const date = readManualDate(this.mDay(), this.mTime(), this.mLength());
+    const isReady = this.manualOpen() && !manualDateProblem(date, this.takenStarts(), Date.now(), this.tz());
+    const slot = isReady ? manualSlot(date, this.tz()) : null;
+    const { manual, selected } = slot
+      ? addManualSlot(this.manual(), this.offered(), slot)
+      : { manual: this.manual(), selected: this.offered() };
+    return { manual, starts: selected.toSorted(), hasTyped: slot !== null };
+  });
+  protected readonly leavingText = computed(() => datesToSendText(this.leaving().starts, this.tz()));
 
   protected readonly problem = signal<ProposalProblem | null>(null);
   protected readonly sending = new Sending();
@@ -224,15 +246,21 @@ export class ProposalForm {
   private readWindows(): Observable<FreeWindow[]> {
     const hours = this.hours();
     this.loadedFor = hours;
-    return this.api.proposalWindows({
-      durationMin: hours * 60,
-      take: PROPOSAL_WINDOWS_TAKE,
-      submissionId: this.request().id,
-    });
+    const picked = (this.windows.value() ?? []).filter(({ startsAt }) => this.selected().includes(startsAt));
+    return this.api
+      .proposalWindows({
+        durationMin: hours * 60,
+        take: PROPOSAL_WINDOWS_TAKE,
+        submissionId: this.request().id,
+      })
+      .pipe(map((found) => keepPickedWindows(found, picked, hours)));
   }
 
   private suggestDates(): void {
-    this.selected.set(this.touchedSlots ? this.offered() : preselectWindows(this.visible()));
+    const picked = this.offered();
+    this.selected.set(
+      this.touchedSlots ? picked : preselectWindows(this.visible(), picked, Date.now(), this.tz()),
+    );
     if (this.selected().length) this.forgetMissingDates();
     // Whoever is still typing the hours goes on doing so.
     if (!this.visible().length) this.openManual(false);
@@ -280,7 +308,15 @@ export class ProposalForm {
 
   protected send(): void {
     const priceCents = parsePriceCents(this.price());
-    const starts = this.offered().toSorted();
+    const { manual, starts, hasTyped } = this.leaving();
+    const form = this.manualForm();
+    // Without the date that is being typed nothing leaves.
+    if (priceCents !== null && !hasTyped && form?.isBegun()) {
+      this.problem.set(null);
+      this.sending.forgive();
+      form.refuse();
+      return;
+    }
     const problem = proposalProblem(priceCents, starts);
     this.problem.set(problem);
     if (problem) this.sending.refuse(...proposalProblemText(problem, this.price()));
@@ -292,7 +328,7 @@ export class ProposalForm {
       priceCents,
       estimatedHours: this.hours(),
       sessions: this.sessions(),
-      slots: proposalSlots(starts, this.hours(), this.manual()),
+      slots: proposalSlots(starts, this.hours(), manual),
       ...(note && { note }),
     };
     this.sending.send(this.api.sendProposal(this.request().id, body), {
@@ -304,16 +340,16 @@ export class ProposalForm {
       done: (detail) => this.sent.emit(detail),
       failed: (error) => {
         const clash = calendarConflictError(error);
-        return clash ? this.takeClash(clash, starts) : undefined;
+        return clash ? this.takeClash(clash, body.slots) : undefined;
       },
     });
   }
 
-  /** The calendar has changed since the windows were read. `sent` holds the starts as they were sent. */
-  private takeClash({ slotIndex }: CalendarConflictError, sent: readonly string[]): () => string {
-    const start = sent[slotIndex ?? -1];
-    const window = this.windows.value()?.find(({ startsAt }) => startsAt === start);
-    const slot = this.manual().find(({ startsAt }) => startsAt === start);
+  /** The calendar has changed since the windows were read. */
+  private takeClash({ slotIndex }: CalendarConflictError, sent: readonly ProposalSlot[]): () => string {
+    const slot = sent.at(slotIndex ?? sent.length);
+    const window = this.windows.value()?.find(({ startsAt }) => startsAt === slot?.startsAt);
+    if (window) this.selected.update((starts) => starts.filter((start) => start !== window.startsAt));
     this.touchedSlots = true;
     this.windows.load();
     return () => this.clashText(window, slot);

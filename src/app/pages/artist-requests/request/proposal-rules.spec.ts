@@ -5,7 +5,6 @@ import {
   keepValidSelection,
   parseHours,
   parsePriceCents,
-  preselectWindows,
   priceText,
   proposalProblem,
   proposalProblemText,
@@ -85,7 +84,6 @@ describe('dates', () => {
 
   it('offers what is long enough, what suits the client first', () => {
     expect(visibleWindows(windows, 4).map(({ startsAt }) => startsAt)).toEqual(['c', 'a']);
-    expect(preselectWindows(visibleWindows(windows, 3))).toEqual(['b', 'c']);
     expect(keepValidSelection(['x', 'c', 'a'], windows)).toEqual(['c', 'a']);
   });
 

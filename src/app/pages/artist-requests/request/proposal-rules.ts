@@ -8,16 +8,18 @@ import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import type { DayPart, Weekday } from '../../../../../contract/shared.ts';
 import { preferredTimesText } from '../../../domain/brief-labels.ts';
-import { formatShortWeekdayDate } from '../../../domain/dates.ts';
+import { formatShortWeekdayDate, slotWhenText } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
+import { daysBetweenInstants } from '../../../domain/days-ago.ts';
 import { formatFreeHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
-import { joinParts } from '../../../domain/short-texts.ts';
+import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
 import { formatTimeRange } from '../../../domain/times.ts';
 import { type MessageParams, msg, translate } from '../../../domain/translate.ts';
 import type { SlotOptionState } from '../../../ui/slot-option.ts';
 
+const NBSP = '\u00A0';
 const PROPOSAL_DEFAULT_HOURS = 4;
 /** Picked for the artist, who then only has to send them. */
 const PRESELECTED_WINDOWS = 2;
@@ -98,8 +100,33 @@ export function visibleWindows(windows: readonly FreeWindow[], hours: number): F
   ];
 }
 
-export function preselectWindows(visible: readonly FreeWindow[], n = PRESELECTED_WINDOWS): string[] {
-  return visible.slice(0, n).map(({ startsAt }) => startsAt);
+/**
+ * What the calendar has found for these hours, and what was picked among the windows found for others: it stays
+ * while its own free time holds them.
+ */
+export function keepPickedWindows(
+  found: readonly FreeWindow[],
+  picked: readonly FreeWindow[],
+  hours: number,
+): FreeWindow[] {
+  const others = picked.filter(({ startsAt }) => found.every((window) => window.startsAt !== startsAt));
+  const kept = visibleWindows(others, hours).map((window) => {
+    const end = Date.parse(window.startsAt) + hours * 3_600_000;
+    return { ...window, endsAt: new Date(end).toISOString() };
+  });
+  return [...found, ...kept].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
+}
+
+/** The first ones join those that are picked already. None is today: that only the artist can promise. */
+export function preselectWindows(
+  visible: readonly FreeWindow[],
+  picked: readonly string[] = [],
+  now: Instant = Date.now(),
+  zone = DEFAULT_TIME_ZONE,
+): string[] {
+  const later = visible.filter(({ startsAt }) => daysBetweenInstants(now, startsAt, zone) > 0);
+  const starts = new Set([...picked, ...later.map(({ startsAt }) => startsAt)]);
+  return [...starts].slice(0, PRESELECTED_WINDOWS);
 }
 
 /** The picks that can still be offered. */
@@ -149,6 +176,12 @@ export function windowLabel(
   zone = DEFAULT_TIME_ZONE,
 ): string {
   return joinParts(formatShortWeekdayDate(startsAt, zone), formatTimeRange(startsAt, endsAt, zone));
+}
+
+/** "Proponi: Lun 3 mag · 10:00, Mar 4 mag · 15:00" */
+export function datesToSendText(starts: readonly string[], zone = DEFAULT_TIME_ZONE): string {
+  const dates = joinWithCommas(...starts.map((start) => slotWhenText(start, zone).replaceAll(' ', NBSP)));
+  return dates && translate('Proponi: {dates}', { dates });
 }
 
 /** "VA AL CLIENTE · 4 ORE LIBERE" */

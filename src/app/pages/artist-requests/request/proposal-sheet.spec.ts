@@ -15,12 +15,12 @@ const SEND = 'POST /studio/requests/r1/proposal';
 const free = (...days: number[]): FreeWindow[] =>
   days.map((day) => ({
     startsAt: start(day),
-    endsAt: `2026-05-${day}T18:00:00.000Z`,
+    endsAt: start(day).replace('T08', 'T18'),
     freeMinutes: 600,
     preferred: false,
     matchesClientPreference: false,
   }));
-const start = (day: number) => `2026-05-${day}T08:00:00.000Z`;
+const start = (day: number) => `2026-05-${String(day).padStart(2, '0')}T08:00:00.000Z`;
 
 let server: FakeServer;
 
@@ -57,7 +57,7 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
     sent,
     closed,
     wait,
-    text: () => element.textContent ?? '',
+    text: () => (element.textContent ?? '').replaceAll('\u00A0', ' '),
     value: (name: string) => field(name).value,
     /** The days of the picked dates. */
     picked: () =>
@@ -150,12 +150,27 @@ it('drops windows that arrive for hours that have changed since', async () => {
   expect(sheet.picked()).toEqual([20, 21]);
 });
 
+it('keeps the dates that it has picked while they hold the hours, and picks none of today', async () => {
+  server.on(WINDOWS, free(4, 11, 12, 13));
+  const sheet = await open();
+  expect(sheet.picked()).toEqual([11, 12]);
+  server.on(WINDOWS, free(6, 7));
+  await sheet.type('Ore di lavoro', '3', 400);
+  expect(sheet.picked()).toEqual([11, 12]);
+  expect(sheet.text()).toContain('Lun 11 mag · 10:00 – 13:00');
+  expect(sheet.text()).toContain('Proponi: Lun 11 mag · 10:00, Mar 12 mag · 10:00');
+});
+
 it('picks no date any more once the artist has', async () => {
+  server.on(
+    WINDOWS,
+    free(11, 12, 13, 14).map((window, index) => (index === 2 ? { ...window, freeMinutes: 240 } : window)),
+  );
   const sheet = await open();
   await sheet.tap('Mer 13 mag');
   await sheet.tap('Gio 14 mag');
   expect(sheet.picked()).toEqual([12, 13, 14]);
-  server.on(WINDOWS, free(11, 12, 14));
+  server.on(WINDOWS, free(11, 15));
   await sheet.type('Ore di lavoro', '5', 400);
   expect(sheet.picked()).toEqual([12, 14]);
 });
@@ -225,6 +240,21 @@ it('keeps a typed date at its own length and rounds its start only once the fiel
       { startsAt: start(12), durationMin: 120 },
     ],
   });
+});
+
+it('sends a date along that is typed and not added yet, or says what is wrong with it', async () => {
+  server.on(SEND, fakeRequestDetail());
+  const sheet = await open();
+  await sheet.type('Prezzo in euro', '350');
+  await sheet.tap('Scegli tu giorno e ora');
+  await sheet.type('date', '2026-05-03');
+  await sheet.tap('Manda la proposta');
+  expect(server.calls).not.toContain(SEND);
+  expect(sheet.text()).toContain('Quell’ora è già passata');
+  await sheet.type('date', '2026-05-09');
+  expect(sheet.text()).toContain('Proponi: Sab 9 mag · 10:00, Lun 11 mag · 10:00, Mar 12 mag · 10:00');
+  await sheet.tap('Manda la proposta');
+  expect(sentBody()).toMatchObject({ slots: [9, 11, 12].map((day) => ({ startsAt: start(day) })) });
 });
 
 it('stays open while a proposal is on its way, and sends it once', async () => {
