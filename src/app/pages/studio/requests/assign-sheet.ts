@@ -17,7 +17,8 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
-import { defaultCandidateId, sortAssignCandidates } from './candidates.ts';
+import { StudioStore } from '../studio-store.ts';
+import { assignCandidateView, defaultCandidateId, sortAssignCandidates } from './candidates.ts';
 
 /** Gives a request to one of the studio's people. */
 @Component({
@@ -47,18 +48,22 @@ export class AssignSheet {
   readonly closed = output();
 
   private readonly api = inject(StudiosApi);
+  private readonly store = inject(StudioStore);
+  /** A studio that chooses for itself gets its people by name, and nobody picked. */
+  private readonly suggests = computed(() => this.store.preferences()?.autoSuggestArtist !== false);
   private readonly detail = new Reading(
     () => this.api.request(this.studioId(), this.request().id),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly failed = computed(() => this.detail.error() !== null);
   protected readonly candidates = computed(() => {
-    const detail = this.detail.value();
-    return detail && sortAssignCandidates(detail.candidates);
+    const candidates = this.detail.value()?.candidates;
+    if (!candidates) return null;
+    return this.suggests() ? sortAssignCandidates(candidates) : candidates.map(assignCandidateView);
   });
   protected readonly choice = linkedSignal(() => {
     const candidates = this.candidates();
-    return candidates && defaultCandidateId(candidates, this.request());
+    return candidates && this.suggests() ? defaultCandidateId(candidates, this.request()) : null;
   });
   protected readonly chosenName = computed(
     () => this.candidates()?.find(({ memberId }) => memberId === this.choice())?.name ?? null,

@@ -39,6 +39,22 @@ it('gives the request of the address to the artist who suits it', async () => {
   expect(page.find('Assegna a')).toBeUndefined();
 });
 
+it('leaves the choice to a studio that wants no suggestion', async () => {
+  const others = [
+    { ...candidate, memberId: 'm3', name: 'Zoe Riva', fit: 'EXCELLENT', availabilityLabel: '' },
+  ];
+  const { preferences } = fakeStudio();
+  const server = studio()
+    .on('GET /studios/s1', fakeStudio({ preferences: { ...preferences, autoSuggestArtist: false } }))
+    .on('GET /studios/s1/requests', [detail])
+    .on('GET /studios/s1/requests/r1', { ...detail, candidates: [...detail.candidates, ...others] });
+  const page = await openPage(StudioRequestsPage, server, { inputs: { id: 's1', assegna: 'r1' } });
+  expect(page.textsOf('[role=radio] strong')).toEqual(['Nina Ferri', 'Zoe Riva']);
+  expect(page.all('vl-studio-assign-sheet [aria-checked=true]')).toEqual([]);
+  await page.tap('Zoe Riva');
+  expect(page.find('Assegna a Zoe Riva')).toBeDefined();
+});
+
 it('lets an artist take up an own closed request', async () => {
   const server = studio('ARTIST')
     .on('GET /studios/s1/requests', [fakeRequest({ state: 'ARCHIVED', assignee: nina })])
