@@ -143,6 +143,13 @@ describe('the work', () => {
     await move('SOLD');
     expect(await move('AVAILABLE')).toMatchObject({ status: 'AVAILABLE', availableUntil: null });
     expect(await onPage()).toMatchObject([{ id }]);
+
+    await db
+      .update(flashDesigns)
+      .set({ availableUntil: fromNow(-DAY) })
+      .where(eq(flashDesigns.id, id));
+    await move('AVAILABLE');
+    expect(await onPage()).toMatchObject([{ id, availableUntil: null }]);
   });
 });
 

@@ -70,12 +70,12 @@ export async function moveDesign(
       .where(and(eq(id, designId), eq(artistId, owner)))
       .for('update');
     if (!design) throw new Refusal('NOT_FOUND');
-    if (design.status === to) return;
+    // Back on the wall means that clients can have it again.
+    const isOver = to === 'AVAILABLE' && design.availableUntil !== null && isPast(design.availableUntil);
+    if (design.status === to && !isOver) return;
     // That a client's hold has run out is no move.
     const hasMoved = from !== undefined && ![design.status, design.stored].includes(from);
     if (hasMoved || !MOVES[design.status].includes(to)) throw new Refusal('STATE_CHANGED');
-    // Back on the wall means that clients can have it again.
-    const isOver = to === 'AVAILABLE' && design.availableUntil !== null && isPast(design.availableUntil);
     await tx
       .update(flashDesigns)
       .set({

@@ -73,10 +73,10 @@ export function projectBadge({ draft, booked, underWay, done, actions, over }: P
   return badge(over ? msg('CHIUSO') : msg('IN ATTESA'), 'neutral-2', 'card');
 }
 
-export function flashStatusBadge(status: FlashStatus): Badge {
+export function flashStatusBadge(status: FlashStatus, expired = false): Badge {
   switch (status) {
     case 'AVAILABLE':
-      return badge(msg('DISPONIBILE'), 'lime-solid');
+      return expired ? badge(msg('SCADUTO'), 'amber') : badge(msg('DISPONIBILE'), 'lime-solid');
     case 'RESERVED':
       return badge(msg('RISERVATO'), 'amber');
     case 'SOLD':

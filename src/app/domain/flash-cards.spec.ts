@@ -14,6 +14,7 @@ describe('flash cards', () => {
       imageUrl: null,
       seed: 'RosaAnna',
       status: 'AVAILABLE',
+      expired: false,
       until: '',
       price: '150 €',
       artist: { name: 'Anna', photoUrl: null, styles: 'Fineline · Dotwork' },

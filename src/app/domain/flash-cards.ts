@@ -1,7 +1,7 @@
 import type { FlashStatus } from '../../../contract/discovery.ts';
 import { artistLineFrom, type ArtistLine, type ArtistLineSource } from './artist-line.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
-import { flashHoldText, type FlashHold } from './flash-status.ts';
+import { flashHoldText, isFlashExpired, type FlashHold } from './flash-status.ts';
 import { formatMoney } from './money.ts';
 
 export interface FlashDesign extends FlashHold {
@@ -28,6 +28,7 @@ export interface OwnFlashCard {
   /** Picks a stock picture when there is no image. */
   readonly seed: string;
   readonly status: FlashStatus;
+  readonly expired: boolean;
   readonly until: string;
   readonly price: string;
 }
@@ -70,6 +71,7 @@ function card(flash: FlashDesign, seed: string, now: Instant, zone: string): Own
     imageUrl: flash.imageUrl || null,
     seed,
     status: flash.status,
+    expired: isFlashExpired(flash, now),
     until: flashHoldText(flash, now, zone),
     price: formatMoney(flash.priceCents),
   };

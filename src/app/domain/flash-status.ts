@@ -30,6 +30,11 @@ export function flashHoldText(
   return translate('tenuta {until}', { until: formatUntilDate(reservedUntil, zone) });
 }
 
+/** Its last day has passed: clients don't see it any more, its artist does. */
+export function isFlashExpired({ status, availableUntil }: FlashHold, now: Instant = Date.now()): boolean {
+  return status === 'AVAILABLE' && !!availableUntil && new Date(availableUntil) <= new Date(now);
+}
+
 /** What the artist who owns a design can do with it, then what a client can. */
 export type FlashAction =
   | 'RESERVE'

@@ -69,7 +69,7 @@ export class FlashRow {
   readonly action = output<FlashAction>();
   readonly open = output();
 
-  protected readonly badge = computed(() => flashStatusBadge(this.flash().status));
+  protected readonly badge = computed(() => flashStatusBadge(this.flash().status, this.flash().expired));
   protected readonly button = computed(() => flashAction(this.flash().status, 'artist'));
   protected readonly spoken = computed(() => {
     const { title, until, price } = this.flash();

@@ -50,7 +50,7 @@ export class FlashGallery {
 }
 
 function design(id: string, title: string, status: FlashStatus, until: string, price: string): OwnFlashCard {
-  return { id, title, status, until, price, imageUrl: null, seed: `mine${title}` };
+  return { id, title, status, expired: false, until, price, imageUrl: null, seed: `mine${title}` };
 }
 
 function onBoard(

@@ -1,7 +1,12 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { flashStatusBadge } from '../../../domain/badges.ts';
-import { type FlashAction, flashAction, flashHoldText } from '../../../domain/flash-status.ts';
+import {
+  type FlashAction,
+  flashAction,
+  flashHoldText,
+  isFlashExpired,
+} from '../../../domain/flash-status.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { styleLabel } from '../../../domain/stored-names.ts';
@@ -104,9 +109,12 @@ export class LavoriFlashDetailSheet {
   readonly closed = output();
 
   private readonly status = computed(() => this.flash().status);
-  protected readonly badge = computed(() => flashStatusBadge(this.status()));
+  private readonly expired = computed(() => isFlashExpired(this.flash()));
+  protected readonly badge = computed(() => flashStatusBadge(this.status(), this.expired()));
   protected readonly next = computed(() => flashAction(this.status(), 'artist'));
-  protected readonly canReshelve = computed(() => ['RESERVED', 'SOLD'].includes(this.status()));
+  protected readonly canReshelve = computed(
+    () => this.expired() || ['RESERVED', 'SOLD'].includes(this.status()),
+  );
   protected readonly hold = computed(() => flashHoldText(this.flash(), Date.now(), this.tz()));
   protected readonly facts = computed(() => flashFactsLine(this.flash()));
 }

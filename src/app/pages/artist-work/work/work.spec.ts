@@ -37,6 +37,18 @@ const open = (vista: string) => openPage(ArtistWorkPage, server, { inputs: { vis
 const bodiesOf = (call: string) =>
   server.calls.flatMap((made, index) => (made === call ? [server.bodies[index]] : []));
 
+it('says which design has had its last day, and hangs it anew', async () => {
+  const over = { ...moth, status: 'AVAILABLE', availableUntil: '2026-05-07T21:59:59.000Z' };
+  server
+    .on('GET /studio/work', { portfolio: [], flash: [over], counts: { ARCHIVED: 0 } })
+    .on('POST /studio/work/flash/f2/status', { ...over, availableUntil: null });
+  const page = await open('flash');
+  expect(page.textsOf('vl-flash-row vl-badge')).toEqual(['SCADUTO']);
+  await page.tap('Falena');
+  await page.tap('Rimetti disponibile');
+  expect(page.textsOf('vl-flash-row vl-badge')).toEqual(['DISPONIBILE']);
+});
+
 describe('an archived design', () => {
   const STATUS = 'POST /studio/work/flash/f1/status';
 
