@@ -46,12 +46,13 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
   if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
 
   const queue = await readQueue(db, studio.id);
+  const stale = staleCard(queue, studio.timezone);
   return {
     ...answer,
     attention: [
-      ...staleCard(queue),
+      ...stale,
       ...(await conflictCards(db, times)),
-      ...queueCard(queue, studio.autoSuggestArtist),
+      ...(queue.length > stale.length ? [queueCard(queue.length, studio.autoSuggestArtist)] : []),
       ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
     ],
     space: studio.stationsEnabled ? await spaceIn(db, studio.id, queue) : null,
@@ -144,14 +145,13 @@ function readQueue(db: Database, studioId: string) {
     .orderBy(asc(unassignedSince));
 }
 
-/** The one that has waited longest, after a day. The others are in the queue. */
-function staleCard([oldest]: readonly Waiting[]): Card[] {
-  const days = oldest ? Math.floor((Date.now() - Date.parse(oldest.unassignedSince)) / DAY) : 0;
-  if (!days) return [];
+/** The one that has waited longest, after 24 hours. The others are in the queue. */
+function staleCard([oldest]: readonly Waiting[], zone: string): Card[] {
+  if (!oldest || oldest.unassignedSince > fromNow(-DAY)) return [];
   const { zoneSlugs, styleSlugs, sizeCm } = oldest.project;
   const data = {
     requestId: oldest.id,
-    days,
+    days: daysBetweenInstants(oldest.unassignedSince, Date.now(), zone),
     returned: oldest.returned,
     zones: zonesOf(zoneSlugs).map(({ name }) => name),
     style: stylesOf(styleSlugs)[0]?.name,
@@ -160,15 +160,8 @@ function staleCard([oldest]: readonly Waiting[]): Card[] {
   return [{ ...card('STALE_REQUEST', oldest.id, { tone: 'amber', target: 'REQUESTS', data }), accent: true }];
 }
 
-function queueCard(queue: readonly Waiting[], suggested: boolean): Card[] {
-  if (queue.length === staleCard(queue).length) return [];
-  return [
-    card('UNASSIGNED', 'queue', {
-      tone: 'lime',
-      target: 'REQUESTS',
-      data: { count: queue.length, suggested },
-    }),
-  ];
+function queueCard(count: number, suggested: boolean): Card {
+  return card('UNASSIGNED', 'queue', { tone: 'lime', target: 'REQUESTS', data: { count, suggested } });
 }
 
 async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]> {

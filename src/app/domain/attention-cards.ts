@@ -3,7 +3,12 @@ import type { ArtistAction, ArtistAttentionCard } from '../../../contract/reques
 import type { AttentionTone } from '../../../contract/shared.ts';
 import type { StudioAttentionCard } from '../../../contract/studios.ts';
 import { noonOfKey } from './calendar-days.ts';
-import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDay } from './dates.ts';
+import {
+  formatDayMonthLong,
+  formatPrepositionDate,
+  formatWeekdayDay,
+  formatWeekdayDayMonth,
+} from './dates.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from './day-keys.ts';
 import { formatFitTag } from './fit.ts';
 import { capitalizeFirst, formatShortName, joinParts } from './short-texts.ts';
@@ -340,7 +345,7 @@ export function relativeDayWord(days: number): string {
   return days === 1 ? translate('domani') : translate('fra {n} giorni', { n: days });
 }
 
-/** "domani dalle 10:00 alle 12:00"; today needs no day. */
+/** "domani dalle 10:00 alle 12:00"; today needs no day, what is a week away names its month. */
 export function studioWhenText(
   startsAt: string | null | undefined,
   endsAt: string | null | undefined,
@@ -349,7 +354,8 @@ export function studioWhenText(
 ): string {
   if (!startsAt) return '';
   const days = daysBetweenKeys(today, toDateKey(zone, startsAt));
-  const day = days === 0 ? '' : days === 1 ? translate('domani') : formatWeekdayDay(startsAt, zone);
+  const later = days < 7 ? formatWeekdayDay : formatWeekdayDayMonth;
+  const day = days === 0 ? '' : days === 1 ? translate('domani') : later(startsAt, zone);
   const hours =
     endsAt &&
     translate('dalle {start} alle {end}', {

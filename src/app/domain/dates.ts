@@ -71,7 +71,13 @@ export function formatFullDate(instant: Instant, zone = DEFAULT_TIME_ZONE): stri
 
 /** "Lunedì 3 maggio" */
 export function formatWeekdayDate(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
-  return upperFirst(writeDay(instant, zone, { weekday: 'long', month: 'long' }));
+  return upperFirst(formatWeekdayDayMonth(instant, zone));
+}
+
+/** "lunedì 3 maggio", for use inside a sentence. */
+export function formatWeekdayDayMonth(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
+  const text = writeDay(instant, zone, { weekday: 'long', month: 'long' });
+  return isItalianLocale() ? text.toLowerCase() : text;
 }
 
 /** "Lun 3 mag". Only Italian keeps the capital inside a sentence: "Le client a choisi mer. 30 déc." */
