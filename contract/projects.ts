@@ -223,7 +223,14 @@ export const Reply = Type.Object({
   appointment: Nullable(
     Type.Object({ startsAt: Instant, place: Nullable(Place), deposit: Nullable(Deposit) }),
   ),
-  decline: Nullable(Type.Object({ reason: Nullable(DeclineReason), note: Nullable(Type.String()) })),
+  decline: Nullable(
+    Type.Object({
+      reason: Nullable(DeclineReason),
+      note: Nullable(Type.String()),
+      /** Whose desk said no, and not the artist. */
+      studio: Type.Optional(Nullable(Type.String())),
+    }),
+  ),
   /** The artist who declined asks that others be proposed. */
   suggestAlternatives: Type.Boolean(),
   /** With `GONE`: the date that was called off by that, and what the client had paid for one. */

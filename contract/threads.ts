@@ -46,8 +46,9 @@ export const ThreadItemData = Type.Object({
   to: Type.Optional(Instant),
   /** `CANCELLED`: `ARTIST` or `DEPOSIT_EXPIRED`; `DECLINED`: a decline reason; `WITHDRAWN`: none. */
   reason: Type.Optional(Nullable(Type.String())),
-  /** `DECLINED` */
+  /** `DECLINED`, also the studio whose desk said no. */
   note: Type.Optional(Nullable(Type.String())),
+  studio: Type.Optional(Nullable(Type.String())),
   /** `PASSED`: the colleague on the other side. */
   fromName: Type.Optional(Type.String()),
   toName: Type.Optional(Type.String()),

@@ -51,16 +51,22 @@ export function declineRequests(
   });
 }
 
-/** Needs the lock of the request. */
-export async function decline(tx: Database, exchange: Exchange, answer: DeclineBody): Promise<void> {
+/** Needs the lock of the request. `studio` is named when its desk says no, and not the artist. */
+export async function decline(
+  tx: Database,
+  exchange: Exchange,
+  answer: DeclineBody,
+  studio: string | null = null,
+): Promise<void> {
   checkMove('decline', exchange.stage);
   const { reason, suggestAlternatives } = answer;
   const note = (reason === 'OTHER' && answer.note) || null;
   const { id } = exchange.submission;
-  await close(tx, exchange, 'DECLINED', { declineReason: reason, declineNote: note, suggestAlternatives });
+  const said = { declineReason: reason, declineNote: note, declinedBy: studio, suggestAlternatives };
+  await close(tx, exchange, 'DECLINED', said);
   await closeOfFormer(tx, id);
-  await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note } });
-  const data = { ...forClient(exchange), reason, note };
+  await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
+  const data = { ...forClient(exchange), ...(studio && { artist: studio }), reason, note };
   await tellClient(tx, exchange, { template: 'declined', data, ...undoable(id) });
 }
 
@@ -185,6 +191,7 @@ export async function openAgain(tx: Database, exchange: Exchange): Promise<void>
       removedAt: null,
       declineReason: null,
       declineNote: null,
+      declinedBy: null,
       suggestAlternatives: false,
       respondedAt: lastAnswerAt,
       // Among the new ones it begins anew.

@@ -76,7 +76,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
       appointment,
       decline:
         reading.stage === 'declined'
-          ? { reason: submission.declineReason, note: submission.declineNote }
+          ? { reason: submission.declineReason, note: submission.declineNote, studio: submission.declinedBy }
           : null,
       suggestAlternatives: submission.suggestAlternatives,
     };

@@ -248,7 +248,7 @@ export const EXCHANGE_TEMPLATES = {
           ? []
           : [translate('Stima totale: {price}', { price: formatMoney(data.priceCents) })]),
         [
-          translate('Date proposte'),
+          data.dates.length === 1 ? translate('Data proposta') : translate('Date proposte'),
           ...data.dates.map((date, index) => joinParts(slotWhenText(date), data.cities?.[index])),
         ].join('\n'),
         ...(data.note ? [data.note] : []),
@@ -262,7 +262,7 @@ export const EXCHANGE_TEMPLATES = {
   'proposal-reminder': template(
     (data: ToClient) => ({
       subject: translate('La proposta di {artist} ti aspetta', { artist: data.artist }),
-      lines: [translate('Le date proposte non sono bloccate: vanno a chi le sceglie per primo.')],
+      lines: [translate('Una data proposta non è bloccata: va a chi la sceglie per primo.')],
       action: { ...openProject(data), label: translate('Scegli una data') },
     }),
     'PROPOSAL_RECEIVED',

@@ -13,6 +13,7 @@ import { projects, studioRequests, submissions } from '../database/schema/projec
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { repliesOf } from '../exchange/replies.ts';
 import { openTestApp } from '../testing.ts';
 import { newProject, workEveryDay } from '../testing/exchange.ts';
 import type { Browser } from '../testing/people.ts';
@@ -247,6 +248,17 @@ it('closes a request and takes it up again as it was, before the client hears of
     contact: null,
   });
   expect([await statesOf(nina), await refusals()]).toEqual([['DECLINED'], [false]]);
+  // It wasn't the artist who said no.
+  const [{ project }] = await db
+    .select({ project: projects })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId));
+  const replies = (await repliesOf(db, [project.id])).get(project.id);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
+  expect([replies?.[0].decline?.studio, data]).toEqual([
+    studio.name,
+    expect.objectContaining({ artist: studio.name }),
+  ]);
   expect((await assign(id, bruno)).code).toBe('STATE_CHANGED');
 
   const reopened = (await nina.browser.post(at(id, 'reopen'))).json<StudioRequest>();
@@ -340,7 +352,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
   await arrive();
   await db
     .update(studioRequests)
-    .set({ receivedAt: fromNow(-1.5 * DAY), unassignedSince: fromNow(-1.5 * DAY) })
+    .set({ receivedAt: fromNow(-1.9 * DAY), unassignedSince: fromNow(-1.9 * DAY) })
     .where(eq(studioRequests.id, id));
 
   const { roster, attention, space } = await day(desk);
@@ -351,7 +363,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
     { name: 'Nina Ferri', startMin: 600, endMin: 1200 },
   ]);
   expect(attention).toMatchObject([
-    { kind: 'STALE_REQUEST', data: { requestId: id, days: 1, returned: false } },
+    { kind: 'STALE_REQUEST', data: { requestId: id, days: 2, returned: false } },
     { kind: 'UNASSIGNED', data: { count: 2, suggested: true } },
   ]);
   expect(space).toMatchObject({ stationName: 'Vetrina', obviousRequests: 2 });
@@ -361,7 +373,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
     .set({ receivedAt: fromNow(-9 * DAY) })
     .where(eq(studioRequests.id, id));
   const [back] = (await day(desk)).attention;
-  expect(back).toMatchObject({ kind: 'STALE_REQUEST', data: { days: 1, returned: true } });
+  expect(back).toMatchObject({ kind: 'STALE_REQUEST', data: { days: 2, returned: true } });
   const stay = {
     studioId: studio.id,
     name: 'Luka',

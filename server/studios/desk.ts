@@ -187,7 +187,7 @@ export function archiveRequest(db: Database, member: Member, id: string): Promis
       .where(eq(studioRequests.id, id));
     if (current) {
       if (isOpenStage(current.stage)) {
-        await decline(tx, current, { reason: 'OTHER', suggestAlternatives: false });
+        await decline(tx, current, { reason: 'OTHER', suggestAlternatives: false }, studioName);
       }
       return;
     }

@@ -100,6 +100,8 @@ export const submissions = pgTable('submissions', {
   changeRequestedAt: instant(),
   declineReason: oneOf(DeclineReason.enum),
   declineNote: text(),
+  /** The studio's name when its desk said no, not the artist. */
+  declinedBy: text(),
   suggestAlternatives: boolean().notNull().default(false),
   /** The colleague's request that this one continues. */
   passedFrom: uuid(),

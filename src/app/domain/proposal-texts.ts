@@ -33,7 +33,9 @@ export function estimatedHoursText(hours: number): string {
   return `${formatDecimal(hours)} h`;
 }
 
+/** Three stand for three or more. */
 export function sessionsText(count: number): string {
+  if (count >= 3) return translate('3+ sedute');
   return count === 1 ? translate('{n} seduta', { n: count }) : translate('{n} sedute', { n: count });
 }
 

@@ -35,6 +35,7 @@ export function buildArtistTimeline(items: readonly ThreadItem[], context: Timel
 }
 
 function declinedText({ text, data }: ThreadEvent): string {
+  if (data.studio) return translate('{studio} ha declinato il progetto.', { studio: data.studio });
   const words = text || data.note?.trim() || declineReasonSentence(data.reason);
   return words || translate('Hai declinato la richiesta.');
 }

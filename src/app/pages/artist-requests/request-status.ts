@@ -8,6 +8,7 @@ import { slotWhenText } from '../../domain/dates.ts';
 import { formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
+import { sessionsText } from '../../domain/proposal-texts.ts';
 import { capitalizeFirst, joinParts, quoted } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { askPresetPhrase, declineReasonPhrase } from './request-phrases.ts';
@@ -117,7 +118,7 @@ const firstSessionText = (startsAt: Instant, zone: string) =>
 function proposalText({ proposal, respondedAt }: ArtistRequest, ago: Ago): string {
   const parts = joinParts(
     proposal?.priceCents == null ? '' : formatMoney(proposal.priceCents),
-    sessionsText(proposal?.sessions ?? 0),
+    proposal?.sessions ? sessionsText(proposal.sessions) : '',
     datesText(proposal?.slots.length ?? 0),
   );
   const sentAt = proposal?.sentAt ?? respondedAt;
@@ -129,12 +130,6 @@ function proposalText({ proposal, respondedAt }: ArtistRequest, ago: Ago): strin
   return parts
     ? translate('Inviata {ago}: {parts}. Ora sceglie il cliente.', { ago: ago(sentAt), parts })
     : translate('Inviata {ago}. Ora sceglie il cliente.', { ago: ago(sentAt) });
-}
-
-function sessionsText(sessions: number): string {
-  if (sessions >= 3) return translate('3+ sedute');
-  if (sessions === 1) return translate('1 seduta');
-  return sessions ? translate('{n} sedute', { n: sessions }) : '';
 }
 
 function datesText(dates: number): string {

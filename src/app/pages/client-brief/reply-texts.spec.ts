@@ -35,6 +35,7 @@ describe('a reply', () => {
     [{ reason: 'BOOKS_FULL', note: ' ' }, 'Agenda piena.'],
     [{ reason: 'NO_SLOT', note: null }, 'Non ho disponibilità in queste date.'],
     [{ reason: 'OTHER', note: null }, 'Ha declinato il progetto.'],
+    [{ reason: 'OTHER', note: null, studio: 'Tredici Aghi' }, 'Tredici Aghi ha declinato il progetto.'],
     [null, 'Ha declinato il progetto.'],
   ])('that declines with %o says "%s"', (decline, text) => expect(declineText(decline)).toBe(text));
 
@@ -59,6 +60,8 @@ describe('a proposal', () => {
       hours: '3 h',
       hoursCaption: 'totali · 1 seduta',
     });
+    // The artist said "3+".
+    expect(proposalFigures(fakeProposal({ sessions: 3 })).hoursCaption).toBe('totali · 3+ sedute');
     expect(proposalFigures(fakeProposal({ quoteCents: null, estimatedHours: null, sessions: 0 }))).toEqual({
       price: null,
       hours: null,

@@ -76,10 +76,15 @@ export function askingLine(displayName: string): string {
   return translate('{name} vuole sapere una cosa', { name: firstWord(displayName) || displayName });
 }
 
+interface Decline {
+  readonly reason?: string | null;
+  readonly note?: string | null;
+  readonly studio?: string | null;
+}
+
 /** The artist's own words win over the reason picked from the list. */
-export function declineText(
-  decline: { readonly reason?: string | null; readonly note?: string | null } | null,
-): string {
+export function declineText(decline: Decline | null): string {
+  if (decline?.studio) return translate('{studio} ha declinato il progetto.', { studio: decline.studio });
   const words = decline?.note?.trim() || declineReasonSentence(decline?.reason);
   return words || translate('Ha declinato il progetto.');
 }

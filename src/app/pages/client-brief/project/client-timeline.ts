@@ -23,10 +23,7 @@ const CLIENT_SIDE: TimelineSide = {
       translate('HAI RINUNCIATO'),
       data.reason?.trim() || translate('La richiesta è chiusa'),
     ],
-    DECLINED: ({ text, data }) => [
-      translate('DECLINATA'),
-      declineText({ reason: data.reason, note: text || data.note }),
-    ],
+    DECLINED: ({ text, data }) => [translate('DECLINATA'), declineText({ ...data, note: text || data.note })],
     PASSED: ({ data }) =>
       data.returned
         ? [translate('TORNATA ALLO STUDIO'), data.toName ?? '']

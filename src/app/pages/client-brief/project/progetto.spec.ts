@@ -165,7 +165,7 @@ it('leads from dates that others took to new ones', async () => {
     .on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal })))
     .on(`POST ${NOA}/change-request`, fakeReply('PROPOSAL', { proposal, ...asked }));
   const page = await open();
-  expect(page.text()).toContain('Le date proposte non sono più libere');
+  expect(page.text()).toContain('La data proposta non è più libera');
   await page.tap('Chiedi nuove date', 'Chiedo una modifica');
   expect(writes()).toEqual([`POST ${NOA}/change-request`]);
   expect(page.text()).not.toContain('Chiedi nuove date');

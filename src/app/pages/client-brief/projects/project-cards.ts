@@ -233,9 +233,10 @@ function dateCountText(count: number): string {
   return count === 1 ? translate('{n} data', { n: count }) : translate('{n} date', { n: count });
 }
 
-/** The artist's reason without its full stop; empty when none was given. */
+/** Who said no or why, without the full stop; empty when it was the artist, without a reason. */
 function declineCardText(decline: Reply['decline']): string {
-  const hasReason = decline?.note?.trim() || (decline?.reason && decline.reason !== 'OTHER');
+  const hasReason =
+    decline?.studio || decline?.note?.trim() || (decline?.reason && decline.reason !== 'OTHER');
   return hasReason ? declineText(decline).replace(/[.\s]+$/, '') : '';
 }
 
