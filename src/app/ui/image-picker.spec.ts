@@ -17,6 +17,18 @@ it('the image picker keeps the focus when its picture is removed', async () => {
   stop();
 });
 
+it('the image picker says which picture its buttons are about', async () => {
+  const fixture = TestBed.createComponent(ImagePicker);
+  fixture.componentRef.setInput('value', '/img/rosa.webp');
+  fixture.componentRef.setInput('caption', 'Tua foto');
+  await fixture.whenStable();
+  const buttons = (fixture.nativeElement as HTMLElement).querySelectorAll('button');
+  expect([...buttons].map(({ ariaLabel }) => ariaLabel)).toEqual([
+    'Cambia foto, Tua foto',
+    'Rimuovi, Tua foto',
+  ]);
+});
+
 it('the image picker hands on every choice, and nothing when the chooser is closed', async () => {
   const fixture = TestBed.createComponent(ImagePicker);
   const picked: string[] = [];

@@ -61,7 +61,10 @@ export class ImagePicker {
   protected readonly replaceName = computed(
     () => `${this.replaceLabel() ?? translate('Cambia foto')}, ${this.name()}`,
   );
-  protected readonly removeName = computed(() => this.placed(this.removeLabel() ?? translate('Rimuovi')));
+  protected readonly removeName = computed(() => {
+    const label = this.removeLabel();
+    return label ? this.placed(label) : `${translate('Rimuovi')}, ${this.name()}`;
+  });
 
   /** What stood here when another file was chosen. */
   private readonly before = signal<{ readonly value: string | null | undefined } | null>(null);
