@@ -226,7 +226,14 @@ it('offers to tell nobody how long the session takes in which they sit', async (
   expect(server.bodies).toContainEqual(expect.objectContaining({ durationMin: 90, notify: false }));
 });
 
-it('ends the choice of a new time before a phone’s back button leaves the page', async () => {
+it.each([
+  ['a phone’s back button leaves the page', () => TestBed.inject(BackNavigationService).back('hardware')],
+  [
+    'Escape does anything else',
+    (block?: HTMLElement) =>
+      !block?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true })),
+  ],
+])('ends the choice of a new time before %s', async (_, leave) => {
   const server = new FakeServer()
     .on('GET /studio/calendar', week(MONDAY, ANNA))
     .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
@@ -234,7 +241,7 @@ it('ends the choice of a new time before a phone’s back button leaves the page
   await page.tap('Anna, ');
   await page.tap('Sposta');
   expect(page.text()).toContain('Tocca il nuovo orario per Anna');
-  expect(TestBed.inject(BackNavigationService).back('hardware')).toBe(true);
+  expect(leave(page.find('Anna, '))).toBe(true);
   await page.settle();
   expect(page.text()).not.toContain('Tocca il nuovo orario');
   expect(page.find('Anna, ')).toBeDefined();

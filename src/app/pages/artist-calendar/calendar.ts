@@ -113,6 +113,9 @@ export class ArtistCalendarPage {
   private readonly title = viewChild.required<ElementRef<HTMLElement>>('title');
 
   protected readonly views = CALENDAR_VIEWS;
+  protected readonly keysHint = msg(
+    "Frecce per spostarlo, Maiusc e frecce per la durata, Invio per confermare, Esc per lasciarlo dov'era.",
+  );
   protected readonly isMonth = computed(() => this.selection.view() === 'mese');
   protected readonly hoursText = computed(() =>
     this.data.knowsHours() ? hoursLine(this.selection.selected(), this.data.hoursSrc()) : '',

@@ -265,15 +265,16 @@ export class Moves {
 
   onEventKey(event: KeyboardEvent, item: CalendarItem): void {
     const direction = ARROW_KEYS[event.key];
+    const isKeyed = this.isKeyedWith(item);
     if (direction) this.step(event, item, direction);
-    else if (!this.isKeyedWith(item)) return;
-    else if (event.key === 'Enter' || event.key === ' ') {
+    else if (isKeyed && (event.key === 'Enter' || event.key === ' ')) {
       event.preventDefault();
       this.finishDrag();
-    } else if (event.key === 'Escape') {
+    } else if (event.key === 'Escape' && (isKeyed || this.moveMode())) {
       event.preventDefault();
       event.stopPropagation();
       this.giveUp();
+      this.cancelMoveMode();
     }
   }
 
