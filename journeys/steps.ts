@@ -84,9 +84,11 @@ export async function pickDate(client: Page, label = /./): Promise<void> {
   await expect(client.locator('vl-reply-card vl-badge', { hasText: 'PRENOTATO' })).toBeVisible();
 }
 
-/** Sends a message in the open conversation and sees it stored. */
+/** Sends a message in the open conversation and sees it stored. The next one can be typed at once. */
 export async function write(page: Page, text: string): Promise<void> {
-  await page.getByRole('textbox', { name: 'Messaggio' }).fill(text);
+  const field = page.getByRole('textbox', { name: 'Messaggio' });
+  await field.fill(text);
   await tap(page, 'Invia');
+  await expect(field).toBeFocused();
   await expect(page.locator('vl-thread-message.mine', { hasText: text })).toContainText(/\d\d:\d\d/);
 }
