@@ -5,6 +5,7 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { uniqueId } from '../../../ui/unique-id.ts';
 import type { ConsentAction, ConsentCardView } from './form-texts.ts';
 
 /** The consent form of one appointment, and what comes next with it. */
@@ -19,7 +20,7 @@ import type { ConsentAction, ConsentCardView } from './form-texts.ts';
           <vl-badge [tone]="form.badge.tone">{{ form.badge.label }}</vl-badge>
           <span>{{ form.when }}</span>
         </div>
-        <h2>{{ form.who }}</h2>
+        <h2 [id]="whoId">{{ form.who }}</h2>
         <p class="vl-p-help">{{ form.what }}</p>
         @if (form.isMinor) {
           <vl-callout tone="warn" [heading]="'Minore' | tr">{{ minorNote | tr }}</vl-callout>
@@ -32,6 +33,7 @@ import type { ConsentAction, ConsentCardView } from './form-texts.ts';
         <button
           type="button"
           [vl-button]="form.signed ? 'secondary-card' : 'primary-card'"
+          [attr.aria-describedby]="whoId"
           [disabled]="busy()"
           [attr.aria-busy]="busy() || null"
           (click)="act.emit(form.primary.action)"
@@ -39,7 +41,13 @@ import type { ConsentAction, ConsentCardView } from './form-texts.ts';
           {{ form.primary.label }}
         </button>
         @if (form.alt; as alt) {
-          <button type="button" vl-button="secondary-card" [disabled]="busy()" (click)="act.emit(alt.action)">
+          <button
+            type="button"
+            vl-button="secondary-card"
+            [attr.aria-describedby]="whoId"
+            [disabled]="busy()"
+            (click)="act.emit(alt.action)"
+          >
             {{ alt.label }}
           </button>
         }
@@ -54,5 +62,6 @@ export class ConsentCard {
   readonly error = input<string | null>(null);
   readonly act = output<ConsentAction>();
 
+  protected readonly whoId = uniqueId('consent');
   protected readonly minorNote = MINOR_CONSENT_NOTE;
 }
