@@ -1,6 +1,6 @@
-import { and, eq, inArray, isNull, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
-import { fromNow } from '../clock.ts';
+import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
@@ -49,15 +49,28 @@ export async function enqueueMail<Name extends TemplateName>(tx: Database, mail:
   if (!account || (offBy && account.off.includes(offBy))) return;
   const recipient = { userId: to.userId, locale: account.locale ?? 'it' };
   const toEmail = to.email ?? account.email;
+  const isOwn = account.emailProvenAt !== null && toEmail === account.email;
+  const letter = { ...row, ...recipient, toEmail, replyTo, dedupeKey, channel: 'MAIL' } as const;
+  const pushKey = dedupeKey && `${dedupeKey}:push`;
+  const push = { ...row, ...recipient, dedupeKey: pushKey, channel: 'PUSH' } as const;
   const written = await tx
     .insert(outbox)
-    .values([
-      { ...row, ...recipient, toEmail, replyTo, dedupeKey, channel: 'MAIL' },
-      { ...row, ...recipient, dedupeKey: dedupeKey && `${dedupeKey}:push`, channel: 'PUSH' },
-    ])
+    .values(isOwn || !(await hasHadEnough(tx, to.userId, toEmail)) ? [letter, push] : [push])
     .onConflictDoNothing()
     .returning({ id: outbox.id });
   if (written.length) countMail(tx, toEmail);
+}
+
+/**
+ * Anybody can open an account with somebody else's address, and let hundreds write to it. After so many mails a day the
+ * rest stands in the app alone, until the address has shown to be the account's.
+ */
+const MOST_TO_UNPROVEN = 100;
+
+async function hasHadEnough(tx: Database, userId: string, email: string): Promise<boolean> {
+  const today = gt(outbox.createdAt, fromNow(-DAY));
+  const theirs = and(eq(outbox.userId, userId), eq(outbox.toEmail, email), today);
+  return (await tx.$count(outbox, theirs)) >= MOST_TO_UNPROVEN;
 }
 
 /** A mail that nobody got. */
@@ -91,6 +104,7 @@ async function readAccount(tx: Database, userId: string) {
   const [account] = await tx
     .select({
       email: users.email,
+      emailProvenAt: users.emailProvenAt,
       locale: users.locale,
       asClient: users.notificationsOff,
       asArtist: artistSettings.notificationsOff,

@@ -78,6 +78,23 @@ describe('a mail', () => {
     expect(await db.$count(outbox)).toBe(0);
   });
 
+  it('fills no mailbox for an account whose address may be somebody else’s', async () => {
+    const account = { email: 'mia@example.org', name: 'Mia' };
+    const [{ id: userId }] = await db.insert(users).values(account).returning();
+    const written = { userId, toEmail: account.email, channel: 'MAIL', template: 'question' } as const;
+    await db.insert(outbox).values(Array.from({ length: 99 }, () => written));
+    const ask = async () => {
+      await enqueueMail(db, { template: 'question', to: { userId }, data: question });
+      return [await db.$count(outbox, eq(outbox.channel, 'MAIL')), await db.$count(outbox)];
+    };
+    expect([await ask(), await ask()]).toEqual([
+      [100, 101],
+      [100, 102],
+    ]);
+    await db.update(users).set({ emailProvenAt: sql`now()` });
+    expect(await ask()).toEqual([101, 104]);
+  });
+
   it('reaches its reader after those that were written before it', async () => {
     const names = ['Ada', 'Bea', 'Cleo', 'Dora', 'Emma'];
     for (const [minute, artist] of names.entries()) {
