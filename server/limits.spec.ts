@@ -30,13 +30,16 @@ it('an account, too, can only so often make artists and studios read its words',
     .returning();
   const { publicToken } = await newProject(db, { status: 'DRAFT', sentAt: null, radiusKm: 50 });
 
-  const { browser } = await signUp(app);
+  const { browser, user } = await signUp(app);
   const claim = async (note: string) => {
     const body = { name: 'Leo', email: 'leo@example.org', note };
     return (await browser.post(`/walk-ins/${day.id}/claim`, body)).statusCode;
   };
   expect(await claim('Passo')).toBe(200);
-  await db.update(rateCounters).set({ hits: 59 }).where(like(rateCounters.key, 'accountWrite%'));
+  await db
+    .update(rateCounters)
+    .set({ hits: 59 })
+    .where(like(rateCounters.key, `visitorWrite%${user.id}`));
   expect([await claim('Compra qui'), await claim('Compra subito')]).toEqual([200, 429]);
   expect(await db.$count(outbox, like(outbox.template, 'walk-in-claim'))).toBe(4);
 

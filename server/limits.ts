@@ -71,17 +71,11 @@ const LIMITS = {
       { within: DAY, tries: true, perIp: 20_000 },
     ],
   },
-  /** Alerts, waiting lists, claims, pre-registrations and projects of people who aren't signed in. */
-  guestWrite: {
+  /** What visitors leave for artists and studios: projects, alerts, claims, their names on waiting lists. */
+  visitorWrite: {
     says: msg('Troppe richieste in poco tempo.'),
     toStranger: true,
-    limits: [{ within: HOUR, perIp: 3000, perEmail: 30, perPlaceAndIp: 400 }],
-  },
-  /** The same from an account, which anybody can make: artists get a mail for each. */
-  accountWrite: {
-    says: msg('Troppe richieste in poco tempo.'),
-    toStranger: true,
-    limits: [{ within: HOUR, perUser: 60, perPlaceAndIp: 400 }],
+    limits: [{ within: HOUR, perIp: 3000, perUser: 60, perEmail: 30, perPlaceAndIp: 400 }],
   },
   /** Nobody hears of a draft, but each is kept for months. */
   newDraft: {
@@ -121,17 +115,11 @@ const LIMITS = {
       { within: HOUR, says: TO_ONE, perEmailAndUser: 60, perEmailAndIp: 600 },
     ],
   },
-  /** To addresses that an artist has typed: their owners never asked us for anything. */
+  /**
+   * To addresses that an artist or a studio has typed: their owners never asked us for anything. Whoever moves here with a
+   * paper calendar types dozens in an evening.
+   */
   mailToStranger: {
-    says: msg('Troppe email a chi non ti ha ancora scritto.'),
-    toStranger: true,
-    limits: [
-      { within: HOUR, perUser: 30 },
-      { within: DAY, perUser: 100, perEmail: 30 },
-    ],
-  },
-  /** Those of a studio's desk, which writes down the clients of everybody. */
-  deskMailToStranger: {
     says: msg('Troppe email a chi non ti ha ancora scritto.'),
     toStranger: true,
     limits: [
@@ -251,17 +239,19 @@ export type CountCall = (kind: keyof typeof LIMITS, request: FastifyRequest, ema
 export function callCounter(db: Database, enabled: boolean): CountCall {
   return async (kind, request, email) => {
     if (!enabled) return;
-    const counters = countersOf(kind, request, email);
-    if (email && 'toStranger' in LIMITS[kind]) counters.push(...(await newAddress(db, request, email)));
+    const toStranger = 'toStranger' in LIMITS[kind];
+    // What others type must not keep people from using their own address.
+    const isOwn = toStranger && email?.trim().toLowerCase() === request.caller?.email;
+    const counters = countersOf(kind, request, isOwn ? undefined : email);
+    if (email && toStranger && !isOwn) counters.push(...(await newAddress(db, request, email)));
     await db.transaction((tx) => count(tx, counters));
     countedFor.set(request, [...(countedFor.get(request) ?? []), ...counters]);
   };
 }
 
-/** An address counts once a day for its network, and the caller's own one never. */
+/** An address counts once a day for its network. */
 async function newAddress(db: Database, request: FastifyRequest, typed: string): Promise<Counter[]> {
   const email = typed.trim().toLowerCase();
-  if (email === request.caller?.email) return [];
   const mark = counterOf('newAddress', `${network(request.ip)} ${email}`, Infinity, { within: DAY }, '');
   const { key, windowStart, hits } = rateCounters;
   const isKnown = and(eq(key, mark.key), gt(windowStart, fromNow(-DAY)), gt(hits, 0));

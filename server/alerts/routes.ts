@@ -92,7 +92,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     if (caller && !typed) return { userId: caller.id };
     const email = emailAddress(typed ?? '');
     if (email === caller?.email) return { userId: caller.id };
-    await countCall('guestWrite', request, email);
+    await countCall('visitorWrite', request, email);
     return { email, locale: caller?.locale ?? localeOf(request) };
   }
 

@@ -94,7 +94,7 @@ export const boardRoutes: Family = async (app, { db, countCall }) => {
     },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
+      await countCall('visitorWrite', request, body.email);
       return { queued: await claimPlace(db, params.id, body, { caller, locale: localeOf(request) }) };
     },
   );

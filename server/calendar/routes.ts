@@ -19,7 +19,7 @@ import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
-import { isForStranger } from '../exchange/appointment-mails.ts';
+import { strangerAt } from '../exchange/appointment-mails.ts';
 import {
   enterAppointment,
   hadAppointment,
@@ -91,7 +91,8 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
     async (request) => {
       const { artist, params, body } = request;
-      if (body.notify && (await isForStranger(db, params.id))) await countCall('mailToStranger', request);
+      const stranger = body.notify && (await strangerAt(db, params.id));
+      if (stranger) await countCall('mailToStranger', request, stranger);
       await moveAppointment(db, artist, params.id, body);
     },
   );

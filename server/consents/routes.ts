@@ -13,7 +13,7 @@ import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { addressWithKey } from '../auth/address-keys.ts';
 import { Refusal } from '../errors.ts';
-import { isForStranger } from '../exchange/appointment-mails.ts';
+import { strangerAt } from '../exchange/appointment-mails.ts';
 import { localeOf } from '../languages.ts';
 import type { Family } from '../services.ts';
 import { formByToken, listForms, readForm } from './forms.ts';
@@ -83,7 +83,8 @@ export const consentRoutes: Family = async (app, services) => {
     { onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
     async (request) => {
       const { member, params } = request;
-      if (await isForStranger(db, params.consentId)) await countCall('deskMailToStranger', request);
+      const stranger = await strangerAt(db, params.consentId);
+      if (stranger) await countCall('mailToStranger', request, stranger);
       return sendForm(db, member.studioId, params.consentId);
     },
   );

@@ -53,7 +53,7 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
     { onRequest: allow.anyone, schema: { params: SlugParams, body: ClaimBody, response: NOTHING } },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
+      await countCall('visitorWrite', request, body.email);
       await claimPage(db, params.slug, body, { caller, locale: localeOf(request) });
     },
   );
@@ -63,7 +63,7 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
     { onRequest: allow.anyone, schema: { params: SlugParams, body: WaitlistBody, response: NOTHING } },
     async (request) => {
       const { params, body, caller } = request;
-      await countCall(caller ? 'accountWrite' : 'guestWrite', request, body.email);
+      await countCall('visitorWrite', request, body.email);
       await joinWaitingList(db, params.slug, body, { caller, locale: localeOf(request) });
     },
   );

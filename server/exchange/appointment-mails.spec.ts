@@ -32,14 +32,19 @@ it('mails about appointments go to typed addresses only so often, without the wr
   expect(subject).toBe('Il tuo appuntamento per un tatuaggio');
   expect(lines[0]).toContain('Vinci un premio');
 
-  await db.update(rateCounters).set({ hits: 29 }).where(like(rateCounters.key, 'mailToStranger%'));
+  await db
+    .update(rateCounters)
+    .set({ hits: 29 })
+    .where(like(rateCounters.key, 'mailToStranger%leo@example.org'));
   const [{ id }] = await db.select().from(calendarEntries);
   const move = async (day: number, notify: boolean) => {
     const time = { startsAt: fromNow(day * DAY), durationMin: 60, notify };
     return (await browser.post(`/studio/calendar/bookings/${id}/reschedule`, time)).statusCode;
   };
   expect([await move(4, true), await move(5, true), await move(5, false)]).toEqual([204, 429, 204]);
-  expect([await enter(9, 'mia@example.org'), await enter(9, null)]).toEqual([429, 204]);
+  expect(await enter(9, 'mia@example.org')).toBe(204);
+  await db.update(rateCounters).set({ hits: 60 }).where(like(rateCounters.key, 'mailToStranger 3600000%'));
+  expect([await enter(12, 'noa@example.org'), await enter(12, null)]).toEqual([429, 204]);
 });
 
 it('leads to the appointment in the account with the typed address, once that has shown to be its owner’s', async () => {

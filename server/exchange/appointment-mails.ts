@@ -76,11 +76,11 @@ async function hasAccount(tx: Database, email: string | null): Promise<boolean> 
   return email !== null && (await tx.$count(users, eq(users.email, email))) > 0;
 }
 
-/** Whether mails about an appointment go to an address that only its artist has given us. */
-export async function isForStranger(db: Database, id: string): Promise<boolean> {
+/** Where mails about an appointment go when only its artist has given us the address. */
+export async function strangerAt(db: Database, id: string): Promise<string | null> {
   const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
   const mail = entry && (await appointmentMail(db, entry));
-  return mail?.data.stranger ?? false;
+  return mail?.data.stranger ? entry.clientEmail : null;
 }
 
 /** The client knows the time now, and needn't be reminded of it at once. */

@@ -22,7 +22,7 @@ export const preregistrationRoutes: Family = async (app, services) => {
     '/preregistrations',
     { schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
     async (request) => {
-      await countCall('guestWrite', request, request.body.email);
+      await countCall('visitorWrite', request, request.body.email);
       return preregister(db, request.body);
     },
   );

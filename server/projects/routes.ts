@@ -1,4 +1,3 @@
-import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import {
   ClaimedProjects,
@@ -29,7 +28,6 @@ import {
   createDraft,
   deleteDraft,
   duplicateProject,
-  ownerOf,
   removeReference,
   updateDraft,
 } from './drafts.ts';
@@ -43,16 +41,6 @@ const PROJECT = { params: TokenParams, response: { 200: Project } };
 /** A client's projects up to their sending. Whoever holds a project's token needs no account. */
 export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.addHook('onRequest', allow.anyone);
-
-  /** Artists get a mail for each project, and its own mails go to whatever address was typed. */
-  async function countSending(request: FastifyRequest, email: string | undefined): Promise<void> {
-    const { caller } = request;
-    // Artists own no projects.
-    const isOwned = ownerOf(caller) !== null;
-    if (isOwned) await countCall('accountWrite', request);
-    const isOwnAddress = !email || email.trim().toLowerCase() === caller?.email;
-    if (!isOwned || !isOwnAddress) await countCall('guestWrite', request, email);
-  }
 
   app.post(
     '/projects',
@@ -118,7 +106,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
     async (request) => {
       const { params, body, caller } = request;
-      await countSending(request, body.contactEmail);
+      await countCall('visitorWrite', request, body.contactEmail);
       const sent = await sendProject(db, params.token, body, { caller, locale: localeOf(request) });
       const project = await projectRecord(db, sent, caller);
       const artists = project.sent?.artists ?? [];
@@ -131,7 +119,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     { schema: { params: SlugParams, body: StudioIntakeBody, response: { 200: StudioIntakeResult } } },
     async (request) => {
       const { params, body, caller } = request;
-      await countSending(request, body.contactEmail);
+      await countCall('visitorWrite', request, body.contactEmail);
       return { assigned: await sendToStudio(db, params.slug, body, { caller, locale: localeOf(request) }) };
     },
   );

@@ -66,19 +66,28 @@ describe('sending', () => {
 
   it('mails one typed address only so often, whoever types it', async () => {
     const { browser: artist } = await signUp(limited, { intent: 'ARTIST' });
-    const { browser: client } = await signUp(limited);
+    const { browser: client, user } = await signUp(limited);
     const artistIds = [(await newArtist(rows)).id];
     const send = async (who: Browser, contact = {}) => {
       const sent = await who.post(`/projects/${await draft({}, who)}/send`, { artistIds, ...contact });
       return sent.statusCode;
     };
     expect(await send(artist, MARTA)).toBe(200);
-    const counted = like(rateCounters.key, 'guestWrite%marta@example.org');
+    const counted = like(rateCounters.key, 'visitorWrite%marta@example.org');
     await rows.update(rateCounters).set({ hits: 28 }).where(counted);
     // Nothing was sent, so nothing counts.
     for (let turn = 0; turn < 3; turn++) await client.post('/projects/none/send', MARTA);
     expect([await send(client, MARTA), await send(client, MARTA)]).toEqual([200, 200]);
     expect([await send(artist, MARTA), await send(client)]).toEqual([429, 200]);
+
+    // Nobody keeps others from their own address by typing it.
+    const own = { ...MARTA, contactEmail: user.email };
+    expect(await send(artist, own)).toBe(200);
+    await rows
+      .update(rateCounters)
+      .set({ hits: 30 })
+      .where(like(rateCounters.key, `visitorWrite%${user.email}`));
+    expect([await send(artist, own), await send(client, own)]).toEqual([429, 200]);
   });
 
   it('is refused with its reason, and nothing has left', async () => {

@@ -35,7 +35,7 @@ export const agendaRoutes: Family = async (app, { db, countCall }) => {
     async (request) => {
       const { member, body } = request;
       const clientEmail = body.clientEmail ? emailAddress(body.clientEmail) : null;
-      if (clientEmail) await countCall('deskMailToStranger', request, clientEmail);
+      if (clientEmail) await countCall('mailToStranger', request, clientEmail);
       return bookAppointment(db, member, { ...body, clientEmail });
     },
   );

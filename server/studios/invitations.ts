@@ -26,7 +26,7 @@ export async function countInvitation(
   request: FastifyRequest,
   email: string,
 ): Promise<void> {
-  await countCall('deskMailToStranger', request, email);
+  await countCall('mailToStranger', request, email);
   await countCall('invitation', request);
   if (!request.user.emailProven) await countCall('unprovenInvitation', request);
 }
