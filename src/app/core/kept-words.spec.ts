@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { FakeServer } from './fake-server.ts';
 import { KeptWords, keptWords } from './kept-words.ts';
 import { AuthService } from './session/auth.ts';
+import { STORAGE_KEYS } from './storage.ts';
 
 const [ada, bea] = ['ada', 'bea'].map((id) => ({ id, studios: [] }));
 
@@ -56,4 +57,17 @@ it('begins as the page says, and again once it has been sent', async () => {
   words.forget('note');
   expect(note()).toBe('Due sedute');
   expect((await openTab()).field('Due sedute')()).toBe('Due sedute');
+});
+
+it('is written and sent in any tab, once', async () => {
+  const tellTabs = () => window.dispatchEvent(new StorageEvent('storage', { key: STORAGE_KEYS.words }));
+  const { note } = await openTab();
+  note.set('Ciao');
+  const other = await openTab();
+  other.note.set(`${other.note()} Noa`);
+  tellTabs();
+  expect(note()).toBe('Ciao Noa');
+  other.words.forget('note');
+  tellTabs();
+  expect(note()).toBe('');
 });

@@ -30,12 +30,12 @@ export class KeptWords {
   private readonly auth = inject(AuthService);
   private readonly storage = inject(StorageService);
   private readonly onDevice = signal(this.read());
-  /** As it was typed on this page: another tab may be writing something else in the same place. */
+  /** As it was typed on this page, until another tab goes on with it. */
   private readonly onPage = signal<ReadonlyMap<string, unknown>>(new Map());
 
   constructor() {
     inject(DOCUMENT).defaultView?.addEventListener('storage', ({ key }) => {
-      if (key === STORAGE_KEYS.words) this.onDevice.set(this.read());
+      if (key === STORAGE_KEYS.words) this.followOtherTabs();
     });
     this.auth.events.subscribe(() => {
       const left = this.read();
@@ -65,6 +65,16 @@ export class KeptWords {
     const others = this.read().filter((entry) => !isSent(entry.name) || !isHere(entry));
     this.onPage.update((words) => new Map([...words].filter(([other]) => !isSent(other))));
     this.write(others);
+  }
+
+  /** What was written or sent there is so here too, or it would be sent twice. */
+  private followOtherTabs(): void {
+    const [before, now] = [this.onDevice(), this.read()];
+    const valueIn = (entries: readonly KeptEntry[], name: string) =>
+      JSON.stringify(entries.find(isFor(name))?.value);
+    const isUntouched = ([name]: [string, unknown]) => valueIn(before, name) === valueIn(now, name);
+    this.onPage.update((words) => new Map([...words].filter(isUntouched)));
+    this.onDevice.set(now);
   }
 
   private read(): KeptEntry[] {
