@@ -109,8 +109,8 @@ export class MessageQueue {
       if (key === STORAGE_KEYS.messages) this.followOtherTabs();
     });
     window?.addEventListener('pagehide', ({ persisted }) => {
-      // The picture goes with the page, the words needn't.
-      if (!persisted) this.messages().filter(this.isOnlyHere).forEach(this.giveBack);
+      // The picture goes with the page, the words needn't. Each comes before those that are there already.
+      if (!persisted) this.messages().filter(this.isOnlyHere).reverse().forEach(this.giveBack);
     });
     this.auth.events.subscribe((event) => {
       const user = this.auth.user();

@@ -210,6 +210,18 @@ it('says why a photo is refused, gives back what was typed with it, and goes on 
   expect(sent(POST)).toMatchObject([{ text: 'Beta' }]);
 });
 
+it('gives back in order what was typed with photos that go with the page', async () => {
+  server.on(UPLOAD, new Promise(() => undefined));
+  const page = await open();
+  for (const text of ['Alfa', 'Beta']) {
+    page.type(text);
+    await page.sendPhoto();
+  }
+  window.dispatchEvent(new PageTransitionEvent('pagehide'));
+  restart();
+  expect((await open()).typed()).toBe('Alfa Beta');
+});
+
 it('closes the composer when the server takes no more messages, and keeps the words in sight', async () => {
   server.on(POST, CLOSED);
   const page = await open();
