@@ -267,6 +267,8 @@ export const Project = Type.Object({
   missing: Type.Array(MissingItem),
   /** Distances are measured from here. */
   originCity: Nullable(Type.String()),
+  /** For a draft's next change. */
+  changedAt: Instant,
   /** Last given by the sender. Null once the project is sent. */
   contact: Nullable(Contact),
   /** In the list of projects. */
@@ -301,6 +303,8 @@ export type DraftCreateBody = Static<typeof DraftCreateBody>;
 
 /** Wide on purpose: a refused autosave would lose answers. */
 export const DraftPatch = Patch({
+  /** `changedAt` as it is known to who changes it: refused with `STATE_CHANGED` when somebody else was faster. */
+  from: Instant,
   zoneSlugs: Type.Array(Slug, { maxItems: 200 }),
   sizeScope: Nullable(SizeScope),
   sizeCm: Nullable(Centimetres),

@@ -81,6 +81,14 @@ describe('a draft', () => {
     expect((await guest.get(`/projects/${publicToken}`)).json().title).toBeNull();
   });
 
+  it('is changed by nobody who knows an older one', async () => {
+    const { publicToken, changedAt: from } = await create();
+    const first = await patch(publicToken, { from, notes: 'Una rosa' });
+    expect(first.statusCode).toBe(200);
+    expect((await patch(publicToken, { from, notes: 'Una' })).json().code).toBe('STATE_CHANGED');
+    expect((await guest.get(`/projects/${publicToken}`)).json()).toEqual(first.json());
+  });
+
   it('counts a left and a right zone as one tattoo', async () => {
     const { publicToken } = await create();
     const zones = { zoneSlugs: ['avambraccio-sx', 'avambraccio-dx'], radiusKm: 0 };
@@ -269,7 +277,7 @@ it('a copy has the same answers and pictures, and leaves the first one alone', a
   const before: Project = (await guest.get(`/projects/${publicToken}`)).json();
   const copy: Project = (await guest.post(`/projects/${publicToken}/duplicate`)).json();
   expect(copy.publicToken).not.toBe(publicToken);
-  const withoutIds = ({ references, publicToken: _, ...rest }: Project) => ({
+  const withoutIds = ({ references, publicToken: _, changedAt: __, ...rest }: Project) => ({
     ...rest,
     references: references.map(({ id: _id, ...reference }) => reference),
   });

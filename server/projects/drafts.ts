@@ -52,11 +52,11 @@ async function insertProject(
 export function updateDraft(
   db: Database,
   token: string,
-  patch: DraftPatch,
+  { from, ...patch }: DraftPatch,
   caller: Who,
 ): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
-    const draft = await lockDraft(tx, token, caller);
+    const draft = await lockDraft(tx, token, caller, from);
     const values = {
       ...acceptAnswers(patch),
       ...sizesOf({ ...draft, ...patch }),
@@ -71,11 +71,16 @@ export function updateDraft(
 }
 
 /** For whatever changes it, which is noted: a guest's draft is deleted some time after its last change. */
-async function lockDraft(tx: Database, token: string, caller: Who): Promise<ProjectRow> {
-  const project = await lockProject(tx, token, caller);
-  if (project.status !== 'DRAFT') throw new Refusal('ALREADY_SENT');
-  await tx.update(projects).set({ changedAt: fromNow() }).where(eq(projects.id, project.id));
-  return project;
+async function lockDraft(tx: Database, token: string, caller: Who, from?: string): Promise<ProjectRow> {
+  const { id, status, changedAt } = await lockProject(tx, token, caller);
+  if (status !== 'DRAFT') throw new Refusal('ALREADY_SENT');
+  if (from && from !== changedAt) throw new Refusal('STATE_CHANGED');
+  const [draft] = await tx
+    .update(projects)
+    .set({ changedAt: fromNow() })
+    .where(eq(projects.id, id))
+    .returning();
+  return draft;
 }
 
 async function changedTarget(tx: Database, draft: ProjectRow, patch: DraftPatch) {

@@ -103,6 +103,7 @@ export async function projectRecords(
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],
       originCity: project.originCity,
+      changedAt: project.changedAt,
       contact: hasContact ? { name: contactName, email: contactEmail, phone: contactPhone } : null,
     };
   });

@@ -24,27 +24,31 @@ export function changesBetween(before: BriefAnswers, after: BriefAnswers): Draft
 /**
  * The answers here, with what was changed elsewhere. Both began with those that are `known`; of those that were
  * `sent` since, nobody knows whether they arrived: coming back, they are no news. What was changed in both places
- * stands as it is stored, but of a text neither version is lost.
+ * stands as it is stored, unless it is newer here, but of a text neither version is lost.
  */
 export function mergedAnswers(
   here: BriefAnswers,
   stored: BriefAnswers,
   known: BriefAnswers,
   sent = known,
+  isNewest = false,
 ): BriefAnswers {
   const [own, others, unsent] = [
     changesBetween(known, here),
     changesBetween(known, stored),
     changesBetween(sent, stored),
   ];
-  const news = fieldsOf(changesBetween(here, stored)).filter((field) => field in others && field in unsent);
+  const news = fieldsOf(changesBetween(here, stored)).filter(
+    (field) => field in others && field in unsent && (isText(field) || !isNewest || !(field in own)),
+  );
   return news.reduce<BriefAnswers>((merged, field) => {
-    const isText = field === 'conceptText' || field === 'notes';
     const value =
-      isText && field in own ? bothTexts(here[field], stored[field], known[field]) : stored[field];
+      isText(field) && field in own ? bothTexts(here[field], stored[field], known[field]) : stored[field];
     return { ...merged, [field]: value };
   }, here);
 }
+
+const isText = (field: Field) => field === 'conceptText' || field === 'notes';
 
 function bothTexts(here: string, stored: string, known: string): string {
   const [own, other, old] = [here.trim(), stored.trim(), known.trim()];

@@ -3,7 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import type { DraftPatch, Project, ProjectReference, ReferenceKind } from '../../../../contract/projects.ts';
 import type { MediaApi } from '../../core/api/media-api.ts';
 import type { ProjectsApi } from '../../core/api/projects-api.ts';
-import { errorText, httpStatus, isMissingError } from '../../core/http.ts';
+import { errorCode, errorText, httpStatus, isMissingError } from '../../core/http.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
 import { withExistingTattoo, withoutReference, withoutSource } from './answer-changes.ts';
@@ -325,17 +325,18 @@ export class BriefDraft {
     this.services.device.setActiveToken(null);
   }
 
-  private async save(): Promise<Project | null> {
+  private async save(isNewest = false): Promise<Project | null> {
     this.saving.set('saving');
     this.saveFailure = null;
     try {
       const token = await this.projectToken();
-      if (!this.isInTouch) await this.read(token);
+      if (!this.isInTouch) await this.read(token, isNewest);
       if (this.isSent()) return null;
       await this.settleReferences(token);
       const { entry, answers } = this.current();
       const originCity = this.services.device.originCity();
       const patch = {
+        from: this.current().saved?.changedAt,
         ...this.unsavedAnswers(),
         ...(this.isEntrySaved() ? {} : contextPatch(entry)),
         ...(originCity && !this.isOriginSaved() && { origin: { city: originCity } }),
@@ -354,10 +355,13 @@ export class BriefDraft {
       if (this.isDirty()) this.schedule();
       return project;
     } catch (error) {
-      this.saveFailure = error;
       this.isInTouch = false;
+      // Changed elsewhere since the server was last heard: that is taken in first.
+      const isLate = errorCode(error) === 'STATE_CHANGED';
+      if (isLate && !isNewest) return this.save(true);
+      this.saveFailure = error;
       const status = httpStatus(error);
-      this.refused.set(status === 409);
+      this.refused.set(status === 409 && !isLate);
       const refusing = PROJECT_REFUSED.includes(status ?? 0) ? this.current().token : null;
       // Finds out whether it can still be written to.
       if (refusing !== null) await this.read(refusing).catch(() => undefined);
@@ -368,13 +372,13 @@ export class BriefDraft {
     }
   }
 
-  /** Shows what the server has by now. */
-  private async read(token: string): Promise<void> {
+  /** Shows what the server has by now. `isNewest` when nothing here has waited for that. */
+  private async read(token: string, isNewest = false): Promise<void> {
     const { pictureAnswers } = this;
     const news = this.news();
     try {
       const project = await firstValueFrom(this.services.projects.draft(token));
-      this.takeIn(project, this.current().saved, pictureAnswers);
+      this.takeIn(project, this.current().saved, pictureAnswers, isNewest);
       // Other tabs look at whatever is written there.
       if (news !== this.news()) this.keepOnDevice();
     } catch (error) {
@@ -384,7 +388,7 @@ export class BriefDraft {
   }
 
   /** `known` is what both had before, `pictureAnswers` the count when the server was asked. */
-  private takeIn(project: Project, known: SavedBrief | null, pictureAnswers: number): void {
+  private takeIn(project: Project, known: SavedBrief | null, pictureAnswers: number, isNewest = false): void {
     this.isInTouch = true;
     if (project.status !== 'DRAFT') {
       this.left.set(true);
@@ -397,7 +401,7 @@ export class BriefDraft {
     const { hasFixedSize, sizeRange } = isMoved ? read : before.answers;
     const stored = { ...read, hasFixedSize, sizeRange };
     const merged = known
-      ? mergedAnswers(before.answers, stored, known.answers, before.sent ?? undefined)
+      ? mergedAnswers(before.answers, stored, known.answers, before.sent ?? undefined, isNewest)
       : before.answers;
     const references =
       pictureAnswers === this.pictureAnswers ? this.withOwnPictures(stored.references) : merged.references;
@@ -450,7 +454,8 @@ export class BriefDraft {
     const project = await firstValueFrom(projects.createDraft(body));
     const { publicToken: token } = project;
     this.isInTouch = true;
-    this.update({ token, originCity, saved: { entry, answers: answersFromProject(project) } });
+    const saved = { entry, answers: answersFromProject(project), changedAt: project.changedAt };
+    this.update({ token, originCity, saved });
     device.remember(token);
     device.own(token);
     if (!this.isShelved) device.setActiveToken(token);
@@ -514,7 +519,8 @@ function addressOf(project: Project) {
 function savedBy(project: Project, answers: BriefAnswers): SavedBrief {
   const entry = entryFromProject(project);
   // Its target is gone: from now on it is open to any artist, which the server must hear.
-  return { answers, entry: entry.mode === modeFromEntryMode(project.entryMode) ? entry : null };
+  const isSame = entry.mode === modeFromEntryMode(project.entryMode);
+  return { answers, entry: isSame ? entry : null, changedAt: project.changedAt };
 }
 
 type Pictures = Pick<BriefAnswers, 'references'>;

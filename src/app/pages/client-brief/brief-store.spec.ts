@@ -40,7 +40,12 @@ async function restored(): Promise<BriefStore> {
 
 const wait = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 const saves = () =>
-  server.bodies.filter((_, index) => server.calls[index].startsWith('PATCH')) as DraftPatch[];
+  server.bodies
+    .filter((_, index) => server.calls[index].startsWith('PATCH'))
+    .map((body) => {
+      const { from, ...changes } = body as DraftPatch;
+      return changes;
+    });
 const calls = (verb: string) => server.calls.filter((call) => call.startsWith(verb));
 const stored = (key: string): unknown => JSON.parse(localStorage.getItem(key) ?? 'null');
 const localCopy = () => stored(STORAGE_KEYS.projectLocal) as Record<string, unknown> | null;
@@ -185,6 +190,19 @@ describe('a brief on two devices', () => {
     expect(reloaded.answers()).toMatchObject({ title: 'Rosa', conceptText: 'Una peonia' });
   });
 
+  it('loses no word of a text, and no newer choice, that was made with older ones in sight', async () => {
+    const store = await restored();
+    store.setNotes('Una rosa');
+    await store.flush();
+    changeElsewhere({ notes: 'Una rosa, sul polso', budgetBand: 'OVER_1200', radiusKm: 50 });
+    store.setNotes('Una rosa rossa');
+    store.setBudget('B300_600');
+    await store.flush();
+    const changes = { notes: 'Una rosa, sul polso rossa', budgetBand: 'B300_600' };
+    expect(saves().at(-1)).toEqual(changes);
+    expect([store.saveState(), store.answers()]).toMatchObject(['saved', { ...changes, radiusKm: 50 }]);
+  });
+
   it('shows what was changed elsewhere when the client comes back, and leaves alone what is being typed', async () => {
     const store = await restored();
     store.setNotes('Linee ');
@@ -238,12 +256,13 @@ describe('a brief on two devices', () => {
     expect([store.mode(), store.targetName()]).toEqual(['direct', 'Noa']);
     expect(saves().at(-1)).toEqual({ title: 'Rosa' });
 
+    const told = calls('PATCH').length;
     changeElsewhere({ entryMode: 'DISCOVERY' });
     server.on('GET /artists/noa', { claimed: true, ...ARTIST });
     const reloaded = launch();
     await reloaded.enter({ mode: 'direct', artistSlug: 'noa' });
     await reloaded.flush();
-    expect([reloaded.mode(), calls('PATCH').length]).toEqual(['discovery', 2]);
+    expect([reloaded.mode(), calls('PATCH').length]).toEqual(['discovery', told]);
   });
 
   it('is looked at once more before it leaves, when it has changed elsewhere', async () => {

@@ -14,6 +14,8 @@ export interface SavedBrief {
   /** Null: it must be told again. */
   readonly entry: BriefEntry | null;
   readonly answers: BriefAnswers;
+  /** The server refuses changes to what was changed after this. */
+  readonly changedAt?: string;
 }
 
 /** Everything that is known about a brief in progress. */

@@ -42,6 +42,7 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
     sent: null,
     missing: [],
     originCity: null,
+    changedAt: '2026-05-08T08:00:00.000Z',
     contact: null,
     ...changes,
   };
@@ -51,11 +52,15 @@ export function fakeProject(changes: Partial<Project> = {}): Project {
 export function keepDraft(server: FakeServer, draft = fakeProject()): (patch: DraftPatch) => Project {
   let stored = draft;
   const change = (patch: DraftPatch) => (stored = patched(stored, patch));
+  const changeShown = (patch: DraftPatch) =>
+    patch.from && patch.from !== stored.changedAt
+      ? { code: 'STATE_CHANGED', statusCode: 409, message: 'Nel frattempo è cambiato qualcosa.' }
+      : change(patch);
   const address = `/projects/${draft.publicToken}`;
   server
     .on('POST /projects', change)
     .on(`GET ${address}`, () => stored)
-    .on(`PATCH ${address}`, change)
+    .on(`PATCH ${address}`, changeShown)
     .on(`POST ${address}/references`, (picture: ReferenceBody) => {
       const references = [...stored.references, { id: `r${stored.references.length + 1}`, ...picture }];
       return (stored = { ...stored, references });
@@ -64,7 +69,7 @@ export function keepDraft(server: FakeServer, draft = fakeProject()): (patch: Dr
 }
 
 function patched(project: Project, patch: DraftPatch): Project {
-  const { zoneSlugs, styleSlugs, moodSlugs, origin, entryMode, ...answers } = patch;
+  const { from, zoneSlugs, styleSlugs, moodSlugs, origin, entryMode, ...answers } = patch;
   const { targetArtistSlug, targetStudioSlug, targetMemberId, sourceWantedId, sourceFlashId, ...rest } =
     answers;
   const named = (slugs: readonly string[]) => slugs.map((slug) => ({ slug, name: slug }));
@@ -74,6 +79,7 @@ function patched(project: Project, patch: DraftPatch): Project {
   return {
     ...project,
     ...rest,
+    changedAt: new Date(Date.parse(project.changedAt) + 1).toISOString(),
     ...(zoneSlugs && { zones: zoneSlugs.map((slug) => ({ slug, name: slug, regionId: '' })) }),
     ...(styleSlugs && { styles: named(styleSlugs) }),
     ...(moodSlugs && { moods: named(moodSlugs) }),
