@@ -2,6 +2,7 @@ import { eq, sql } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { AlertEventPage, AlertRule, Flash } from '../../contract/discovery.ts';
 import { changeBooks } from '../artists/own-books.ts';
+import { offerSlot } from '../calendar/slot-offers.ts';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../database/schema/alerts.ts';
@@ -11,6 +12,7 @@ import {
   flashDesigns,
   pageSlugs,
   unclaimedProfiles,
+  waitlistEntries,
 } from '../database/schema/artists.ts';
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
@@ -352,6 +354,24 @@ describe('a radar', () => {
     await db.update(openSlots).set({ createdAt: fromNow(-3 * MINUTE) });
     await fireAlerts(db);
     expect(await events()).toMatchObject([{ kind: 'SLOT_OPEN', data: { startsAt: inDays(6, 10) } }]);
+  });
+
+  it('tells nobody of a free time that its artist has offered to them', async () => {
+    const [waiting, other] = [await watcher(RADAR), await watcher(RADAR)];
+    const artist = await artistIn('monza');
+    const { email, id: userId } = waiting.user;
+    const [{ id: entry }] = await db
+      .insert(waitlistEntries)
+      .values({ artistId: artist.id, userId, email, name: 'Marta' })
+      .returning();
+    const slot = { artistId: artist.id, startsAt: inDays(6, 10), endsAt: inDays(6, 13) };
+    const [{ id }] = await db
+      .insert(openSlots)
+      .values({ ...slot, createdAt: fromNow(-3 * MINUTE) })
+      .returning();
+    await offerSlot(db, artist.id, id, { submissionIds: [], waitlistIds: [entry] });
+    await fireAlerts(db);
+    expect(await written()).toEqual([other.user.email]);
   });
 });
 

@@ -4,6 +4,7 @@ import { CITIES } from '../../src/app/domain/cities.ts';
 import { isDesignFree } from '../artists/designs.ts';
 import { announcedStays } from '../boards/stays.ts';
 import { isOpenSlot } from '../calendar/open-slots.ts';
+import { isNotOffered } from '../calendar/slot-offers.ts';
 import { stylesOf } from '../catalog/values.ts';
 import { DAY, fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -161,6 +162,7 @@ export async function openTimes(db: Database): Promise<Fulfilled[]> {
         isOpenSlot,
         artists.published,
         isUnheard(db, cause),
+        isNotOffered(db, openSlots.id, sql`coalesce(${alertRules.userId}::text, ${alertRules.email})`),
       ),
     )
     .limit(AT_ONCE);

@@ -1,15 +1,16 @@
 /** Who would fit into a free place, and the mail that offers it to them. */
-import { and, asc, eq, inArray } from 'drizzle-orm';
+import { and, asc, eq, inArray, notExists, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
 import type { OfferOpenSlotBody, OpenSlot, OpenSlotMatch } from '../../contract/calendar.ts';
 import { formatShortName } from '../../src/app/domain/short-texts.ts';
 import { fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { outbox } from '../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { clientOf } from '../exchange/exchange.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
-import { enqueueMail } from '../outbox/enqueue.ts';
+import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
 import { citiesOf } from '../studios/workplace.ts';
 import { readSlot } from './publishing.ts';
 import { waitingRequests } from './waiting-requests.ts';
@@ -74,6 +75,16 @@ function suits(
   return (neededHours ?? 0) * 60 <= durationMin && !isPast(startsAt, -(noticeHours ?? 0) * HOUR);
 }
 
+/** One mail for each person and free place, however often they stand on the artist's lists. */
+const offerKey = (slotId: string, to: Recipient) =>
+  `slot-offer:${slotId}:${'userId' in to ? to.userId : to.email}`;
+
+/** Nobody has offered the place to that account or address, for queries that know them. */
+export function isNotOffered(db: Database, slotId: SQLWrapper, person: SQLWrapper): SQL {
+  const key = sql`concat('slot-offer:', ${slotId}, ':', ${person})`;
+  return notExists(db.select({ id: outbox.id }).from(outbox).where(eq(outbox.dedupeKey, key)));
+}
+
 /** Writes to each of them once. Answers how many could be written to. */
 export function offerSlot(
   db: Database,
@@ -103,18 +114,15 @@ export function offerSlot(
       .where(eq(artists.id, artistId));
     const [city] = await citiesOf(tx, { personId }, [startsAt]);
     const people = [
-      ...requests.map(({ id, project }) => ({ id, to: clientOf(project) })),
-      ...waiting.map(({ id, userId, email, locale }) => ({
-        id,
-        to: userId ? { userId } : { email, locale },
-      })),
-    ].flatMap(({ id, to }) => (to ? [{ id, to }] : []));
-    for (const person of people) {
+      ...requests.flatMap(({ project }) => clientOf(project) ?? []),
+      ...waiting.map(({ userId, email, locale }) => (userId ? { userId } : { email, locale })),
+    ];
+    for (const to of people) {
       await enqueueMail(tx, {
         template: 'slot-offer',
-        to: person.to,
+        to,
         data: { id, artist, startsAt, durationMin, city, note },
-        dedupeKey: `slot-offer:${id}:${person.id}`,
+        dedupeKey: offerKey(id, to),
       });
     }
     return people.length;
