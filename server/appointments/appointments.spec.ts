@@ -40,7 +40,8 @@ it('shows what is next, what follows and what was, of a proven address too', asy
   await book(9, { ...own, status: 'CANCELLED' });
   await book(5, own);
   await book(2, own);
-  await book(-9, { ...own, status: 'COMPLETED', removedAt: inDays(-2, 9) });
+  // Never ticked off, and put away by its artist.
+  await book(-9, { ...own, removedAt: inDays(-2, 9) });
   await book(-3, own);
   await book(7, { clientEmail: user.email });
   const list = async () => daysIn((await browser.get('/me/appointments')).json());
