@@ -485,6 +485,30 @@ describe('a deleted account', () => {
     expect(await db.$count(keptReplies, eq(keptReplies.projectId, project.id))).toBe(0);
   });
 
+  it('leaves a request with one artist, also when it had passed through the account’s hands', async () => {
+    const { id: studioId } = await newStudio(db);
+    const team = [];
+    for (const name of ['Nina Ferri', 'Bruno Sala', 'Carla Neri']) {
+      const { browser, user } = await joinStudio(app, db, studioId, 'ARTIST', { name, intent: 'ARTIST' });
+      const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
+      team.push({ browser, artist });
+    }
+    const [nina, bruno, carla] = team;
+    const { id, project } = await newRequest(db, nina.artist);
+    const requestAt = async (artistId: string) => {
+      const own = and(eq(submissions.projectId, project.id), eq(submissions.artistId, artistId));
+      return (await db.select().from(submissions).where(own))[0]?.id;
+    };
+    await nina.browser.post(`/studio/requests/${id}/pass`, { toArtistId: bruno.artist.id });
+    const path = `/studio/requests/${await requestAt(bruno.artist.id)}/pass`;
+    await bruno.browser.post(path, { toArtistId: carla.artist.id });
+    expect(await requestAt(carla.artist.id)).toBeDefined();
+
+    await remove(bruno.browser);
+    expect((await nina.browser.post(`/studio/requests/${id}/reopen`)).statusCode).toBe(200);
+    expect(await requestAt(carla.artist.id)).toBeUndefined();
+  });
+
   it('leaves no studio without an owner', async () => {
     const owner = await signUp(app);
     const artist = await signUpArtist('Vera Neve');

@@ -8,7 +8,13 @@ import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
-import { pageSlugs, profileClaims, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
+import {
+  artists,
+  pageSlugs,
+  profileClaims,
+  unclaimedProfiles,
+  waitlistEntries,
+} from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import {
   keptReplies,
@@ -22,6 +28,7 @@ import { Refusal } from '../errors.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
 import { giveUp } from '../exchange/choices.ts';
 import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
+import { bridgeHandOvers } from '../exchange/hand-overs.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage } from '../exchange/stages.ts';
 import { paidBefore } from '../exchange/terms.ts';
@@ -44,6 +51,7 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
     await tellClients(tx, person);
     if (person.artist) {
       await keepReplies(tx, eq(submissions.artistId, person.artist.id), { artistGoes: true });
+      await bridgeHandOvers(tx, person.artist.id);
       await hideClaimedPage(tx, person.artist.id);
     }
     // From now on the person begins nothing more. What was sent meanwhile would stay behind with name and address.
@@ -94,7 +102,15 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   // What the person was to answer waits for somebody else, and so do the clients.
   for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
   const memberIds = mine.map(({ memberId }) => memberId);
-  const theirs = and(inArray(studioRequests.assigneeId, memberIds), eq(studioRequests.state, 'ASSIGNED'));
+  const { assigneeId, state, submissionId } = studioRequests;
+  const own = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(eq(artists.userId, userId));
+  // Whoever has left a studio kept what had a date.
+  const isKeptByFormer = and(isNull(assigneeId), inArray(submissionId, own));
+  const theirs = and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED'));
   // Not every artist ticks off what is over.
   const tattooed = tx
     .select({ submissionId: calendarEntries.submissionId })

@@ -1,5 +1,5 @@
 /** The client decides on a proposal: takes a date, asks for another one, or gives up. */
-import { and, eq, type SQL } from 'drizzle-orm';
+import { and, eq, sql, type SQL } from 'drizzle-orm';
 import { clashes } from '../calendar/availability.ts';
 import { isKept } from '../calendar/entries.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
@@ -10,6 +10,7 @@ import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { bookExchange, depositFor, fromExchange } from './appointments.ts';
+import { closeOfFormer } from './desk-requests.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { releaseDesigns } from './flash-holds.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
@@ -96,15 +97,24 @@ export function withdraw(db: Database, which: SQL | undefined): Promise<string> 
 export async function giveUp(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('withdraw', exchange.stage);
   const { id, client } = forArtist(exchange);
-  const { passedFrom } = exchange.submission;
   await tx
     .update(submissions)
     .set({ state: 'WITHDRAWN', closedAt: fromNow(), changeRequestedAt: null })
     .where(eq(submissions.id, id));
   await withdrawDates(tx, [id]);
   await releaseDesigns(tx, id);
-  // Passed on a moment ago, it would be announced as new after this.
-  if (passedFrom) await dropWaiting(tx, closingCause(passedFrom));
+  await closeOfFormer(tx, id);
+  // Handed on a moment ago, it would be announced after this.
+  await dropWaiting(tx, ...(await giversOf(tx, exchange)).map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
   await tellArtist(tx, exchange, { template: 'withdrawn', data: { client } });
+}
+
+/** The requests that ended for this one. In a studio a project goes from one artist to the next. */
+function giversOf(tx: Database, { submission, project }: Exchange): Promise<{ id: string }[]> {
+  const { id, projectId, state } = submissions;
+  const isGiver = project.targetStudioId
+    ? and(eq(projectId, project.id), eq(state, 'PASSED'))
+    : sql`${id} = ${submission.passedFrom}`;
+  return tx.select({ id }).from(submissions).where(isGiver);
 }

@@ -12,6 +12,7 @@ import { studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioMembers } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newProject, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { PASSWORD } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 
 const { app, db } = await openTestApp();
@@ -227,8 +228,12 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
     .where(eq(submissions.id, booked.submissionId ?? ''));
   await nina.browser.post(`${booked.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
   expect(await listed('ASSIGNED')).toEqual([]);
+  await db.update(studioRequests).set({ state: 'ASSIGNED' }).where(eq(studioRequests.id, booked.id));
   const [page] = await db.select().from(artists).where(eq(artists.userId, nina.user.id));
   expect(page).toMatchObject({ studioName: null, searchText: 'nina ferri' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
   expect(told).toHaveLength(1);
+  // With the account goes what it had kept.
+  await nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
+  expect(await listed('UNASSIGNED')).toEqual([open.id, booked.id].sort());
 });
