@@ -218,6 +218,10 @@ export type Colleague = Static<typeof Colleague>;
 export const ColleagueList = Type.Object({ items: Type.Array(Colleague) });
 export type ColleagueList = Static<typeof ColleagueList>;
 
+/** Only those who can get this request. */
+export const ColleaguesQuery = Type.Object({ submissionId: Type.Optional(Uuid) });
+export type ColleaguesQuery = Static<typeof ColleaguesQuery>;
+
 export const PassBody = Body({ toArtistId: Uuid, note: Type.Optional(Text(0, PASS_NOTE_MAX)) });
 export type PassBody = Static<typeof PassBody>;
 

@@ -13,7 +13,7 @@ import {
   closeOfFormer,
   moveDeskRequest,
   refuseOfColleague,
-  refuseOfOtherStudio,
+  refuseOfFormerStudio,
   reopenDeskRequest,
 } from './desk-requests.ts';
 import {
@@ -28,8 +28,8 @@ import {
 import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
 import { keepReplies } from './kept-replies.ts';
 import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
-import { openSubmission } from './open.ts';
-import { checkMove, isListed, OPEN_STATES, READINGS } from './stages.ts';
+import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
+import { checkMove, isListed, isOpenStage, OPEN_STATES, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
@@ -89,13 +89,12 @@ export function passToColleague(db: Database, artist: Owner, id: string, body: P
   return db.transaction(async (tx) => {
     await lockProjectOf(tx, id);
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
-    const colleagues = await colleaguesOf(tx, artist.userId);
+    const colleagues = await colleaguesOf(tx, artist.userId, exchange.project.id);
     const colleague = colleagues.find(({ artistId }) => artistId === body.toArtistId);
     if (!colleague) throw new Refusal('FORBIDDEN');
-    await refuseOfOtherStudio(tx, exchange.project, colleague);
     if (exchange.stage === 'passed') {
-      const continued = and(eq(submissions.passedFrom, id), eq(submissions.artistId, colleague.artistId));
-      if (await tx.$count(submissions, continued)) return;
+      const taken = await lockContinued(tx, id);
+      if (taken?.artist.id === colleague.artistId) return;
     }
     checkMove('passOn', exchange.stage);
     const passed = await passOn(tx, exchange, colleague, body.note || null);
@@ -108,7 +107,7 @@ export function passToColleague(db: Database, artist: Owner, id: string, body: P
 }
 
 /** Opens the same project at a colleague, who takes over. Needs the locks of the project and the request. */
-export async function passOn(
+async function passOn(
   tx: Database,
   exchange: Exchange,
   colleague: { artistId: string; name: string },
@@ -116,10 +115,16 @@ export async function passOn(
 ): Promise<string> {
   await close(tx, exchange, 'PASSED');
   const { submission, project } = exchange;
-  const passed = await openSubmission(tx, project, colleague.artistId, {
-    passedFrom: submission.id,
-    undoable: undoable(submission.id),
-  });
+  const atColleague = and(
+    eq(submissions.projectId, project.id),
+    eq(submissions.artistId, colleague.artistId),
+  );
+  const [before] = await lockExchanges(tx, atColleague);
+  if (before && before.stage !== 'passed') throw new Refusal('COLLEAGUE_HAS_IT');
+  const options = { passedFrom: submission.id, undoable: undoable(submission.id) };
+  const passed = before
+    ? await giveBack(tx, before, options)
+    : await openSubmission(tx, project, colleague.artistId, options);
   await tellOfHandOver(tx, exchange, colleague.name, passed, text);
   return passed;
 }
@@ -140,13 +145,31 @@ async function tellOfHandOver(
   await tellClient(tx, exchange, { template: 'passed', data, ...undoable(submission.id) });
 }
 
+/** Puts the project before an artist who has had it already, and answers the id of the request. */
+export async function giveBack(
+  tx: Database,
+  before: Exchange,
+  { passedFrom, undoable, isAnnounced }: OpenOptions,
+): Promise<string> {
+  checkMove('reopen', before.stage);
+  await openAgain(tx, before);
+  const { submission, project, artist } = before;
+  const { id } = submission;
+  await tx
+    .update(submissions)
+    .set({ passedFrom: passedFrom ?? null, receivedAt: fromNow() })
+    .where(eq(submissions.id, id));
+  if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
+  return id;
+}
+
 /** Takes back a refusal or a hand-over. A request that is open already stays as it is. */
 export function reopenRequest(db: Database, artist: Owner, id: string): Promise<void> {
   return db.transaction(async (tx) => {
     await lockProjectOf(tx, id);
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
     if (!READINGS[exchange.stage].closed) return;
-    await refuseOfOtherStudio(tx, exchange.project, artist);
+    await refuseOfFormerStudio(tx, exchange);
     await reopen(tx, exchange);
   });
 }
@@ -173,7 +196,7 @@ export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
 }
 
 /** Puts it back to where it was or, after a while, among the new ones. */
-export async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
+async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
   const { submission, project } = exchange;
   const { id, closedAt, stateBefore } = submission;
   await dropWaiting(tx, closingCause(id));
@@ -206,19 +229,39 @@ export async function openAgain(tx: Database, exchange: Exchange): Promise<void>
   if (last) await keepDesign(tx, exchange, last);
 }
 
+/** The request that goes on with this one at a colleague. It may have been handed to and fro. */
+async function lockContinued(tx: Database, id: string): Promise<Exchange | undefined> {
+  const continued = await lockExchanges(tx, eq(submissions.passedFrom, id));
+  return continued.sort((one, other) =>
+    one.submission.receivedAt < other.submission.receivedAt ? 1 : -1,
+  )[0];
+}
+
 /** The colleague's request goes, unless the colleague has taken it up. */
 async function takeFromColleague(tx: Database, { submission, artist }: Exchange): Promise<void> {
-  const [taken] = await lockExchanges(tx, eq(submissions.passedFrom, submission.id));
+  const taken = await lockContinued(tx, submission.id);
   if (!taken) return;
-  const written = and(eq(threadItems.submissionId, taken.submission.id), eq(threadItems.kind, 'TEXT'));
-  const isAnswered = taken.stage !== 'new' || taken.submission.respondedAt !== null;
-  if (isAnswered || (await tx.$count(threadItems, written))) throw new Refusal('STATE_CHANGED');
-  await moveDeskRequest(tx, taken.submission.id, {
+  const { id } = taken.submission;
+  if (taken.stage === 'withdrawn') throw new Refusal('STATE_CHANGED');
+  const [handOver, ...before] = await tx
+    .select({ id: threadItems.id, kind: threadItems.kind })
+    .from(threadItems)
+    .where(eq(threadItems.submissionId, id))
+    .orderBy(desc(threadItems.seq));
+  // Whatever either side has done since stands in their conversation.
+  if (!isOpenStage(taken.stage) || handOver.kind !== 'PASSED') throw new Refusal('COLLEAGUE_HAS_IT');
+  await moveDeskRequest(tx, id, {
     submissionId: submission.id,
     userId: artist.userId,
     by: artist.displayName,
   });
-  await tx.delete(submissions).where(eq(submissions.id, taken.submission.id));
+  const hadItBefore = before.length > 1;
+  if (hadItBefore) {
+    await close(tx, taken, 'PASSED');
+    await tx.delete(threadItems).where(eq(threadItems.id, handOver.id));
+  } else {
+    await tx.delete(submissions).where(eq(submissions.id, id));
+  }
 }
 
 /** What was undone at once never happened. */

@@ -7,8 +7,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import type { ProjectRow } from '../projects/access.ts';
-import type { Exchange, Owner } from './exchange.ts';
+import type { Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 
 /** Closes the record that a studio's desk keeps of a request, when there is one. */
@@ -91,7 +90,7 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
   }
 }
 
-/** Whoever has left the studio keeps what has a date. When they decline it after all, nobody there has it. */
+/** Whoever has left the studio keeps what has a date. When it comes to nothing after all, nobody there has it. */
 export async function closeOfFormer(tx: Database, submissionId: string): Promise<void> {
   const { state, assigneeId } = studioRequests;
   await tx
@@ -127,16 +126,12 @@ export async function moveDeskRequest(
     );
 }
 
-/** What came through a studio stays there: nobody else takes it up, or gets it from a colleague. */
-export async function refuseOfOtherStudio(
-  tx: Database,
-  project: ProjectRow,
-  { userId }: Pick<Owner, 'userId'>,
-): Promise<void> {
+/** What came through a studio stays there when its artist has left. */
+export async function refuseOfFormerStudio(tx: Database, { project, artist }: Exchange): Promise<void> {
   const membership = tx
     .select()
     .from(studioMembers)
-    .where(and(eq(studioMembers.studioId, studioRequests.studioId), eq(studioMembers.userId, userId)));
+    .where(and(eq(studioMembers.studioId, studioRequests.studioId), eq(studioMembers.userId, artist.userId)));
   const elsewhere = and(eq(studioRequests.projectId, project.id), notExists(membership));
   if (await tx.$count(studioRequests, elsewhere)) throw new Refusal('FORBIDDEN');
 }
@@ -147,5 +142,6 @@ export async function refuseOfColleague(tx: Database, { submission }: Exchange):
     eq(studioRequests.projectId, submission.projectId),
     sql`${studioRequests.submissionId} IS DISTINCT FROM ${submission.id}`,
   );
-  if (await tx.$count(studioRequests, elsewhere)) throw new Refusal('STATE_CHANGED');
+  const [request] = await tx.select({ state: studioRequests.state }).from(studioRequests).where(elsewhere);
+  if (request) throw new Refusal(request.state === 'ASSIGNED' ? 'COLLEAGUE_HAS_IT' : 'STATE_CHANGED');
 }

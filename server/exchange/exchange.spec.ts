@@ -1,4 +1,4 @@
-import { and, eq, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
 import { DAY } from '../clock.ts';
@@ -20,6 +20,7 @@ import { shortClient } from './client-name.ts';
 import { declineRequests, passToColleague, removeRequest, reopenRequest } from './closing.ts';
 import type { Owner } from './exchange.ts';
 import { offerDate, takeDateBack } from './gap-offers.ts';
+import { takersOf } from './hand-overs.ts';
 import { datesCause } from './offered-dates.ts';
 import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
@@ -533,6 +534,21 @@ describe('a proposal', () => {
     expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED']);
   });
 
+  it.each<[string, (request: Request, date: string) => Promise<unknown>]>([
+    ['is taken back', ({ artist, id }, date) => takeDateBack(db, artist, id, date)],
+    ['is chosen', ({ which }, date) => chooseDate(db, which, date)],
+  ])('with a date from the calendar is mailed a little later, unless it %s meanwhile', async (_, end) => {
+    const request = await requestAt('new');
+    const slot = { startsAt: inDays(3, 10), durationMin: 120 };
+    const date = await offerDate(db, request.artist, request.id, slot);
+    const offer = and(eq(outbox.cause, offerCause(date)), isNull(outbox.droppedAt));
+    const waiting = () =>
+      db.$count(outbox, and(offer, gt(outbox.sendAfter, sql`now() + interval '30 seconds'`)));
+    expect(await waiting()).toBe(1);
+    await end(request, date);
+    expect(await waiting()).toBe(0);
+  });
+
   it('with a date that was taken back is no answer: a colleague’s request can still be called back', async () => {
     const { artist, colleague, id } = await requestAt('passed');
     const [continued] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
@@ -633,13 +649,44 @@ describe('a refusal', () => {
 
     await passToColleague(db, artist, id, { toArtistId: colleague.id });
     await ask(db, colleague, (await continued()) ?? '', QUESTION);
-    await expect(reopenRequest(db, artist, id)).rejects.toThrow('STATE_CHANGED');
+    await expect(reopenRequest(db, artist, id)).rejects.toThrow('COLLEAGUE_HAS_IT');
     const stranger: Owner = await newArtist(db);
     const { id: another } = await newRequest(db, artist);
     await expect(passToColleague(db, artist, another, { toArtistId: stranger.id })).rejects.toThrow(
       'FORBIDDEN',
     );
   });
+});
+
+it('goes back to the colleague who passed it on, who can be spared it again', async () => {
+  const { artist, colleague, id } = await requestAt('passed');
+  await db
+    .update(submissions)
+    .set({ closedAt: sql`now() - interval '2 minutes'` })
+    .where(eq(submissions.id, id));
+  const [{ id: taken }] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
+  const stages = async () => [await stageOfRequest(db, id), await stageOfRequest(db, taken)];
+  expect(await takersOf(db, colleague, taken)).toMatchObject([{ artistId: artist.id }]);
+
+  await passToColleague(db, colleague, taken, { toArtistId: artist.id });
+  expect(await stages()).toEqual(['new', 'passed']);
+  const told = and(
+    eq(outbox.cause, `close:${taken}`),
+    eq(outbox.userId, artist.userId),
+    isNull(outbox.droppedAt),
+  );
+  expect(await db.$count(outbox, and(told, eq(outbox.template, 'new-request')))).toBe(2);
+  await reopenRequest(db, colleague, taken);
+  expect(await stages()).toEqual(['passed', 'new']);
+  expect(await db.$count(outbox, told)).toBe(0);
+  await reopenRequest(db, artist, id);
+  expect(await stages()).toEqual(['new', undefined]);
+
+  // With a proposal nobody else can have it.
+  await passToColleague(db, artist, id, { toArtistId: colleague.id });
+  const [again] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
+  await propose(db, colleague, again.id, proposal(inDays(9, 10)));
+  expect(await takersOf(db, colleague, again.id)).toEqual([]);
 });
 
 it('names the colleague who took over, also once that one has put the request away for good', async () => {

@@ -1,7 +1,12 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray, ne, sql } from 'drizzle-orm';
+import type { Colleague } from '../../contract/requests.ts';
 import type { ThreadItemData } from '../../contract/threads.ts';
 import type { Database } from '../database/connect.ts';
-import { threadItems } from '../database/schema/projects.ts';
+import { submissions, threadItems } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { colleaguesOf } from '../studios/colleagues.ts';
+import { requestOf, type Owner } from './exchange.ts';
+import { canMove, stageOf } from './stages.ts';
 
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
 
@@ -23,4 +28,33 @@ export async function readHandOvers(
     known.set(submissionId, { ...before, ...data, returned: data?.returned ?? false });
   }
   return known;
+}
+
+/** The colleagues to whom an artist can pass a request on: nobody who has the project, or has turned it down. */
+export async function takersOf(db: Database, artist: Owner, id: string): Promise<Colleague[]> {
+  const { projectId, artistId, state } = submissions;
+  const [request] = await db.select({ projectId, state }).from(submissions).where(requestOf(artist.id, id));
+  if (!request) throw new Refusal('NOT_FOUND');
+  if (!canMove('passOn', stageOf(request.state, []))) return [];
+  const others = await db
+    .select({ artistId })
+    .from(submissions)
+    .where(and(eq(projectId, request.projectId), ne(state, 'PASSED')));
+  const colleagues = await colleaguesOf(db, artist.userId, request.projectId);
+  return colleagues.filter((colleague) => !others.some((other) => other.artistId === colleague.artistId));
+}
+
+/** An artist goes between two others: whoever passed a request on to them finds it with whoever got it from them. */
+export async function bridgeHandOvers(tx: Database, artistId: string): Promise<void> {
+  const { id, passedFrom } = submissions;
+  const gone = tx
+    .select({ id, passedFrom })
+    .from(submissions)
+    .where(eq(submissions.artistId, artistId))
+    .as('gone');
+  await tx
+    .update(submissions)
+    .set({ passedFrom: sql`nullif(${gone.passedFrom}, ${id})` })
+    .from(gone)
+    .where(eq(passedFrom, gone.id));
 }

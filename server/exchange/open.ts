@@ -12,7 +12,7 @@ import { holdDesign } from './flash-holds.ts';
 import { addToThread } from './thread-items.ts';
 import type { Undoable } from './undo.ts';
 
-interface OpenOptions {
+export interface OpenOptions {
   /** The colleague's request that this one continues. */
   readonly passedFrom?: string;
   /** Makes the artist's mail wait for an undo. */
@@ -44,15 +44,22 @@ export async function openSubmission(
 
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new Refusal('FLASH_TAKEN');
-  if (!isAnnounced) {
-    const { title, zoneSlugs, styleSlugs, sizeCm } = project;
-    await enqueueMail(tx, {
-      template: 'new-request',
-      to: { userId: artist.userId },
-      data: { id, client: shortClient(project.contactName), title, zoneSlugs, styleSlugs, sizeCm },
-      ...undoable,
-    });
-  }
+  if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
   await countNewRequest(tx, { id: artistId, userId: artist.userId });
   return id;
+}
+
+export async function announceRequest(
+  tx: Database,
+  project: ProjectRow,
+  { id, userId }: { id: string; userId: string },
+  undoable?: Undoable,
+): Promise<void> {
+  const { title, zoneSlugs, styleSlugs, sizeCm } = project;
+  await enqueueMail(tx, {
+    template: 'new-request',
+    to: { userId },
+    data: { id, client: shortClient(project.contactName), title, zoneSlugs, styleSlugs, sizeCm },
+    ...undoable,
+  });
 }

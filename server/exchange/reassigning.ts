@@ -1,8 +1,8 @@
 import type { Database } from '../database/connect.ts';
-import { close, openAgain } from './closing.ts';
+import { close, giveBack } from './closing.ts';
 import { forClient, tellClient, type Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
-import { checkMove, isOpenStage, READINGS } from './stages.ts';
+import { isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { undoable } from './undo.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -33,13 +33,8 @@ export async function reassign(
   const left = from && isOpenStage(from.stage) ? from : null;
   if (left) await takeBack(tx, left, studioName);
   let opened: string | null = null;
-  if (before) {
-    checkMove('reopen', before.stage);
-    await openAgain(tx, before);
-    opened = before.submission.id;
-  } else if (artistId) {
-    opened = await openSubmission(tx, project, artistId, { isAnnounced });
-  }
+  if (before) opened = await giveBack(tx, before, { isAnnounced });
+  else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced });
   if (left) {
     const data = { ...forClient(left), studio: studioName, colleague: name };
     await tellClient(tx, left, { template: 'reassigned', data, ...undoable(left.submission.id) });

@@ -4,6 +4,7 @@ import {
   ArtistToday,
   AskBody,
   ColleagueList,
+  ColleaguesQuery,
   DeclineBody,
   DeclineManyBody,
   GapOffer,
@@ -33,6 +34,7 @@ import {
   restoreRequests,
 } from '../exchange/closing.ts';
 import { offerDate, takeDateBack } from '../exchange/gap-offers.ts';
+import { takersOf } from '../exchange/hand-overs.ts';
 import { propose } from '../exchange/proposals.ts';
 import { ask } from '../exchange/questions.ts';
 import { isListed } from '../exchange/stages.ts';
@@ -100,9 +102,13 @@ export const requestRoutes: Family = async (app, { db }) => {
       declineRequests(db, artist, submissionIds, answer),
   );
 
-  app.get('/studio/colleagues', { schema: { response: { 200: ColleagueList } } }, async ({ artist }) => ({
-    items: await colleaguesOf(db, artist.userId),
-  }));
+  app.get(
+    '/studio/colleagues',
+    { schema: { querystring: ColleaguesQuery, response: { 200: ColleagueList } } },
+    async ({ artist, query: { submissionId } }) => ({
+      items: await (submissionId ? takersOf(db, artist, submissionId) : colleaguesOf(db, artist.userId)),
+    }),
+  );
 
   app.post(
     '/studio/requests/:id/pass',

@@ -1,6 +1,7 @@
-import { and, eq, inArray, ne } from 'drizzle-orm';
+import { and, eq, inArray, ne, notExists, or, type SQL } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
+import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { belongsTo, isActiveMember } from './members.ts';
 
@@ -10,17 +11,26 @@ interface ColleagueRow {
   readonly name: string;
 }
 
-/** The other artists of the studios that somebody works in, by their names. */
-export function colleaguesOf(db: Database, userId: string): Promise<ColleagueRow[]> {
+/** The other artists of the studios that somebody works in, by their names: those who may get this project, if any. */
+export function colleaguesOf(db: Database, userId: string, projectId?: string): Promise<ColleagueRow[]> {
   const own = db
     .select({ id: studios.id })
     .from(studios)
     .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
-    .where(belongsTo(userId));
+    .where(and(belongsTo(userId), projectId ? mayHave(db, projectId) : undefined));
   return db
     .selectDistinct({ artistId: artists.id, userId: artists.userId, name: artists.displayName })
     .from(studioMembers)
     .innerJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(and(inArray(studioMembers.studioId, own), isActiveMember, ne(artists.userId, userId)))
     .orderBy(artists.displayName, artists.id);
+}
+
+/** What came through a studio stays there. */
+function mayHave(db: Database, projectId: string): SQL | undefined {
+  const giver = db
+    .select({ id: studioRequests.studioId })
+    .from(studioRequests)
+    .where(eq(studioRequests.projectId, projectId));
+  return or(notExists(giver), inArray(studios.id, giver));
 }

@@ -1,7 +1,7 @@
-import { eq } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
 import { expect, it, vi } from 'vitest';
 import type { KnownClient } from '../../contract/calendar.ts';
-import type { ArtistRequestDetail } from '../../contract/requests.ts';
+import type { ArtistRequestDetail, ColleagueList } from '../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../contract/studio-requests.ts';
 import type { StudioOverview } from '../../contract/studios.ts';
 import { createArtist } from '../artists/new-artist.ts';
@@ -11,6 +11,7 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
+import { withdraw } from '../exchange/choices.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { repliesOf } from '../exchange/replies.ts';
@@ -161,7 +162,7 @@ it('leaves a request with the one who has it now, whoever declined it before', a
   const own = `/studio/requests/${(await read(id)).submissionId}`;
   await nina.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
   await assign(id, bruno);
-  expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'STATE_CHANGED' });
+  expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'COLLEAGUE_HAS_IT' });
   expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['DECLINED'], ['NEW']]);
   await db.delete(projects);
   await db.delete(outbox);
@@ -174,7 +175,7 @@ it('leaves a request with whom the desk has given it to', async () => {
   await assign(id, bruno);
   const passed = (await nina.browser.get(own)).json<ArtistRequestDetail>();
   expect(passed.decline).toMatchObject({ passedTo: 'Ago Nero', returned: true });
-  expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'STATE_CHANGED' });
+  expect((await nina.browser.post(`${own}/reopen`)).json()).toMatchObject({ code: 'COLLEAGUE_HAS_IT' });
   expect([await statesOf(nina), await statesOf(bruno)]).toEqual([['PASSED'], ['NEW']]);
   const mails = await db
     .select()
@@ -197,6 +198,43 @@ it('leaves a request with whom the desk has given it to', async () => {
   expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBeLessThan(300);
   expect((await read(id)).assignee?.name).toBe('Nina Ferri');
   await db.delete(studioMembers).where(eq(studioMembers.id, carla.id));
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('is announced at no other artist once the client has withdrawn it', async () => {
+  const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
+  await assign(id, nina);
+  await assign(id, bruno);
+  const news = and(eq(outbox.template, 'reassigned'), isNull(outbox.droppedAt));
+  expect(await db.$count(outbox, news)).toBe(1);
+  await withdraw(db, eq(submissions.id, (await read(id)).submissionId ?? ''));
+  expect(await db.$count(outbox, news)).toBe(0);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
+it('stays in the studio that gave it, wherever else its artist works', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const { submissionId } = await read(id);
+  const elsewhere = await newStudio(db);
+  const dora = await joinStudio(app, db, elsewhere.id, 'ARTIST', { name: 'Dora Blu', intent: 'ARTIST' });
+  const { email, name } = nina.user;
+  const guest = { studioId: elsewhere.id, userId: nina.user.id, email, name } as const;
+  await db.insert(studioMembers).values({ ...guest, role: 'GUEST', status: 'ACTIVE' });
+  const colleagues = async (query = '') =>
+    (await nina.browser.get(`/studio/colleagues${query}`))
+      .json<ColleagueList>()
+      .items.map(({ name }) => name);
+  expect(await colleagues()).toEqual(['Bruno Sala', 'Dora Blu']);
+  expect(await colleagues(`?submissionId=${submissionId}`)).toEqual(['Bruno Sala']);
+
+  const [{ id: toArtistId }] = await db.select().from(artists).where(eq(artists.userId, dora.user.id));
+  const passed = await nina.browser.post(`/studio/requests/${submissionId}/pass`, { toArtistId });
+  expect(passed.json()).toMatchObject({ code: 'FORBIDDEN' });
+  expect((await read(id)).assignee?.name).toBe('Nina Ferri');
+  await db.delete(studios).where(eq(studios.id, elsewhere.id));
   await db.delete(projects);
   await db.delete(outbox);
 });

@@ -123,8 +123,9 @@ export class ArtistApi extends ApiClient {
     return this.post('/studio/requests/decline-many', body);
   }
 
-  colleagues(): Observable<ColleagueList> {
-    return this.get('/studio/colleagues');
+  /** Who could take this request over. */
+  colleagues(submissionId: string): Observable<ColleagueList> {
+    return this.get('/studio/colleagues', { submissionId });
   }
 
   passRequest(id: string, body: PassBody): Observable<void> {

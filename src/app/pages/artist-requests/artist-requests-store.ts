@@ -1,20 +1,15 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { type Observable, catchError, map, of, shareReplay } from 'rxjs';
-import type { Colleague, RequestCounts, RequestList, RequestTab } from '../../../../contract/requests.ts';
-import { ArtistApi } from '../../core/api/artist-api.ts';
+import type { RequestCounts, RequestList, RequestTab } from '../../../../contract/requests.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { shiftTabCounts } from './request-tabs.ts';
 
 /** Keeps the artist's lists from one visit to the next, so that they stand there at once while fresh ones load. */
 @Injectable({ providedIn: 'root' })
 export class ArtistRequestsStore {
-  private readonly api = inject(ArtistApi);
-
   readonly lastTab = signal<RequestTab>('nuove');
   /** What each tab held last; a tab that is missing was never loaded, or has changed since. */
   readonly pages = signal<Readonly<Partial<Record<RequestTab, RequestList>>>>({});
   readonly counts = signal<RequestCounts | null>(null);
-  private colleagueList: Observable<Colleague[]> | null = null;
 
   constructor() {
     inject(AuthService).events.subscribe(() => this.clear());
@@ -42,27 +37,9 @@ export class ArtistRequestsStore {
     this.remember(tab, { items, counts });
   }
 
-  /** To whom a request can be passed on. Asked for once; nobody when it can't be read just now. */
-  colleagues(): Observable<Colleague[]> {
-    return (this.colleagueList ??= this.readColleagues());
-  }
-
   clear(): void {
     this.lastTab.set('nuove');
     this.pages.set({});
     this.counts.set(null);
-    this.colleagueList = null;
-  }
-
-  private readColleagues(): Observable<Colleague[]> {
-    const list: Observable<Colleague[]> = this.api.colleagues().pipe(
-      map(({ items }) => items),
-      catchError(() => {
-        if (this.colleagueList === list) this.colleagueList = null;
-        return of([]);
-      }),
-      shareReplay(1),
-    );
-    return list;
   }
 }

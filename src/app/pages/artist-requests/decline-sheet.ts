@@ -8,7 +8,7 @@ import {
   output,
   signal,
 } from '@angular/core';
-import type { Observable } from 'rxjs';
+import { type Observable, catchError, of } from 'rxjs';
 import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { Colleague } from '../../../../contract/requests.ts';
 import type { DeclineReason } from '../../../../contract/shared.ts';
@@ -95,7 +95,9 @@ export class DeclineSheet implements OnInit {
 
   ngOnInit(): void {
     if (!this.single() || !this.passable()) return;
-    this.store.colleagues().subscribe((colleagues) => this.colleagues.set(colleagues));
+    // Without them it can still be declined.
+    const colleagues = this.api.colleagues(this.requestIds()[0]).pipe(catchError(() => of({ items: [] })));
+    colleagues.subscribe(({ items }) => this.colleagues.set(items));
   }
 
   protected typeNote(event: Event): void {
