@@ -733,7 +733,8 @@ it('holds a design for one client, who may buy it', async () => {
   await cancel();
   expect(await design()).toEqual({ status: 'AVAILABLE', heldBy: null });
 
-  // The other date is on offer again, and so is a new one.
+  // The other date is on offer again, and so is a new one: also when nobody else can ask for the design any more.
+  await db.update(flashDesigns).set({ availableUntil: inDays(-1, 10) });
   const [other] = await db
     .select()
     .from(offeredDates)

@@ -33,13 +33,13 @@ export async function holdDesign(
 
 /**
  * The design that a request asks for, while the request holds it or nobody does: a cancelled appointment has put
- * it back on the wall, but the client can still take another date.
+ * it back on the wall, but the client can still take another date, also after the day until which others could ask.
  */
 function designWithinReach({ submission, project, artist }: Exchange): SQL | undefined {
   const { id, heldBy, status } = flashDesigns;
   const isHeld = and(eq(heldBy, submission.id), eq(status, 'RESERVED'));
   const designId = designAt(project, artist.id);
-  return designId ? or(isHeld, and(eq(id, designId), isDesignFree)) : isHeld;
+  return designId ? or(isHeld, and(eq(id, designId), isOnOffer)) : isHeld;
 }
 
 /** What has become of the design that a project asks for, while some client has it. */
