@@ -6,7 +6,7 @@ import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { count, eq, inArray } from 'drizzle-orm';
+import { count, desc, eq, inArray } from 'drizzle-orm';
 import { afterAll, describe, expect, it, vi } from 'vitest';
 import { brokenConstraint } from '../errors.ts';
 import { openTestDatabase } from '../testing.ts';
@@ -98,6 +98,22 @@ describe('a transaction', () => {
     await Promise.all([rename(people, 'Eva'), rename(people.toReversed(), 'Ida')]);
     const names = await db.select({ name: users.name }).from(users).where(inArray(users.id, people));
     expect(names[0]).toEqual(names[1]);
+  });
+
+  it('ends well, too, when it is a single statement', async () => {
+    const people = [await person('first@example.org'), await person('second@example.org')];
+    const isOneOf = inArray(users.id, people);
+    const renamed = db.transaction(async (tx) => {
+      for (const id of people) {
+        await tx.update(users).set({ name: 'Eva' }).where(eq(users.id, id));
+        await wait(200);
+      }
+    });
+    await wait(100);
+    // Has the second by now, and waits for the first before the other one waits: it is the one that is refused.
+    const names = db.select({ name: users.name }).from(users).where(isOneOf).orderBy(desc(users.email));
+    expect(await names.for('update')).toEqual([{ name: 'Eva' }, { name: 'Eva' }]);
+    await renamed;
   });
 });
 

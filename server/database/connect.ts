@@ -48,25 +48,28 @@ export const othersTurn = (): Promise<void> => new Promise(setImmediate);
 const OVERTAKEN = ['40P01', '23503', '23P01'];
 const MOST_RUNS = 3;
 
-/**
- * Runs a transaction anew when another one was quicker: the next run reads what that one has left, and answers
- * as it should. So what happens in a transaction touches nothing but the database.
- */
+/** Does the work anew when another one was quicker: the next run reads what that one has left, and answers as it should. */
+async function patiently<T>(work: () => Promise<T>): Promise<T> {
+  for (let run = 1; ; run++) {
+    try {
+      return await work();
+    } catch (error) {
+      if (run === MOST_RUNS || !OVERTAKEN.includes(databaseCode(error) ?? '')) throw error;
+    }
+  }
+}
+
+/** A transaction may run more than once. So what happens in it touches nothing but the database. */
 function patient(db: Database): Database {
   const runOnce = db.transaction.bind(db);
-  db.transaction = async (work, config) => {
-    for (let run = 1; ; run++) {
-      try {
-        return await runOnce(async (tx) => {
-          const result = await work(tx);
-          for (const step of lastSteps.get(tx) ?? []) await step();
-          return result;
-        }, config);
-      } catch (error) {
-        if (run === MOST_RUNS || !OVERTAKEN.includes(databaseCode(error) ?? '')) throw error;
-      }
-    }
-  };
+  db.transaction = (work, config) =>
+    patiently(() =>
+      runOnce(async (tx) => {
+        const result = await work(tx);
+        for (const step of lastSteps.get(tx) ?? []) await step();
+        return result;
+      }, config),
+    );
   return db;
 }
 
@@ -131,6 +134,9 @@ export async function connectToServer(connectionString: string): Promise<Connect
   });
   // The pool replaces a connection that breaks. Unheard, the event would end the process.
   pool.on('error', ignore).on('connect', (client) => client.on('error', ignore));
+  // A statement on its own is a transaction too. The ORM calls for answers, never with a callback.
+  const query: (...statement: unknown[]) => Promise<unknown> = pool.query.bind(pool);
+  pool.query = ((...statement: unknown[]) => patiently(() => query(...statement))) as typeof pool.query;
 
   const db: Database = drizzleServer(pool, CASING);
   // Left to the ORM, a connection that breaks just as a transaction begins would never come back to the pool.
