@@ -4,12 +4,14 @@ import { toDateKey, type DateKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { calendarEntries, unavailablePeriods, workWindows } from '../database/schema/calendar.ts';
+import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
+import { freeTime } from './availability.ts';
 import { daysOf } from './days.ts';
 import { beginsWithin, isLiveBooking, takesTime } from './entries.ts';
+import { SHORTEST_GAP } from './gaps.ts';
 import { publishedSlots } from './open-slots.ts';
-import { spanOf, type Span } from './spans.ts';
+import { overlap, spanOf, type Span } from './spans.ts';
 
 /** The appointments that begin then, also those that are done. */
 export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
@@ -59,7 +61,7 @@ export async function appointmentsIn(
   return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }
 
-/** The days of guest spots on which nobody comes yet, and for which the artist hasn't done anything about it. */
+/** The days of guest spots with hours that the artist could still publish, and on which nobody comes yet. */
 export async function emptyGuestDays(
   db: Database,
   { id, userId, timezone }: ArtistRef,
@@ -95,15 +97,15 @@ export async function emptyGuestDays(
   const settled = new Set(
     [...appointments, ...published].map(({ startsAt }) => toDateKey(timezone, startsAt)),
   );
-  const off = await db.select().from(unavailablePeriods).where(eq(unavailablePeriods.personId, userId));
-  const isOff = (key: DateKey) => off.some(({ startsOn, endsOn }) => startsOn <= key && key <= endsOn);
+  const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
+  const isFree = (day: Span) => free.some((stretch) => overlap(stretch, day));
   return stays.flatMap(({ city, startsAt, endsAt }) => {
     const stay = spanOf({ startsAt: startsAt ?? from, endsAt: endsAt ?? to });
     return daysOf(timezone, {
       start: Math.max(stay.start, span.start),
       end: Math.min(stay.end, span.end),
     })
-      .filter(({ key }) => !settled.has(key) && !isOff(key))
+      .filter((day) => !settled.has(day.key) && isFree(day))
       .map(({ key }) => ({ date: key, city }));
   });
 }

@@ -2,16 +2,17 @@ import type { CalendarGap, GapsQuery } from '../../contract/calendar.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { citiesOf } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
 import { spanOfDays } from './days.ts';
 import { overlap } from './spans.ts';
 import { waitingRequests, type WaitingRequest } from './waiting-requests.ts';
 
 /** Less is no gap that somebody could fill. */
-const SHORTEST_GAP = 120;
+export const SHORTEST_GAP = 120;
 const MOST_CANDIDATES = 10;
 
-/** The free stretches of these days, each with the requests that would fit into it. */
+/** The free stretches of these days, each with the requests that would fit into it, and whose clients would come. */
 export async function findGaps(
   db: Database,
   { id, userId, timezone }: ArtistRef,
@@ -20,10 +21,15 @@ export async function findGaps(
   const span = spanOfDays(timezone, from, days);
   const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
   const requests = free.length ? await waitingRequests(db, id) : [];
-  return free.map((gap) => {
+  const cities = await citiesOf(
+    db,
+    { personId: userId },
+    free.map(({ start }) => instantOf(start)),
+  );
+  return free.map((gap, index) => {
     const freeMinutes = Math.floor((gap.end - gap.start) / MINUTE);
     const fitting = requests
-      .filter(({ neededMinutes }) => neededMinutes <= freeMinutes)
+      .filter(({ neededMinutes, goesTo }) => neededMinutes <= freeMinutes && goesTo(cities[index]))
       .filter(({ offered }) => !offered.some((date) => overlap(date, gap)));
     return {
       startsAt: instantOf(gap.start),

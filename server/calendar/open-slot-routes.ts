@@ -39,7 +39,7 @@ export const openSlotRoutes: Family = async (app, { db }) => {
   app.get(
     '/studio/open-slots/:id/matches',
     { schema: { params: IdParams, response: { 200: Type.Array(OpenSlotMatch) } } },
-    async ({ artist, params }) => matchesOf(db, artist.id, params.id),
+    async ({ artist, params }) => matchesOf(db, artist, params.id),
   );
 
   app.post(

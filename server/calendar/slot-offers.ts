@@ -8,15 +8,20 @@ import { outbox } from '../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { clientOf } from '../exchange/exchange.ts';
+import { clientOf, type Owner } from '../exchange/exchange.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { enqueueMail, type Recipient } from '../outbox/enqueue.ts';
 import { citiesOf } from '../studios/workplace.ts';
 import { readSlot } from './publishing.ts';
 import { waitingRequests } from './waiting-requests.ts';
 
-export async function matchesOf(db: Database, artistId: string, id: string): Promise<OpenSlotMatch[]> {
+export async function matchesOf(
+  db: Database,
+  { id: artistId, userId: personId }: Owner,
+  id: string,
+): Promise<OpenSlotMatch[]> {
   const slot = await readSlot(db, artistId, id);
+  const [city] = await citiesOf(db, { personId }, [slot.startsAt]);
   const requests = await waitingRequests(db, artistId);
   const waiting = await db
     .select()
@@ -25,7 +30,7 @@ export async function matchesOf(db: Database, artistId: string, id: string): Pro
     .orderBy(asc(waitlistEntries.createdAt));
   return [
     ...requests
-      .filter(({ neededMinutes }) => neededMinutes <= slot.durationMin)
+      .filter(({ neededMinutes, goesTo }) => neededMinutes <= slot.durationMin && goesTo(city))
       .map(({ submissionId, client, fit, title, zones, style, neededMinutes }) => ({
         ...NOBODY,
         kind: 'REQUEST' as const,

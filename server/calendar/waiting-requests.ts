@@ -4,6 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
+import { wouldGoTo } from '../matching/reach.ts';
 import { readRequests } from '../requests/records.ts';
 import { longestDay, neededMinutes } from './needed-time.ts';
 import { spanOf, type Span } from './spans.ts';
@@ -20,6 +21,8 @@ export interface WaitingRequest {
   readonly zones: string[];
   readonly style: string | null;
   readonly neededMinutes: number;
+  /** Whether the client would go to this city. */
+  readonly goesTo: (city: string | null) => boolean;
   /** The times that the client can choose from already. */
   readonly offered: readonly Span[];
 }
@@ -39,6 +42,7 @@ export async function waitingRequests(db: Database, artistId: string): Promise<W
       zones: record.zones,
       style: record.styles[0]?.name ?? null,
       neededMinutes: neededMinutes({ ...reading.proposal, sizeCm: reading.project.sizeCm }, longest),
+      goesTo: (city) => wouldGoTo(reading.project, city),
       offered: reading.dates.filter(({ status }) => status === 'OFFERED').map(spanOf),
     }));
 }

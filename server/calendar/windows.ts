@@ -5,7 +5,10 @@ import { dateKeyToInstant, toDateKey, weekdayOfKey } from '../../src/app/domain/
 import type { ArtistRef } from '../auth/person.ts';
 import { DAY, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { wouldGoTo } from '../matching/reach.ts';
+import { citiesOf } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
 import type { Span } from './spans.ts';
 
@@ -25,19 +28,21 @@ interface WindowsQuery {
   readonly submissionId?: string;
 }
 
-/** Where a session of this length fits into the artist's next weeks. */
+/** Where a session of this length fits into the artist's next weeks. For a request only where its client would go. */
 export async function freeWindows(
   db: Database,
   { id, userId, timezone }: ArtistRef,
   { durationMin, take = 5, submissionId }: WindowsQuery,
 ): Promise<FreeWindow[]> {
   const now = Date.now();
-  const [free, [preference]] = await Promise.all([
+  const [free, [client]] = await Promise.all([
     freeTime(db, [userId], { start: now, end: now + AHEAD }, { minutes: durationMin }),
-    submissionId ? preferenceOf(db, id, submissionId) : [],
+    submissionId ? readClient(db, id, submissionId) : [],
   ]);
   const stretches = free.get(userId) ?? [];
-  const windows = stretches.map((stretch) => toWindow(stretch, { durationMin, timezone, preference, now }));
+  const context = { durationMin, timezone, preference: client, now };
+  const all = stretches.map((stretch) => toWindow(stretch, context));
+  const windows = client ? await withinReach(db, all, client, { personId: userId, submissionId }) : all;
   // Those that suit the client are among the few that are shown, however far ahead.
   return windows
     .toSorted((one, other) => Number(other.preferred) - Number(one.preferred))
@@ -45,12 +50,31 @@ export async function freeWindows(
     .sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 
-function preferenceOf(db: Database, artistId: string, submissionId: string): Promise<Preference[]> {
-  const { prefDays, prefTime, timeWindow } = projects;
+/** Those for which the client would go so far, with their city where it isn't the artist's own. */
+async function withinReach(
+  db: Database,
+  windows: readonly FreeWindow[],
+  client: Awaited<ReturnType<typeof readClient>>[number],
+  session: { personId: string; submissionId?: string },
+): Promise<FreeWindow[]> {
+  const starts = windows.map(({ startsAt }) => startsAt);
+  const cities = await citiesOf(db, session, starts);
+  const near = windows.filter((_, index) => wouldGoTo(client, cities[index]));
+  // Whoever wrote from further away than they would go can still be asked.
+  return (near.length ? near : windows).map((window) => {
+    const city = cities[windows.indexOf(window)];
+    return city && city !== client.home ? { ...window, city } : window;
+  });
+}
+
+/** When the client of a request would like to come, and how far. */
+function readClient(db: Database, artistId: string, submissionId: string) {
+  const { prefDays, prefTime, timeWindow, originCitySlug, radiusKm } = projects;
   return db
-    .select({ prefDays, prefTime, timeWindow })
+    .select({ prefDays, prefTime, timeWindow, originCitySlug, radiusKm, home: artists.city })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
     .where(and(eq(submissions.id, submissionId), eq(submissions.artistId, artistId)));
 }
 

@@ -9,9 +9,10 @@ import { users } from '../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
+import { wouldGoTo } from '../matching/reach.ts';
 import { dropWaiting, enqueueMail, type Recipient } from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
-import { placeLine, workplacesOf } from '../studios/workplace.ts';
+import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
 import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf } from './terms.ts';
@@ -200,7 +201,7 @@ export async function tellOfFreedTime(
   }
 }
 
-/** The artist's other open requests that need no more time than the appointment did. */
+/** The artist's other open requests that need no more time than the appointment did, and whose clients would come. */
 async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
   const { personId, startsAt, endsAt, submissionId } = entry;
   const newest = sql`(
@@ -210,6 +211,8 @@ async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
   const open = await tx
     .select({
       sizeCm: projects.sizeCm,
+      originCitySlug: projects.originCitySlug,
+      radiusKm: projects.radiusKm,
       planned: sql<{ estimatedHours: number | null; sessions: number | null } | null>`${newest}`,
     })
     .from(submissions)
@@ -224,6 +227,9 @@ async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
     );
   const minutes = minutesBetween(startsAt, endsAt);
   const longest = longestDay(await readWeek(tx, personId));
-  return open.filter(({ sizeCm, planned }) => neededMinutes({ ...planned, sizeCm }, longest) <= minutes)
-    .length;
+  const [city] = await citiesOf(tx, { personId }, [startsAt]);
+  return open.filter(
+    ({ planned, ...project }) =>
+      neededMinutes({ ...planned, ...project }, longest) <= minutes && wouldGoTo(project, city),
+  ).length;
 }

@@ -1,7 +1,7 @@
 /** How far a client goes. */
 import { ANYWHERE_KM } from '../../src/app/domain/brief-options.ts';
 import { CITIES, findCity } from '../../src/app/domain/cities.ts';
-import { citiesAround } from '../distances.ts';
+import { citiesAround, cityDistanceKm } from '../distances.ts';
 import type { ProjectRow } from '../projects/access.ts';
 
 export interface Place {
@@ -40,4 +40,13 @@ export function kmTo({ places, elsewhere }: Reach, citySlug: string | null): num
   const place = places.find(({ slug }) => slug === citySlug);
   if (place) return place.km;
   return elsewhere && !findCity(citySlug) ? null : undefined;
+}
+
+/** Whether the client would go to a city, by slug or name. Where nobody knows, the client can be asked. */
+export function wouldGoTo(
+  { originCitySlug, radiusKm }: Pick<ProjectRow, 'originCitySlug' | 'radiusKm'>,
+  city: string | null,
+): boolean {
+  const km = cityDistanceKm(originCitySlug, city);
+  return km === null || radiusKm === null || radiusKm >= ANYWHERE_KM || km <= radiusKm;
 }

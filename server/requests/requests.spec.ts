@@ -1,4 +1,4 @@
-import { eq, inArray } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail, Reply } from '../../contract/projects.ts';
@@ -10,6 +10,7 @@ import type {
   RequestTab,
 } from '../../contract/requests.ts';
 import type { Thread, ThreadItem } from '../../contract/threads.ts';
+import { weekdayOfKey } from '../../src/app/domain/day-keys.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import {
@@ -17,6 +18,7 @@ import {
   openSlotClaims,
   openSlots,
   unavailablePeriods,
+  workingHours,
   workWindows,
 } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
@@ -369,10 +371,13 @@ it('tells the artist what needs them today', async () => {
   await db.insert(workWindows).values([
     { ...stay, city: 'Roma', startsAt: inDays(6, 0), endsAt: inDays(6, 23) },
     { ...stay, city: 'Bari', startsAt: inDays(7, 0), endsAt: inDays(7, 23) },
+    { ...stay, city: 'Lecce', startsAt: inDays(8, 0), endsAt: inDays(8, 23) },
   ]);
   await db.insert(openSlots).values({ ...slot, startsAt: inDays(6, 10), endsAt: inDays(6, 13) });
   const off = inDays(7, 12).slice(0, 10);
   await db.insert(unavailablePeriods).values({ personId: artist.userId, startsOn: off, endsOn: off });
+  const isClosedThen = eq(workingHours.weekday, weekdayOfKey(inDays(8, 12).slice(0, 10)));
+  await db.delete(workingHours).where(and(eq(workingHours.personId, artist.userId), isClosedThen));
   const done = { personId: artist.userId, kind: 'BOOKING', status: 'COMPLETED' } as const;
   await db.insert(calendarEntries).values({ ...done, startsAt: inDays(0, 1), endsAt: inDays(0, 2) });
 

@@ -104,5 +104,6 @@ describe('dates', () => {
     expect(windowLabel(free)).toBe('Lun 4 mag · 10:00 – 14:00');
     expect(windowHint(free)).toBe('4 ORE LIBERE');
     expect(windowHint({ ...free, matchesClientPreference: true })).toBe('VA AL CLIENTE · 4 ORE LIBERE');
+    expect(windowHint({ ...free, city: 'Roma' })).toBe('ROMA · 4 ORE LIBERE');
   });
 });

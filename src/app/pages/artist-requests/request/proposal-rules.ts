@@ -184,9 +184,10 @@ export function datesToSendText(starts: readonly string[], zone = DEFAULT_TIME_Z
   return dates && translate('Proponi: {dates}', { dates });
 }
 
-/** "VA AL CLIENTE · 4 ORE LIBERE" */
-export function windowHint({ freeMinutes, matchesClientPreference }: FreeWindow): string {
+/** "ROMA · VA AL CLIENTE · 4 ORE LIBERE" */
+export function windowHint({ freeMinutes, matchesClientPreference, city }: FreeWindow): string {
   return joinParts(
+    city && upperCase(city),
     matchesClientPreference ? translate('VA AL CLIENTE') : '',
     upperCase(formatFreeHours(freeMinutes)),
   );
