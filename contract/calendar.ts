@@ -119,6 +119,8 @@ export const FreeWindow = Type.Object({
   preferred: Type.Boolean(),
   /** Fits the days and the part of day. */
   matchesClientPreference: Type.Boolean(),
+  /** Where the client would have to go, if the artist isn't in their own city then. */
+  city: Type.Optional(Type.String()),
 });
 export type FreeWindow = Static<typeof FreeWindow>;
 
@@ -174,6 +176,8 @@ export const Booking = Type.Object({
   priceCents: Nullable(Cents),
   /** What the client still has to pay for the date to stand. Confirming says that it has arrived. */
   depositDueCents: Nullable(Cents),
+  /** Where the client will come, although the artist works elsewhere that day. */
+  placeElsewhere: Type.Optional(Type.String()),
 });
 export type Booking = Static<typeof Booking>;
 
@@ -220,6 +224,8 @@ export const KnownClient = Type.Object({
   submissionId: Nullable(Type.String()),
   projectCount: Type.Integer(),
   lastAppointmentAt: Nullable(Instant),
+  /** For want of it they lost their date: confirming the next one says that it has arrived. */
+  lateDepositCents: Type.Optional(Cents),
 });
 export type KnownClient = Static<typeof KnownClient>;
 

@@ -6,6 +6,7 @@ import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { placeElsewhere } from '../exchange/changed-places.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { isLive } from './entries.ts';
 
@@ -47,6 +48,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
     depositDueCents: isLive(entry) && entry.depositState === 'DUE' ? entry.depositCents : null,
+    placeElsewhere: await placeElsewhere(db, entry),
   };
 }
 

@@ -5,6 +5,7 @@ import type {
   CalendarDay,
   CalendarGaps,
   CalendarRange,
+  FreeWindow,
   KnownClient,
   OpenSlot,
   OpenSlotClaim,
@@ -27,6 +28,8 @@ import {
 } from '../database/schema/calendar.ts';
 import { threadItems } from '../database/schema/projects.ts';
 import { enterAppointment, setAppointmentStatus } from '../exchange/appointments.ts';
+import { releaseUnpaidDates } from '../exchange/reminders.ts';
+import { readReply } from '../exchange/replies.ts';
 import { openTestApp } from '../testing.ts';
 import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../testing/exchange.ts';
 import { PASSWORD, signUp, type Browser } from '../testing/people.ts';
@@ -230,6 +233,25 @@ describe('an appointment', () => {
     expect(await due()).toBeNull();
   });
 
+  it('says where its client will come while its artist is announced elsewhere', async () => {
+    const { browser, artist } = await openCalendar();
+    await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
+    const { id } = await enterAppointment(db, artist, entered());
+    const elsewhere = async () =>
+      (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().placeElsewhere;
+    const away = { startsAt: inDays(3, 10), endsAt: inDays(3, 20), city: 'Roma', citySlug: 'roma' };
+    const journey = { ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Roma' } as const;
+    expect(await elsewhere()).toBeUndefined();
+    await db.insert(workWindows).values(journey);
+    expect(await elsewhere()).toBe('Milano');
+
+    const move = { startsAt: inDays(3, 14), durationMin: 120, notify: false };
+    await browser.post(`/studio/calendar/bookings/${id}/reschedule`, move);
+    expect(await elsewhere()).toBeUndefined();
+    await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));
+    expect(await elsewhere()).toBe('Roma');
+  });
+
   it('leaves its artist the contacts of a client whose account is gone, for this once', async () => {
     const { browser, artist } = await openCalendar();
     const client = await signUp(app, { name: 'Sara Conti' });
@@ -315,6 +337,48 @@ it('counts all requests that would fit into a gap, also those that it doesn’t 
   const answer = await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`);
   const [{ fitting, candidates }] = answer.json<CalendarGaps>().gaps;
   expect([fitting, candidates.length]).toEqual([11, 10]);
+});
+
+it('offers hours on a journey only to clients who would go there', async () => {
+  const { browser, artist } = await openCalendar();
+  await db.update(artists).set({ city: 'Milano', citySlug: 'milano' }).where(eq(artists.id, artist.id));
+  const away = { startsAt: inDays(4, 10), endsAt: inDays(4, 20), city: 'Roma', citySlug: 'roma' };
+  await db.insert(workWindows).values({ ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Roma' });
+  const from = async (originCitySlug: string) =>
+    (await newRequest(db, artist, { sizeCm: 8, originCitySlug, radiusKm: 50 })).id;
+  const [roman, milanese, sicilian] = [await from('roma'), await from('milano'), await from('palermo')];
+
+  const candidatesIn = async (days: number) =>
+    (await browser.get(`/studio/calendar/gaps?from=${dayIn(days)}&days=1`))
+      .json<CalendarGaps>()
+      .gaps.flatMap(({ candidates }) => candidates.map(({ submissionId }) => submissionId));
+  expect([await candidatesIn(4), await candidatesIn(5)]).toEqual([[roman], [milanese]]);
+
+  const daysFor = async (submissionId: string) =>
+    (await browser.get(`/studio/calendar/times?durationMin=120&take=50&submissionId=${submissionId}`))
+      .json<FreeWindow[]>()
+      .map(({ startsAt, city }) => [toDateKey('Europe/Rome', startsAt), city]);
+  const inRome = [dayIn(4), 'Roma'];
+  expect(await daysFor(roman)).toEqual([inRome]);
+  expect(await daysFor(milanese)).not.toContainEqual(inRome);
+  // Who comes from further away has to be asked.
+  expect(await daysFor(sicilian)).toEqual(expect.arrayContaining([inRome, [dayIn(5), undefined]]));
+
+  const place = { startsAt: inDays(4, 10), durationMin: 180, note: null };
+  const { id } = (await browser.post('/studio/open-slots', place)).json<OpenSlot>();
+  const matches = (await browser.get(`/studio/open-slots/${id}/matches`)).json<OpenSlotMatch[]>();
+  expect(matches.map(({ submissionId }) => submissionId)).toEqual([roman]);
+
+  const entry = await enterAppointment(db, artist, entered({ startsAt: inDays(4, 15) }));
+  await setAppointmentStatus(db, artist, entry.id, 'CANCELLED');
+  const told = and(
+    eq(outbox.template, 'slot-match'),
+    eq(outbox.channel, 'MAIL'),
+    eq(outbox.userId, artist.userId),
+  );
+  expect(await db.select({ data: outbox.data }).from(outbox).where(told)).toMatchObject([
+    { data: { count: 1 } },
+  ]);
 });
 
 describe('a published place', () => {
@@ -483,4 +547,23 @@ it('suggests the client of a cancelled date while the request is open, and books
   expect(await stageOfRequest(db, submissionId)).toBe('booked');
   const told = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'startsAt' = ${inDays(4, 13)}`);
   expect(await db.$count(outbox, told)).toBe(1);
+});
+
+it('takes a deposit that came late as paid once its client is entered anew', async () => {
+  const terms = { depositCents: 10_000, depositDueHours: 48, releaseUnpaidSlot: true };
+  const { browser, artist } = await openCalendar(terms);
+  const request = await newRequest(db, artist);
+  await agreeOn(db, artist, request, inDays(5, 10));
+  const ofRequest = eq(calendarEntries.submissionId, request.id);
+  await db
+    .update(calendarEntries)
+    .set({ depositDueAt: fromNow(-HOUR) })
+    .where(ofRequest);
+  await releaseUnpaidDates(db);
+
+  const [client] = (await browser.get('/studio/clients?q=marta')).json<KnownClient[]>();
+  expect(client).toMatchObject({ submissionId: request.id, lateDepositCents: 10_000 });
+  await browser.post('/studio/calendar/bookings', appointment(inDays(5, 10), { submissionId: request.id }));
+  const { appointment: booked } = await readReply(db, request.id);
+  expect(booked?.deposit).toMatchObject({ state: 'PAID_VERIFIED', amountCents: 10_000 });
 });

@@ -20,6 +20,8 @@ export interface Meeting {
   readonly startsAt: string | null;
   /** The appointment was called off, and the request still waits for another one. */
   readonly waits: boolean;
+  /** What would have kept that date. */
+  readonly lateDepositCents?: number | null;
 }
 
 /**
@@ -37,8 +39,17 @@ export async function findClients(db: Database, personId: string, typed: string)
  * open. The contacts of deleted accounts are kept for their one appointment alone.
  */
 export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meeting[]> {
-  const { clientName, clientEmail, clientPhone, clientUserId, clientGone, submissionId, startsAt } =
-    calendarEntries;
+  const {
+    clientName,
+    clientEmail,
+    clientPhone,
+    clientUserId,
+    clientGone,
+    submissionId,
+    startsAt,
+    cancelReason,
+    depositCents,
+  } = calendarEntries;
   return db
     .select({
       name: clientName,
@@ -48,6 +59,9 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
       submissionId,
       startsAt,
       waits: sql<boolean>`NOT ${isKept}`,
+      lateDepositCents: sql<
+        number | null
+      >`CASE ${cancelReason} WHEN 'DEPOSIT_EXPIRED' THEN ${depositCents} END`,
     })
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, submissionId))
@@ -76,14 +90,19 @@ export function beginsLike(typed: string): SQL {
 export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
   const beginning = foldAccents(typed);
   const named = meetings.filter(({ name }) => foldAccents(name ?? '').startsWith(beginning));
-  const clients = peopleAmong(named).map((theirs) => ({
-    name: theirs[0].name ?? '',
-    email: theirs.find(({ email }) => email)?.email ?? null,
-    phone: theirs.find(({ phone }) => phone)?.phone ?? null,
-    submissionId: (theirs.find(({ waits }) => waits) ?? theirs.find(isForRequest))?.submissionId ?? null,
-    projectCount: new Set(theirs.flatMap(({ submissionId }) => submissionId ?? [])).size,
-    lastAppointmentAt: theirs.find(hasTakenPlace)?.startsAt ?? null,
-  }));
+  const clients = peopleAmong(named).map((theirs) => {
+    const request = theirs.find(({ waits }) => waits) ?? theirs.find(isForRequest);
+    const ofRequest = theirs.filter(({ submissionId }) => submissionId === request?.submissionId);
+    return {
+      name: theirs[0].name ?? '',
+      email: theirs.find(({ email }) => email)?.email ?? null,
+      phone: theirs.find(({ phone }) => phone)?.phone ?? null,
+      submissionId: request?.submissionId ?? null,
+      projectCount: new Set(theirs.flatMap(({ submissionId }) => submissionId ?? [])).size,
+      lastAppointmentAt: theirs.find(hasTakenPlace)?.startsAt ?? null,
+      lateDepositCents: ofRequest.find((each) => each.lateDepositCents)?.lateDepositCents ?? undefined,
+    };
+  });
   const namesakes = Map.groupBy(clients, ({ name }) => foldAccents(name));
   return [...namesakes.values()].flatMap((each) => {
     const reachable = each.filter(({ email, phone, submissionId }) => email ?? phone ?? submissionId);

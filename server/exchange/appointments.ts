@@ -26,7 +26,7 @@ import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from '.
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { canMove, READINGS } from './stages.ts';
-import { deadlineOf, paidBefore, termsOf } from './terms.ts';
+import { deadlineOf, paidBefore, termsOf, wasDepositLate } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
 /** An appointment that is about to be stored in its artist's calendar. */
@@ -77,6 +77,7 @@ export async function bookExchange(
     .where(eq(submissions.id, submission.id));
   // With a further session the design is sold already, and the artist may have put it up anew.
   if (submission.state !== 'ACCEPTED') await sellDesign(tx, exchange);
+  else await reopenDeskRequest(tx, submission.id);
 
   const { startsAt, status, depositState, depositCents: amountCents } = entry;
   const { dueAt } = deadlineOf(entry);
@@ -139,9 +140,20 @@ export async function enterAppointment(
       clientEmail: appointment.clientEmail ?? known.clientEmail,
       clientPhone: appointment.clientPhone ?? known.clientPhone,
       cancellationHours: known.cancellationHours ?? cancellationHours,
-      ...(deposit?.depositState === 'DUE' && entered.status === 'CONFIRMED' ? null : deposit),
+      ...(entered.status === 'CONFIRMED' ? await settle(tx, exchange, deposit) : deposit),
     });
   });
+}
+
+/** What is confirmed at once waits for no deposit. One that has cost the client a date has arrived after all. */
+async function settle(
+  tx: Database,
+  { submission }: Exchange,
+  deposit: Awaited<ReturnType<typeof depositFor>> | null,
+) {
+  if (deposit?.depositState !== 'DUE') return deposit;
+  const isLate = await wasDepositLate(tx, submission.id);
+  return isLate ? { ...deposit, depositState: 'PAID_VERIFIED' as const } : null;
 }
 
 /** An appointment of the artist with the request it belongs to, both locked. */
@@ -245,10 +257,13 @@ export async function cancelAppointment(
   await tellOfFreedTime(tx, entry, reason);
 }
 
+/** Some have a date already, others are only planned. */
 async function hasMoreSessions(tx: Database, submissionId: string): Promise<boolean> {
   const ofRequest = eq(calendarEntries.submissionId, submissionId);
   const toCome = and(ofRequest, isLiveBooking, gt(calendarEntries.endsAt, sql`now()`));
-  return (await tx.$count(calendarEntries, toCome)) > 0;
+  if (await tx.$count(calendarEntries, toCome)) return true;
+  const planned = (await newestProposal(tx, submissionId))?.sessions ?? 1;
+  return (await tx.$count(calendarEntries, and(ofRequest, isKept))) < planned;
 }
 
 async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {

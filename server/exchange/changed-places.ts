@@ -1,9 +1,10 @@
 /** Where appointments go when they are moved, when their artist leaves a studio, or when a place is put right. */
 import { and, eq, gt, inArray, isNotNull, isNull, notExists, sql, type SQL } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
-import { isLiveBooking, type EntryRow } from '../calendar/entries.ts';
+import { isLive, isLiveBooking, type EntryRow } from '../calendar/entries.ts';
 import { findChair } from '../calendar/seating.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
+import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
@@ -47,6 +48,16 @@ export async function tellOfNewPlaces(
     if (former && wayTo(former) !== wayTo(place))
       await announceMove(tx, entry, { placeBefore: placeLine(former) });
   }
+}
+
+/** Where the client of an appointment will come, if its artist works elsewhere by now on that day. */
+export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
+  if (!isLive(entry) || isPast(entry.endsAt)) return undefined;
+  const { startsAt, submissionId, studioId: movedFrom, journeyId } = entry;
+  const anew = { personId: entry.personId, startsAt, submissionId, movedFrom, journeyId };
+  const [agreed, current] = await workplacesOf(db, [entry, anew]);
+  const isThere = wayTo(agreed.place) === wayTo(current.place);
+  return isThere ? undefined : (placeLine(agreed.place) ?? undefined);
 }
 
 /** What one needs to find a place: another name over the same door takes nobody elsewhere. */

@@ -54,3 +54,10 @@ export async function paidBefore(tx: Database, submissionId: string): Promise<nu
     .limit(1);
   return paid?.depositCents ?? 0;
 }
+
+/** Whether a date of the request was lost because its deposit didn't arrive in time. */
+export async function wasDepositLate(tx: Database, submissionId: string): Promise<boolean> {
+  const ofRequest = eq(calendarEntries.submissionId, submissionId);
+  const lost = and(ofRequest, eq(calendarEntries.cancelReason, 'DEPOSIT_EXPIRED'));
+  return (await tx.$count(calendarEntries, lost)) > 0;
+}

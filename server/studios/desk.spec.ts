@@ -9,14 +9,14 @@ import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
+import { projects, proposals, studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { withdraw } from '../exchange/choices.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { repliesOf } from '../exchange/replies.ts';
 import { openTestApp } from '../testing.ts';
-import { newProject, workEveryDay } from '../testing/exchange.ts';
+import { inDays, newProject, workEveryDay } from '../testing/exchange.ts';
 import type { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { PERMISSIONS } from './permissions.ts';
@@ -336,6 +336,35 @@ it('closes a request with the last of its sessions', async () => {
   await db.delete(outbox);
 });
 
+it('waits for the sessions that are only planned, and is open again for a further one', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const { submissionId = null } = await read(id);
+  const request = eq(submissions.artistId, nina.artist.id);
+  await db.update(submissions).set({ state: 'ACCEPTED' }).where(request);
+  await db
+    .insert(proposals)
+    .values({ submissionId: submissionId ?? '', sentAt: fromNow(-9 * DAY), sessions: 2 });
+  const states = [];
+  for (const daysAgo of [5, 1]) {
+    const [{ id: entryId }] = await db
+      .insert(calendarEntries)
+      .values({
+        ...{ personId: nina.user.id, submissionId, kind: 'BOOKING', status: 'CONFIRMED' },
+        ...{ startsAt: fromNow(-daysAgo * DAY), endsAt: fromNow(-(daysAgo - 0.1) * DAY) },
+      })
+      .returning();
+    await nina.browser.post(`/studio/calendar/bookings/${entryId}/status`, { status: 'COMPLETED' });
+    states.push((await read(id)).state);
+  }
+  const further = { clientName: 'Marta Rossi', startsAt: fromNow(DAY), durationMin: 60, status: 'CONFIRMED' };
+  await nina.browser.post('/studio/calendar/bookings', { ...further, submissionId });
+  expect([...states, (await read(id)).state]).toEqual(['ASSIGNED', 'ARCHIVED', 'ASSIGNED']);
+  await db.delete(calendarEntries);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
 it('lets an artist without a page write to the client, who can’t be answered otherwise', async () => {
   const id = await arrive();
   const zoe = await joinStudio(app, db, studio.id, 'ARTIST');
@@ -390,7 +419,7 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
   await arrive();
   await db
     .update(studioRequests)
-    .set({ receivedAt: fromNow(-1.9 * DAY), unassignedSince: fromNow(-1.9 * DAY) })
+    .set({ receivedAt: inDays(-2, 23), unassignedSince: inDays(-2, 23) })
     .where(eq(studioRequests.id, id));
 
   const { roster, attention, space } = await day(desk);

@@ -40,6 +40,8 @@ export interface BookingView {
   readonly whatLine: string;
   /** What the appointment still waits for. */
   readonly deposit: string | null;
+  /** Somebody would stand before the wrong door. */
+  readonly elsewhere: string | null;
   /** The artist's own. */
   readonly note: string;
   /** The conversation about the request that it came from. */
@@ -70,6 +72,11 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     deposit: detail?.depositDueCents
       ? translate('Aspetti una caparra di {amount}. Confermando dici al cliente che è arrivata.', {
           amount: formatMoney(detail.depositDueCents),
+        })
+      : null,
+    elsewhere: detail?.placeElsewhere
+      ? translate('Quel giorno lavori altrove, ma il cliente ha questo indirizzo: {place}.', {
+          place: detail.placeElsewhere,
         })
       : null,
     note: detail?.notes?.trim() ?? '',

@@ -18,6 +18,7 @@ import {
 import type { SlotStart } from '../../../domain/calendar-slots.ts';
 import { addDaysToKey } from '../../../domain/day-keys.ts';
 import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
+import { formatMoney } from '../../../domain/money.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
@@ -59,7 +60,15 @@ const DATE_PICKER_DAYS = 730;
           {{ 'Ferie o giorni interi? Si segnano in Disponibilità' | tr }}
         </a>
       }
+      @if (depositText(); as text) {
+        <p class="vl-p-help">{{ text }}</p>
+      }
     </vl-nuovaprenot-sheet>
+  `,
+  styles: `
+    .vl-p-help {
+      margin-block: 12px 18px;
+    }
   `,
 })
 export class NewBooking {
@@ -80,6 +89,15 @@ export class NewBooking {
   protected readonly npClient = computed(() => {
     const { name, clientKey = null } = this.npDraft();
     return describeClientMatch(name, this.clients(), this.time.tz(), clientKey);
+  });
+  protected readonly depositText = computed(() => {
+    const draft = this.npDraft();
+    const amount = findLinkedClient(draft, this.clients())?.lateDepositCents;
+    return amount && draft.kind === 'appuntamento' && draft.state === 'confermato'
+      ? translate('«Confermato» dice al cliente che la sua caparra di {amount} è arrivata.', {
+          amount: formatMoney(amount),
+        })
+      : '';
   });
   protected readonly npOpts = computed(() => {
     const [today, draft] = [this.time.today(), this.npDraft()];
