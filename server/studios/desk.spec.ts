@@ -417,9 +417,11 @@ it('says on the studio’s day what waits, and reminds the desk after a day', as
     (await browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
   const id = await arrive();
   await arrive();
+  // Two calendar days ago, and still less than 48 hours.
+  const lateThen = inDays(-2, 23 + 59 / 60);
   await db
     .update(studioRequests)
-    .set({ receivedAt: inDays(-2, 23), unassignedSince: inDays(-2, 23) })
+    .set({ receivedAt: lateThen, unassignedSince: lateThen })
     .where(eq(studioRequests.id, id));
 
   const { roster, attention, space } = await day(desk);
