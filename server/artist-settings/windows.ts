@@ -8,6 +8,7 @@ import type { ArtistRef } from '../auth/person.ts';
 import { daysOf } from '../calendar/days.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isExactly } from '../database/is-exactly.ts';
 import { openSlots, workWindows } from '../database/schema/calendar.ts';
 import { Refusal } from '../errors.ts';
 import { followJourney } from '../exchange/changed-places.ts';
@@ -27,10 +28,12 @@ export async function readWindows(db: Database, artistId: string): Promise<WorkW
 
 export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindowBody): Promise<void> {
   if (!canBeAnnounced(artist, body)) throw new Refusal('INVALID');
+  const { createdAt, ...facts } = { ...columnsOf(body), artistId: artist.id };
   await db.transaction(async (tx) => {
+    if (await tx.$count(workWindows, isExactly(workWindows, facts))) return;
     const [window] = await tx
       .insert(workWindows)
-      .values({ ...columnsOf(body), artistId: artist.id })
+      .values({ ...facts, createdAt })
       .returning();
     await openWalkIns(tx, artist.timezone, window);
   });

@@ -6,7 +6,7 @@ import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { artists, artistSettings, flashDesigns, waitlistEntries } from '../database/schema/artists.ts';
 import { openTestApp } from '../testing.ts';
-import { newRequest } from '../testing/exchange.ts';
+import { inDays, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
 
 const { app, db } = await openTestApp();
@@ -120,6 +120,48 @@ describe('the work', () => {
     expect(await read()).toHaveLength(2);
     await browser.call('DELETE', path);
     expect(await read()).toHaveLength(1);
+  });
+
+  it('is there once, however often it was sent for want of an answer', async () => {
+    const { browser } = await signUpArtist();
+    const picture = { imageUrl: '/img/kitsune.webp' };
+    const wanted = {
+      title: 'Cerco schiene',
+      description: '',
+      zoneSlugs: ['sterno'],
+      styleSlugs: [],
+      moodSlugs: [],
+    };
+    const size = { sizeMinCm: 5, sizeMaxCm: 9 };
+    const [startsAt, endsAt] = [inDays(20, 10), inDays(22, 18)];
+    const cases: [string, object][] = [
+      ['/studio/work/portfolio', { ...picture, healed: false, position: 0 }],
+      [
+        '/studio/work/flash',
+        {
+          ...picture,
+          title: 'Volpe',
+          priceCents: 26_000,
+          sizeCm: 12,
+          availableUntil: endsAt,
+          styleSlug: null,
+        },
+      ],
+      [
+        '/studio/wanted',
+        { ...wanted, ...size, sessions: 1, reducedRate: false, priceNote: '', city: null, expiresAt: endsAt },
+      ],
+      ['/studio/unavailable', { startsOn: startsAt.slice(0, 10), endsOn: endsAt.slice(0, 10) }],
+      [
+        '/studio/settings/windows',
+        { kind: 'GUEST_SPOT', title: 'Da Ada', city: 'Torino', startsAt, endsAt, venue: null },
+      ],
+    ];
+    for (const [path, body] of cases) {
+      const [first, second] = [await browser.post(path, body), await browser.post(path, body)];
+      expect([path, second.statusCode, second.body]).toEqual([path, first.statusCode, first.body]);
+      expect(first.statusCode).toBeLessThan(300);
+    }
   });
 
   it('keeps archived designs apart, and hangs one anew whose last day has passed', async () => {

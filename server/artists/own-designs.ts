@@ -6,6 +6,7 @@ import { NOBODY } from '../boards/viewer.ts';
 import { knownStyle } from '../catalog/values.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isExactly } from '../database/is-exactly.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
 import { acceptPicture } from '../media/pictures.ts';
@@ -36,16 +37,17 @@ export async function hangDesign(
   owner: string,
   { imageUrl, styleSlug, ...design }: NewFlashBody,
 ): Promise<Flash> {
-  const [hung] = await db
-    .insert(flashDesigns)
-    .values({
-      ...design,
-      artistId: owner,
-      imageUrl: await acceptPicture(db, imageUrl),
-      styleSlug: styleSlug && knownStyle(styleSlug),
-    })
-    .returning({ id });
-  return readDesign(db, hung.id);
+  const hung = {
+    ...design,
+    artistId: owner,
+    imageUrl: await acceptPicture(db, imageUrl),
+    styleSlug: styleSlug && knownStyle(styleSlug),
+    // The same one may be sold again and again.
+    status: 'AVAILABLE' as const,
+  };
+  const [known] = await db.select({ id }).from(flashDesigns).where(isExactly(flashDesigns, hung));
+  const [stored] = known ? [known] : await db.insert(flashDesigns).values(hung).returning({ id });
+  return readDesign(db, stored.id);
 }
 
 /** Where an artist can put a design by hand. */

@@ -7,6 +7,7 @@ import { readPosts } from '../boards/wanted.ts';
 import { acceptMoods, acceptZones, distinct, knownStyle } from '../catalog/values.ts';
 import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
+import { isExactly } from '../database/is-exactly.ts';
 import { wantedPosts } from '../database/schema/artists.ts';
 import { projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
@@ -30,11 +31,11 @@ export async function readOwnPosts(db: Database, artistId: string, id?: string):
 }
 
 export async function publishPost(db: Database, artistId: string, body: WantedBody): Promise<WantedPost> {
-  const [{ id }] = await db
-    .insert(wantedPosts)
-    .values({ ...body, ...accepted(body), artistId })
-    .returning({ id: wantedPosts.id });
-  const [post] = await readOwnPosts(db, artistId, id);
+  const wanted = { ...body, ...accepted(body), artistId, status: 'OPEN' as const };
+  const { id } = wantedPosts;
+  const [known] = await db.select({ id }).from(wantedPosts).where(isExactly(wantedPosts, wanted));
+  const [published] = known ? [known] : await db.insert(wantedPosts).values(wanted).returning({ id });
+  const [post] = await readOwnPosts(db, artistId, published.id);
   return post;
 }
 

@@ -2,6 +2,7 @@ import { and, desc, eq } from 'drizzle-orm';
 import type { NewPortfolioItemBody, PortfolioItem, PortfolioPatch } from '../../contract/artist-work.ts';
 import { acceptZones, knownStyle, stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
+import { isExactly } from '../database/is-exactly.ts';
 import { portfolioItems } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
 import { acceptPicture, pictureUrl } from '../media/pictures.ts';
@@ -20,8 +21,13 @@ export async function addPhoto(
   artistId: string,
   { imageUrl, ...photo }: NewPortfolioItemBody,
 ): Promise<PortfolioItem> {
-  const stored = { ...photo, artistId, imageUrl: await acceptPicture(db, imageUrl) };
-  const [row] = await db.insert(portfolioItems).values(stored).returning();
+  const stored = { artistId, imageUrl: await acceptPicture(db, imageUrl) };
+  const [known] = await db.select().from(portfolioItems).where(isExactly(portfolioItems, stored));
+  if (known) return itemOf(known);
+  const [row] = await db
+    .insert(portfolioItems)
+    .values({ ...photo, ...stored })
+    .returning();
   return itemOf(row);
 }
 

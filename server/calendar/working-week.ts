@@ -16,6 +16,7 @@ import { withWeekChanges } from '../../src/app/domain/week-hours.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
+import { isExactly } from '../database/is-exactly.ts';
 import { calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
@@ -129,12 +130,17 @@ export async function addDaysOff(
   if (!isPeriod(startsOn, endsOn)) throw new Refusal('INVALID');
   return db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
-    const [{ id }] = await tx
+    const days = { startsOn, endsOn, note: note || null };
+    const { id } = unavailablePeriods;
+    const same = isExactly(unavailablePeriods, { ...days, personId });
+    const [known] = await tx.select({ id }).from(unavailablePeriods).where(same);
+    if (known) return { ...known, ...days };
+    const [added] = await tx
       .insert(unavailablePeriods)
-      .values({ personId, startsOn, endsOn, note: note || null })
-      .returning({ id: unavailablePeriods.id });
+      .values({ ...days, personId })
+      .returning({ id });
     await settleCalendar(tx, personId);
-    return { id, startsOn, endsOn, note: note || null };
+    return { ...added, ...days };
   });
 }
 

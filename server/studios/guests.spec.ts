@@ -54,6 +54,8 @@ describe('a guest', () => {
     });
     const now = await add({ name: 'Noemi', city: '', startsAt: inDays(-1, 0) });
     expect(now).toMatchObject({ state: 'IN_PROGRESS', city: null });
+    // Sent again for want of an answer, it is the same stay.
+    expect((await add({ stationId, works: ['FLASH'], slotsTotal: 8 })).id).toBe(guest.id);
     expect((await list()).map(({ name }) => name)).toEqual(['Noemi', 'Luka']);
 
     const past = await change(now, { startsAt: inDays(-3, 0), endsAt: inDays(-2, 23) });

@@ -6,6 +6,7 @@ import { stylesOf } from '../catalog/values.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
+import { isExactly } from '../database/is-exactly.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { stations, studioGuests, studioMembers } from '../database/schema/studios.ts';
@@ -66,15 +67,19 @@ export function addGuest(
   return db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
     const columns = await stayColumns(tx, studioId, stay);
+    const { id } = studioGuests;
+    const same = isExactly(studioGuests, { ...columns, studioId, email });
+    const [known] = await tx.select({ id }).from(studioGuests).where(same);
+    if (known) return known.id;
     const memberId =
       email &&
       ((await memberWith(tx, studioId, email)) ??
         (await invite(tx, member, inviter, { name: stay.name, email, role: 'GUEST' }, stay)));
-    const [{ id }] = await tx
+    const [added] = await tx
       .insert(studioGuests)
       .values({ ...columns, studioId, email, memberId })
-      .returning({ id: studioGuests.id });
-    return id;
+      .returning({ id });
+    return added.id;
   });
 }
 
