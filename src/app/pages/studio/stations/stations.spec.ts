@@ -62,7 +62,7 @@ it('adds the first chair, also when somebody else has just done so', async () =>
   const first = chair('Station 1');
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio(), on)
-    .on('GET /studios/s1/stations', [], [first], [first, chair('Station 2')])
+    .on('GET /studios/s1/stations', [], [], [first], [first, chair('Station 2')])
     .on('POST /studios/s1/stations', 500, taken, null);
   const page = await open(server);
   expect(page.text()).toContain('Nessuna sedia, ancora.');
@@ -73,6 +73,16 @@ it('adds the first chair, also when somebody else has just done so', async () =>
   expect(server.bodies.filter(Boolean)).toEqual(['1', '1', '2'].map((n) => ({ name: `Station ${n}` })));
   expect(page.textsOf('li strong')).toEqual(['Station 1', 'Station 2']);
   expect(page.text()).not.toContain('Postazioni spente');
+});
+
+it('shows a chair that arrived without an answer, so that nobody adds a second one', async () => {
+  const server = new FakeServer()
+    .on('GET /studios/s1', on)
+    .on('GET /studios/s1/stations', [], [chair('Station 1')])
+    .on('POST /studios/s1/stations', 0);
+  const page = await open(server);
+  await page.tap('Aggiungi una sedia');
+  expect(page.textsOf('li strong')).toEqual(['Station 1']);
 });
 
 it('switches the chairs on for whoever may', async () => {

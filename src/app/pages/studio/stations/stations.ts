@@ -112,6 +112,8 @@ export class StudioStationsPage {
         if (stations) this.list.set(stations);
         else this.list.load();
       },
+      // Perhaps only the answer was lost: whoever sees the chair adds no second one.
+      failed: () => this.list.refresh(),
     });
   }
 
