@@ -5,6 +5,9 @@ import { type BriefAnswers, draftPatch } from './brief-answers.ts';
 
 type Field = keyof DraftPatch & keyof BriefAnswers;
 
+/** When each answer was last changed here. */
+export type ChangeTimes = Partial<Record<Field, string>>;
+
 /** Each of these alone would say something else. */
 const TOGETHER: readonly (readonly Field[])[] = [
   ['zoneSlugs', 'sizeScope', 'sizeCm', 'sizeByZone'],
@@ -21,6 +24,12 @@ export function changesBetween(before: BriefAnswers, after: BriefAnswers): Draft
   return Object.fromEntries(changed.map((field) => [field, patch[field]]));
 }
 
+export function timesOfChanges(times: ChangeTimes, before: BriefAnswers, after: BriefAnswers): ChangeTimes {
+  const changed = fieldsOf(changesBetween(before, after));
+  const time = new Date().toISOString();
+  return { ...times, ...Object.fromEntries(changed.map((field) => [field, time])) };
+}
+
 /**
  * The answers here, with what was changed elsewhere. Both began with those that are `known`; of those that were
  * `sent` since, nobody knows whether they arrived: coming back, they are no news. What was changed in both places
@@ -31,7 +40,7 @@ export function mergedAnswers(
   stored: BriefAnswers,
   known: BriefAnswers,
   sent = known,
-  isNewest = false,
+  isNewest: (field: Field) => boolean = () => false,
 ): BriefAnswers {
   const [own, others, unsent] = [
     changesBetween(known, here),
@@ -39,7 +48,7 @@ export function mergedAnswers(
     changesBetween(sent, stored),
   ];
   const news = fieldsOf(changesBetween(here, stored)).filter(
-    (field) => field in others && field in unsent && (isText(field) || !isNewest || !(field in own)),
+    (field) => field in others && field in unsent && (isText(field) || !isNewest(field) || !(field in own)),
   );
   return news.reduce<BriefAnswers>((merged, field) => {
     const value =

@@ -7,7 +7,7 @@ import { errorCode, errorText, httpStatus, isMissingError } from '../../core/htt
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
 import { withExistingTattoo, withoutReference, withoutSource } from './answer-changes.ts';
-import { changesBetween, mergedAnswers } from './answer-merge.ts';
+import { type ChangeTimes, changesBetween, mergedAnswers, timesOfChanges } from './answer-merge.ts';
 import { Autosave } from './autosave.ts';
 import { answersFromProject, type BriefAnswers, emptyAnswers } from './brief-answers.ts';
 import { missingIn, stepForMissing } from './brief-missing.ts';
@@ -150,7 +150,8 @@ export class BriefDraft {
       (picture) => !isLocal(picture) && !answers.references.includes(picture),
     );
     const removedReferences = [...before.removedReferences, ...dropped.map(({ id }) => id)];
-    this.update({ answers, removedReferences });
+    const changeTimes = timesOfChanges(before.changeTimes, before.answers, answers);
+    this.update({ answers, removedReferences, changeTimes });
     this.keepOnDevice();
     this.schedule();
   }
@@ -400,8 +401,11 @@ export class BriefDraft {
     // What a post or a design says about sizes was read here last.
     const { hasFixedSize, sizeRange } = isMoved ? read : before.answers;
     const stored = { ...read, hasFixedSize, sizeRange };
+    // What has waited for a connection may be older than what was stored meanwhile.
+    const isNewer = (field: keyof ChangeTimes) =>
+      isNewest || (before.changeTimes[field] ?? '') > project.changedAt;
     const merged = known
-      ? mergedAnswers(before.answers, stored, known.answers, before.sent ?? undefined, isNewest)
+      ? mergedAnswers(before.answers, stored, known.answers, before.sent ?? undefined, isNewer)
       : before.answers;
     const references =
       pictureAnswers === this.pictureAnswers ? this.withOwnPictures(stored.references) : merged.references;

@@ -233,6 +233,23 @@ describe('a brief on two devices', () => {
     expect(saves().at(-1)).toEqual({ conceptText: kept.conceptText, title: 'Rosa' });
   });
 
+  it('keeps a choice that has waited for a connection when the other one is older', async () => {
+    const store = await restored();
+    store.setBudget('UPTO_300');
+    await store.flush();
+    const older = changeElsewhere({ budgetBand: 'OVER_1200', radiusKm: 50 });
+    await wait(1000);
+    server.on('PATCH /projects/t1', 0).on('GET /projects/t1', 0);
+    store.setBudget('B300_600');
+    await store.flush();
+
+    keepDraft(server, older);
+    const reloaded = await restored();
+    await reloaded.flush();
+    expect(saves().at(-1)).toEqual({ budgetBand: 'B300_600' });
+    expect(reloaded.answers()).toMatchObject({ budgetBand: 'B300_600', radiusKm: 50 });
+  });
+
   it('takes what arrived without an answer for what it is, and not for somebody else’s', async () => {
     const store = await restored();
     store.setNotes('Una');

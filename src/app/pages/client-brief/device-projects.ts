@@ -6,6 +6,7 @@ import { PlatformService } from '../../core/platform.ts';
 import { projectKeys } from '../../core/session/project-keys.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
+import type { ChangeTimes } from './answer-merge.ts';
 import { type BriefAnswers, emptyAnswers, hasAnyAnswer } from './brief-answers.ts';
 import type { BriefSource, TargetArtist, TargetStudio } from './brief-target.ts';
 
@@ -31,6 +32,7 @@ export interface BriefDraftState {
   readonly saved: SavedBrief | null;
   /** The answers of a save that nobody has answered: they may have arrived. */
   readonly sent: BriefAnswers | null;
+  readonly changeTimes: ChangeTimes;
   readonly target: TargetArtist | null;
   readonly studio: TargetStudio | null;
   readonly source: BriefSource | null;
@@ -57,6 +59,7 @@ export function emptyDraft(): BriefDraftState {
     answers: emptyAnswers(),
     saved: null,
     sent: null,
+    changeTimes: {},
     target: null,
     studio: null,
     source: null,

@@ -79,7 +79,7 @@ function patched(project: Project, patch: DraftPatch): Project {
   return {
     ...project,
     ...rest,
-    changedAt: new Date(Date.parse(project.changedAt) + 1).toISOString(),
+    changedAt: new Date(Math.max(Date.now(), Date.parse(project.changedAt) + 1)).toISOString(),
     ...(zoneSlugs && { zones: zoneSlugs.map((slug) => ({ slug, name: slug, regionId: '' })) }),
     ...(styleSlugs && { styles: named(styleSlugs) }),
     ...(moodSlugs && { moods: named(moodSlugs) }),
