@@ -1,8 +1,8 @@
 import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
-import { type ObservableInput, from } from 'rxjs';
+import { type ObservableInput, defer } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
 import { UndoTime } from '../ui/undo-time.ts';
-import { wordedFailure } from './http.ts';
+import { sentAgain, wordedFailure } from './http.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { PlatformService } from './platform.ts';
 
@@ -10,6 +10,7 @@ import { PlatformService } from './platform.ts';
 export interface HeldBackAction {
   /** What the undo bar says. */
   readonly label: string;
+  /** Does no more when it is sent twice. */
   readonly request: () => ObservableInput<unknown>;
   /** Sends it as a request that outlives the page. */
   readonly sendOnUnload: () => void;
@@ -66,7 +67,8 @@ export class HeldBack {
     const action = this.take();
     if (!action) return;
     const { page } = this;
-    from(action.request()).subscribe({
+    const sent = defer(action.request).pipe(sentAgain());
+    sent.subscribe({
       next: () => action.undo(),
       error: (error: unknown) => {
         const { fallback, values, failed, undo } = action;

@@ -1,6 +1,6 @@
 import { HttpErrorResponse, HttpParams } from '@angular/common/http';
 import type { ErrorHandler } from '@angular/core';
-import { type MonoTypeOperatorFunction, throwError, timeout } from 'rxjs';
+import { type MonoTypeOperatorFunction, of, retry, throwError, timeout } from 'rxjs';
 import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
 import { formatMinutes } from '../domain/times.ts';
 import { type MessageParams, currentLocale, msg, translate } from '../domain/translate.ts';
@@ -33,6 +33,17 @@ export function givenUpAfter<T>(ms: number): MonoTypeOperatorFunction<T> {
   return timeout({ first: ms, with: () => throwError(() => new HttpErrorResponse({ status: 0 })) });
 }
 
+/**
+ * For what does no more when it arrives twice: without an answer it is sent once more. Often only the answer was lost,
+ * and what is done would be told as a failure.
+ */
+export function sentAgain<T>(): MonoTypeOperatorFunction<T> {
+  return retry({
+    count: 1,
+    delay: (error) => (isUnansweredError(error) ? of(null) : throwError(() => error)),
+  });
+}
+
 // Failures
 
 /** A refused appointment, move or proposal of an artist, and what is in the way. */
@@ -48,6 +59,11 @@ export function httpStatus(error: unknown): number | null {
 /** There is no such record, or it belongs to somebody else: asking again won't help. */
 export function isMissingError(error: unknown): boolean {
   return [403, 404].includes(httpStatus(error) ?? 0);
+}
+
+/** The connection broke, or a proxy waited in vain: nobody knows whether the request has arrived. */
+function isUnansweredError(error: unknown): boolean {
+  return [0, 502, 504].includes(httpStatus(error) ?? -1);
 }
 
 /** What the page shows isn't what the server holds by now. */

@@ -9,7 +9,11 @@ function openSwitch() {
   const wishes = TestBed.runInInjectionContext(() => new Wishes<boolean>());
   const server = { on: true };
   const page = { on: true };
-  const sent: { readonly on: boolean; readonly answer: () => void; readonly fail: () => void }[] = [];
+  const sent: {
+    readonly on: boolean;
+    readonly answer: () => void;
+    readonly fail: (status?: number) => void;
+  }[] = [];
   const request = (on: boolean): Observable<boolean> =>
     defer(() => {
       const reply = new Subject<boolean>();
@@ -19,7 +23,7 @@ function openSwitch() {
           server.on = on;
           reply.next(on);
         },
-        fail: () => reply.error(new HttpErrorResponse({ status: 0 })),
+        fail: (status = 500) => reply.error(new HttpErrorResponse({ status })),
       });
       return reply;
     });
@@ -48,4 +52,11 @@ it('complains of the newest alone, and then shows what the server took last', ()
   sent[1].answer();
   sent[2].fail();
   expect([shows(), wishes.error()]).toEqual([true, 'Riprova.']);
+});
+
+it('sends a wish again when its answer was lost', () => {
+  const { flip, sent, wishes, shows } = openSwitch();
+  flip(false);
+  sent[0].fail(0);
+  expect([sent.map(({ on }) => on), shows(), wishes.error()]).toEqual([[false, false], false, null]);
 });

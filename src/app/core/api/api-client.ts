@@ -2,7 +2,13 @@ import { HttpClient } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { map, type Observable } from 'rxjs';
 import type { UrlAnswer } from '../../../../contract/shared.ts';
-import { fileNameFromDisposition, queryParams, type QueryRecord, WITH_CREDENTIALS } from '../http.ts';
+import {
+  fileNameFromDisposition,
+  queryParams,
+  type QueryRecord,
+  sentAgain,
+  WITH_CREDENTIALS,
+} from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
 import { AuthService } from '../session/auth.ts';
 
@@ -39,6 +45,11 @@ export abstract class ApiClient {
 
   protected post<T = void>(path: string, body: object = {}): Observable<T> {
     return this.http.post<T>(this.apiBase + path, body, WITH_CREDENTIALS);
+  }
+
+  /** For what does no more when it arrives twice, so that a lost answer isn't told as a failure. */
+  protected postSafely<T = void>(path: string, body: object = {}): Observable<T> {
+    return this.post<T>(path, body).pipe(sentAgain());
   }
 
   protected put<T>(path: string, body: object): Observable<T> {

@@ -73,7 +73,7 @@ export class StudiosApi extends ApiClient {
   }
 
   create(body: StudioCreateBody): Observable<CreatedStudio> {
-    return this.post('/studios', body);
+    return this.postSafely('/studios', body);
   }
 
   acceptInvitation(token: string): Observable<JoinedStudio> {
@@ -97,7 +97,7 @@ export class StudiosApi extends ApiClient {
   }
 
   addPhoto(studioId: string, body: StudioPhotoBody): Observable<StudioPhoto> {
-    return this.post(path`/studios/${studioId}/photos`, body);
+    return this.postSafely(path`/studios/${studioId}/photos`, body);
   }
 
   removePhoto(studioId: string, photoId: string): Observable<void> {
@@ -135,15 +135,15 @@ export class StudiosApi extends ApiClient {
   }
 
   assignRequest(studioId: string, requestId: string, body: AssignBody): Observable<StudioRequest> {
-    return this.post(path`/studios/${studioId}/requests/${requestId}/assign`, body);
+    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/assign`, body);
   }
 
   archiveRequest(studioId: string, requestId: string): Observable<void> {
-    return this.post(path`/studios/${studioId}/requests/${requestId}/archive`);
+    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/archive`);
   }
 
   reopenRequest(studioId: string, requestId: string): Observable<StudioRequest> {
-    return this.post(path`/studios/${studioId}/requests/${requestId}/reopen`);
+    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/reopen`);
   }
 
   // Agenda and counter
@@ -214,7 +214,7 @@ export class StudiosApi extends ApiClient {
   }
 
   addGuest(studioId: string, body: GuestBody): Observable<StudioGuest> {
-    return this.post(path`/studios/${studioId}/guests`, body);
+    return this.postSafely(path`/studios/${studioId}/guests`, body);
   }
 
   updateGuest(studioId: string, guestId: string, body: GuestPatch): Observable<StudioGuest> {
