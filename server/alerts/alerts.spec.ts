@@ -1,5 +1,5 @@
 import { eq, sql } from 'drizzle-orm';
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { AlertEventPage, AlertRule, Flash } from '../../contract/discovery.ts';
 import { changeBooks } from '../artists/own-books.ts';
 import { offerSlot } from '../calendar/slot-offers.ts';
@@ -237,6 +237,19 @@ describe('a radar', () => {
     const fault = await fireAlerts(db).catch(String);
     await db.execute(sql`ALTER TABLE mislaid RENAME TO open_slots`);
     expect(fault).toContain('open_slots');
+    expect(await written()).toEqual([user.email]);
+  });
+
+  it('tells the others, too, when somebody deletes their account meanwhile', async () => {
+    const [leaving, { user }] = [await watcher(RADAR), await watcher(RADAR)];
+    await newDesign((await artistIn('monza')).id, { styleSlug: 'blackwork' });
+    const { transaction } = db;
+    const between = vi.spyOn(db, 'transaction').mockImplementationOnce(async (work) => {
+      await db.delete(users).where(eq(users.id, leaving.user.id));
+      return transaction(work);
+    });
+    await fireAlerts(db);
+    between.mockRestore();
     expect(await written()).toEqual([user.email]);
   });
 

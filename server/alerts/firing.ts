@@ -37,14 +37,13 @@ async function fire(db: Database, find: (typeof CAUSES)[number]): Promise<void> 
 
 async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled, targets: string[]): Promise<void> {
   const { id, kind, userId, email, locale } = rule;
-  if (!userId || !LASTING.includes(kind)) {
-    const ended = await tx
-      .update(alertRules)
-      .set({ active: false })
-      .where(and(eq(alertRules.id, id), alertRules.active))
-      .returning({ id: alertRules.id });
-    if (!ended.length) return;
-  }
+  const waits = and(eq(alertRules.id, id), alertRules.active);
+  const goesOn = userId && LASTING.includes(kind);
+  const found = goesOn
+    ? await tx.select({ id: alertRules.id }).from(alertRules).where(waits)
+    : await tx.update(alertRules).set({ active: false }).where(waits).returning({ id: alertRules.id });
+  // Its owner may have ended it meanwhile, or deleted the account.
+  if (!found.length) return;
   if (userId && !(await addEvent(tx, { ...event, userId, cause }))) return;
   if (userId && (await hasHeardEnough(tx, userId, event))) return;
   // Somebody may have asked as a guest first and with their account later.
