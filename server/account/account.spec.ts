@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
@@ -507,6 +508,24 @@ describe('a deleted account', () => {
     await remove(bruno.browser);
     expect((await nina.browser.post(`/studio/requests/${id}/reopen`)).statusCode).toBe(200);
     expect(await requestAt(carla.artist.id)).toBeUndefined();
+  });
+
+  it.skipIf(!process.env['TEST_DATABASE_URL'])('is sent nothing more while it goes', async () => {
+    const { browser, user, artist } = await signUpArtist('Ada Luna');
+    const going = await db.transaction(async (tx) => {
+      // Holds it up halfway.
+      await tx.select().from(users).where(eq(users.id, user.id)).for('key share');
+      const removed = remove(browser);
+      await wait(300);
+      const sent = newRequest(db, artist).then(
+        () => 'sent',
+        () => 'refused',
+      );
+      await wait(300);
+      return { removed, sent };
+    });
+    expect((await going.removed).statusCode).toBe(204);
+    expect(await going.sent).toBe('refused');
   });
 
   it('leaves no studio without an owner', async () => {

@@ -43,7 +43,11 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
   await db.transaction(async (tx) => {
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
-    if (person.artist) await lockExchanges(tx, eq(submissions.artistId, person.artist.id));
+    if (person.artist) {
+      // Nobody sends them anything more: it would go along with the page, and its client would hear nothing.
+      await tx.select({ id: artists.id }).from(artists).where(eq(artists.id, person.artist.id)).for('update');
+      await lockExchanges(tx, eq(submissions.artistId, person.artist.id));
+    }
     for (const table of [openSlotClaims, profileClaims]) {
       await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
     }
