@@ -17,7 +17,7 @@ import { isOpenStage, OPEN_STATES, READINGS, type Stage } from '../exchange/stag
 import { undoable, type Undoable } from '../exchange/undo.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
-import { isActiveMember, memberName, tattoosHere } from './members.ts';
+import { isActiveMember, isOpenStudio, memberName, tattoosHere } from './members.ts';
 import { wantsNotice } from './notices.ts';
 
 export type DeskRow = typeof studioRequests.$inferSelect;
@@ -56,10 +56,12 @@ interface Held {
 
 /**
  * Locks in the order in which the two sides of the exchange do: project, requests, and last the desk's record.
- * Before them the studio, so that nobody leaves it meanwhile.
+ * Before them the studio, so that nobody leaves or closes it meanwhile.
  */
 async function lockRequest(tx: Database, member: Member, id: string): Promise<Held> {
-  await tx.select({ id: studios.id }).from(studios).where(eq(studios.id, member.studioId)).for('share');
+  const here = and(eq(studios.id, member.studioId), isOpenStudio);
+  const [open] = await tx.select({ id: studios.id }).from(studios).where(here).for('share');
+  if (!open) throw new Refusal('NOT_FOUND');
   const own = and(eq(studioRequests.id, id), seenBy(member));
   const [found] = await tx
     .select({ project: projects, studioName: studios.name })
@@ -195,19 +197,20 @@ export function archiveRequest(db: Database, member: Member, id: string): Promis
   });
 }
 
-/** A studio that is left empty closes, for good. */
+/** A studio that is left empty closes, for good. Whoever had left it before keeps what they have in hand, too. */
 export async function closeStudio(tx: Database, { id, name }: { id: string; name: string }): Promise<void> {
   const contacts = { publicEmail: null, phone: null, instagram: null, website: null };
   await tx
     .update(studios)
     .set({ ...contacts, closedAt: fromNow(), published: false })
     .where(eq(studios.id, id));
+  await keepRequests(tx, and(eq(studioRequests.studioId, id), isNull(studioRequests.assigneeId)));
   await closeDesk(tx, id, name);
 }
 
-/** What somebody has in hand goes on without the studio, as if it had been sent to their own page. */
-export async function keepRequests(tx: Database, memberId: string): Promise<void> {
-  const { assigneeId, projectId, submissionId } = studioRequests;
+/** What artists have in hand goes on without the studio, as if it had been sent to their own pages. */
+export async function keepRequests(tx: Database, which: SQL | undefined): Promise<void> {
+  const { projectId, submissionId } = studioRequests;
   await tx
     .update(projects)
     .set({
@@ -218,8 +221,8 @@ export async function keepRequests(tx: Database, memberId: string): Promise<void
     })
     .from(studioRequests)
     .innerJoin(submissions, eq(submissions.id, submissionId))
-    .where(and(eq(projects.id, projectId), eq(assigneeId, memberId)));
-  await tx.delete(studioRequests).where(and(eq(assigneeId, memberId), isNotNull(submissionId)));
+    .where(and(eq(projects.id, projectId), which));
+  await tx.delete(studioRequests).where(and(which, isNotNull(submissionId)));
 }
 
 /** Closes all requests of a studio where nobody is left to answer, and tells the clients who still wait. */

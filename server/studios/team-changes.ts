@@ -6,6 +6,7 @@ import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
 import { renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Database } from '../database/connect.ts';
+import { studioRequests } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { takeAlong } from '../exchange/changed-places.ts';
@@ -63,7 +64,7 @@ export function removeMember(
     if (lastOwner && !isLast) throw new Refusal('LAST_OWNER');
     if (isLast !== closes) throw new Refusal('STATE_CHANGED');
     if (isLast) {
-      await keepRequests(tx, memberId);
+      await keepRequests(tx, eq(studioRequests.assigneeId, memberId));
       await closeStudio(tx, studio);
     } else await returnRequests(tx, memberId, studio.name);
     await tx

@@ -11,9 +11,11 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioMembers } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newProject, newRequest, workEveryDay } from '../testing/exchange.ts';
+import { inDays, newArtist, newProject, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { PASSWORD } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
+import { reopenRequest } from './desk.ts';
+import { PERMISSIONS } from './permissions.ts';
 
 const { app, db } = await openTestApp();
 const studio = await newStudio(db);
@@ -99,16 +101,14 @@ it('closes with the last who leaves, once they know it, and leaves them their re
   const waiting = await newProject(db, { ...ofStudio, contactEmail: 'waiting@example.org' });
   const held = await newRequest(db, artist, { ...ofStudio, contactEmail: 'held@example.org' });
   const { id: submissionId, project } = held;
+  // A date with somebody who has left came to nothing, and they look for another one.
+  const former = await newArtist(db);
+  const left = await newRequest(db, former, { ...ofStudio, contactEmail: 'left@example.org' });
+  const assigned = { studioId, source: 'STUDIO', state: 'ASSIGNED' } as const;
   await db.insert(studioRequests).values([
     { studioId, projectId: waiting.id, source: 'STUDIO' },
-    {
-      studioId,
-      projectId: project.id,
-      source: 'STUDIO',
-      state: 'ASSIGNED',
-      assigneeId: vera.id,
-      submissionId,
-    },
+    { ...assigned, projectId: project.id, assigneeId: vera.id, submissionId },
+    { ...assigned, projectId: left.project.id, submissionId: left.id },
   ]);
   const path = `/studios/${studioId}/team/${vera.id}`;
   const leave = async (query = '') => {
@@ -127,6 +127,13 @@ it('closes with the last who leaves, once they know it, and leaves them their re
   expect((await vera.browser.get(own)).json()).toMatchObject({ state: 'NEW' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'declined'));
   expect(told.map(({ toEmail }) => toEmail)).toEqual(['waiting@example.org']);
+  // Sent while it closed, this would leave the client waiting for nobody.
+  const [{ id: closed }] = await db
+    .select()
+    .from(studioRequests)
+    .where(eq(studioRequests.projectId, waiting.id));
+  const member = { id: vera.id, studioId, role: 'OWNER', permissions: PERMISSIONS.OWNER } as const;
+  await expect(reopenRequest(db, member, closed)).rejects.toThrow('NOT_FOUND');
   // Now it is hers as any other.
   await vera.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
   expect((await vera.browser.post(`${own}/reopen`)).statusCode).toBe(200);
