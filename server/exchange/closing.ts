@@ -240,7 +240,7 @@ async function lockContinued(tx: Database, id: string): Promise<Exchange | undef
 /** The colleague's request goes, unless the colleague has taken it up. */
 async function takeFromColleague(tx: Database, { submission, artist }: Exchange): Promise<void> {
   const taken = await lockContinued(tx, submission.id);
-  if (!taken) return;
+  if (!taken) return refuseOfGiver(tx, submission);
   const { id } = taken.submission;
   if (taken.stage === 'withdrawn') throw new Refusal('STATE_CHANGED');
   const [handOver, ...before] = await tx
@@ -262,6 +262,15 @@ async function takeFromColleague(tx: Database, { submission, artist }: Exchange)
   } else {
     await tx.delete(submissions).where(eq(submissions.id, id));
   }
+}
+
+/** Whoever gave it may have taken it back meanwhile, and have it, or have given it to somebody else. */
+async function refuseOfGiver(tx: Database, { id, passedFrom }: Exchange['submission']): Promise<void> {
+  if (!passedFrom) return;
+  const [giver] = await lockExchanges(tx, eq(submissions.id, passedFrom));
+  const holder = giver?.stage === 'passed' ? await lockContinued(tx, passedFrom) : giver;
+  const isOver = !holder || ['declined', 'withdrawn'].includes(holder.stage);
+  if (!isOver && holder.submission.id !== id) throw new Refusal('COLLEAGUE_HAS_IT');
 }
 
 /** What was undone at once never happened. */

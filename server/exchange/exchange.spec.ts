@@ -383,6 +383,15 @@ describe('a chosen date', () => {
     }
   });
 
+  it('waits for its deposit also when the artist has entered another one before it', async () => {
+    const { artist, id } = await requestAt('date-chosen');
+    await enterAppointment(db, artist, { ...appointment('PENDING', id), startsAt: inDays(5, 10) });
+    expect(await requestDetail(db, artist.id, id)).toMatchObject({
+      firstSessionAt: inDays(5, 10),
+      deposit: { amountCents: 10_000, state: 'DUE' },
+    });
+  });
+
   it('goes to exactly one of fifty clients who want the same hour at once', async () => {
     const artist = await newArtist(db);
     const dates: { which: Request['which']; id: string }[] = [];
@@ -687,6 +696,31 @@ it('goes back to the colleague who passed it on, who can be spared it again', as
   const [again] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
   await propose(db, colleague, again.id, proposal(inDays(9, 10)));
   expect(await takersOf(db, colleague, again.id)).toEqual([]);
+});
+
+it('stays with whoever took it back, also when the one between has passed it on', async () => {
+  const { artist, colleague, id } = await requestAt('passed');
+  const [{ studioId }] = await db.select().from(studioMembers).where(eq(studioMembers.userId, artist.userId));
+  const third = await newArtist(db);
+  const member = { name: 'Zoe', email: 'zoe@example.org', role: 'ARTIST', status: 'ACTIVE' } as const;
+  await db.insert(studioMembers).values({ ...member, studioId, userId: third.userId });
+  const givenBy = async (from: string) => {
+    const [given] = await db.select().from(submissions).where(eq(submissions.passedFrom, from));
+    return given.id;
+  };
+  const taken = await givenBy(id);
+  await passToColleague(db, colleague, taken, { toArtistId: third.id });
+  const last = await givenBy(taken);
+  await declineRequests(db, third, [last], NO);
+  await removeRequest(db, third, last, true);
+  await db
+    .update(submissions)
+    .set({ closedAt: sql`now() - interval '2 minutes'` })
+    .where(eq(submissions.id, taken));
+  await reopenRequest(db, colleague, taken);
+  await reopenRequest(db, artist, id);
+  await expect(reopenRequest(db, colleague, taken)).rejects.toThrow('COLLEAGUE_HAS_IT');
+  expect([await stageOfRequest(db, id), await stageOfRequest(db, taken)]).toEqual(['new', 'passed']);
 });
 
 it('names the colleague who took over, also once that one has put the request away for good', async () => {

@@ -1,16 +1,16 @@
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { countNewRequest } from '../artists/closing-books.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { enqueueMail } from '../outbox/enqueue.ts';
+import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { shortClient } from './client-name.ts';
 import { holdDesign } from './flash-holds.ts';
 import { addToThread } from './thread-items.ts';
-import type { Undoable } from './undo.ts';
+import { closingCause, type Undoable } from './undo.ts';
 
 export interface OpenOptions {
   /** The colleague's request that this one continues. */
@@ -33,7 +33,10 @@ export async function openSubmission(
   artistId: string,
   { passedFrom, undoable, isAnnounced }: OpenOptions = {},
 ): Promise<string> {
-  const [artist] = await tx.select({ userId: artists.userId }).from(artists).where(eq(artists.id, artistId));
+  const [artist] = await tx
+    .select({ userId: artists.userId, slug: artists.slug })
+    .from(artists)
+    .where(eq(artists.id, artistId));
   const [opened] = await tx
     .insert(submissions)
     .values({ projectId: project.id, artistId, passedFrom, receivedAt: fromNow() })
@@ -42,11 +45,22 @@ export async function openSubmission(
   if (!opened) throw new Refusal('COLLEAGUE_HAS_IT');
   const { id } = opened;
 
+  await dropRefusal(tx, project.id, artist.slug);
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new Refusal('FLASH_TAKEN');
   if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, undoable);
   await countNewRequest(tx, { id: artistId, userId: artist.userId });
   return id;
+}
+
+/** Declined and deleted a moment ago, the client would hear of it after the artist has the project again. */
+async function dropRefusal(tx: Database, project: string, artist: string): Promise<void> {
+  const { id, projectId, artistSlug } = keptReplies;
+  const deleted = await tx
+    .select({ id })
+    .from(keptReplies)
+    .where(and(eq(projectId, project), eq(artistSlug, artist)));
+  await dropWaiting(tx, ...deleted.map(({ id }) => closingCause(id)));
 }
 
 export async function announceRequest(

@@ -67,6 +67,8 @@ function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): 
   const { request: state, tab, micro, closed } = READINGS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
+  // One deposit keeps them all: the artist may have entered others around the date that it was asked for.
+  const kept = bookings.find(({ depositState }) => depositState !== 'NONE') ?? first;
   // The artist may have entered another one, or moved it.
   const isChosen = dates.some(({ status, startsAt }) => status === 'CHOSEN' && startsAt === first?.startsAt);
   return {
@@ -91,7 +93,7 @@ function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): 
     infoRequest: submission.askedAt
       ? { preset: submission.questionPreset, askedAt: submission.askedAt }
       : null,
-    deposit: first ? { amountCents: first.depositCents, state: first.depositState } : null,
+    deposit: kept ? { amountCents: kept.depositCents, state: kept.depositState } : null,
     decline: closed
       ? {
           byClient: stage === 'withdrawn',

@@ -271,6 +271,19 @@ it('shows no contacts to an artist who has declined the request and thrown it aw
   await db.delete(outbox);
 });
 
+it('tells the client of no refusal that was deleted and forgotten at once', async () => {
+  const id = await arrive();
+  await assign(id, nina);
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  await nina.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  await nina.browser.call('DELETE', `${own}?definitivo=true`);
+  expect(await refusals()).toEqual([false]);
+  await assign(id, nina);
+  expect([await statesOf(nina), await refusals()]).toEqual([['NEW'], [true]]);
+  await db.delete(projects);
+  await db.delete(outbox);
+});
+
 it('closes a request and takes it up again as it was, before the client hears of it', async () => {
   const id = await arrive();
   await assign(id, nina);
