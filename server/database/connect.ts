@@ -168,9 +168,13 @@ function socketThatGivesUp(): Socket {
 
 const ignore = () => undefined;
 
-/** Compiling a query takes longer than any of ours runs. And the server must notice, too, that we are gone. */
+/**
+ * Compiling a query takes longer than any of ours runs, and only the largest make up for the 20 ms in which the server
+ * starts more processes for them. And it must notice, too, that we are gone.
+ */
 async function prepare(client: pg.ClientBase): Promise<void> {
-  await client.query(`SET jit = off; SET idle_in_transaction_session_timeout = ${LONGEST_SILENCE};
+  await client.query(`SET jit = off; SET parallel_setup_cost = 5000;
+    SET idle_in_transaction_session_timeout = ${LONGEST_SILENCE};
     SET tcp_keepalives_idle = 10; SET tcp_keepalives_interval = 5; SET tcp_keepalives_count = 3`);
 }
 
