@@ -187,6 +187,8 @@ export type LeftRequests = Static<typeof LeftRequests>;
 // What an artist answers
 
 export const ProposalBody = Body({
+  /** When the one was sent that this follows, as the artist saw it. Refused when there is a newer one. */
+  from: Type.Optional(Nullable(Instant)),
   priceCents: Price,
   estimatedHours: Type.Integer({ minimum: 1, maximum: PROPOSAL_MAX_HOURS }),
   sessions: OneNumberOf(1, 2, 3),

@@ -529,6 +529,21 @@ describe('a proposal', () => {
     expect(await proposalsSent()).toBe(3);
   });
 
+  it('takes the place of the one that the artist knows, not of a newer one from another device', async () => {
+    const { artist, id } = await requestAt('quoted');
+    const lastSentAt = async () => (await requestDetail(db, artist.id, id)).proposal?.sentAt;
+    const from = await lastSentAt();
+    await propose(db, artist, id, { ...proposal(inDays(9, 10)), from });
+    const newer = await lastSentAt();
+    for (const outdated of [from, null]) {
+      const sent = propose(db, artist, id, { ...proposal(inDays(10, 10)), from: outdated });
+      await expect(sent).rejects.toThrow('STATE_CHANGED');
+    }
+    // Sent again after a lost answer it stands there already.
+    await propose(db, artist, id, { ...proposal(inDays(9, 10)), from });
+    expect(await lastSentAt()).toBe(newer);
+  });
+
   it('with dates from the calendar vanishes when they are taken back, in any order', async () => {
     const { artist, id } = await requestAt('asked');
     const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });

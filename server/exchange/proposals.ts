@@ -22,7 +22,7 @@ export async function propose(
   db: Database,
   artist: Owner,
   id: string,
-  { slots, priceCents, estimatedHours, sessions, note: typed }: ProposalBody,
+  { from, slots, priceCents, estimatedHours, sessions, note: typed }: ProposalBody,
 ): Promise<void> {
   checkOrder(slots);
   const note = typed || null;
@@ -39,8 +39,12 @@ export async function propose(
       ...(await termsOf(tx, artist.id, priceCents)),
       ...((await paidBefore(tx, id)) && { depositCents: 0 }),
     };
+    const newest = await newestProposal(tx, id);
     // Sent again after a lost answer, it would reach the client twice.
-    if (!exchange.submission.changeRequestedAt && (await isOnOffer(tx, id, offer, slots))) return;
+    const isRepeated = newest && !exchange.submission.changeRequestedAt;
+    if (isRepeated && (await isOnOffer(tx, newest, offer, slots))) return;
+    // Sent from another device, the newer one would be gone without a word.
+    if (from !== undefined && from !== (newest?.sentAt ?? null)) throw new Refusal('STATE_CHANGED');
 
     const dates = await store(tx, id, offer, slots);
     await keepDesign(tx, exchange, dates[dates.length - 1]);
@@ -81,16 +85,15 @@ type Offer = Omit<ProposalRow, 'id' | 'submissionId' | 'sentAt'>;
 /** The client has exactly this before them: the same offer with the same dates. */
 async function isOnOffer(
   tx: Database,
-  submissionId: string,
+  newest: ProposalRow,
   offer: Offer,
   slots: readonly ProposalSlot[],
 ): Promise<boolean> {
-  const newest = await newestProposal(tx, submissionId);
-  if (!newest || !isDeepStrictEqual({ ...newest, ...offer }, newest)) return false;
+  if (!isDeepStrictEqual({ ...newest, ...offer }, newest)) return false;
   const dates = await tx
     .select({ startsAt: offeredDates.startsAt, endsAt: offeredDates.endsAt })
     .from(offeredDates)
-    .where(and(eq(offeredDates.submissionId, submissionId), eq(offeredDates.status, 'OFFERED')))
+    .where(and(eq(offeredDates.submissionId, newest.submissionId), eq(offeredDates.status, 'OFFERED')))
     .orderBy(asc(offeredDates.startsAt));
   return isDeepStrictEqual(dates, slots.map(timeOf));
 }

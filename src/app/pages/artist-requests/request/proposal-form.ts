@@ -18,7 +18,7 @@ import { PROPOSAL_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { type CalendarConflictError, calendarConflictError } from '../../../core/http.ts';
+import { type CalendarConflictError, calendarConflictError, errorCode } from '../../../core/http.ts';
 import { KeptWords, keptWords } from '../../../core/kept-words.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -110,10 +110,10 @@ export class ProposalForm {
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
   private readonly manualForm = viewChild(ManualDateForm);
 
+  /** When the last one was sent, as far as the artist knows: nothing, once they have heard of a newer one. */
+  private readonly from = typed<string | null | undefined>(() => this.request().proposal?.sentAt ?? null);
   /** One for each proposal that it follows: what was typed before a newer one doesn't stand in its place. */
-  private readonly draftName = typed(
-    () => `proposal/${this.request().id}/${this.request().proposal?.sentAt ?? ''}`,
-  );
+  private readonly draftName = typed(() => `proposal/${this.request().id}/${this.from() ?? ''}`);
   protected readonly price = keptWords(
     () => `${this.draftName()}/price`,
     () => priceText(this.request().proposal?.priceCents),
@@ -325,6 +325,7 @@ export class ProposalForm {
 
     const note = this.note().trim();
     const body: ProposalBody = {
+      from: this.from(),
       priceCents,
       estimatedHours: this.hours(),
       sessions: this.sessions(),
@@ -339,6 +340,7 @@ export class ProposalForm {
       },
       done: (detail) => this.sent.emit(detail),
       failed: (error) => {
+        if (errorCode(error) === 'STATE_CHANGED') this.from.set(undefined);
         const clash = calendarConflictError(error);
         return clash ? this.takeClash(clash, body.slots) : undefined;
       },

@@ -99,6 +99,17 @@ it('begins with the last proposal, but with dates that are free now', async () =
   });
 });
 
+it('takes the place of a proposal from another device only once the artist has heard of it', async () => {
+  const sheet = await open({ proposal: PROPOSAL });
+  server.on(SEND, { code: 'STATE_CHANGED', statusCode: 409, message: 'Nel frattempo è cambiato qualcosa.' });
+  await sheet.tap('Manda la proposta');
+  expect(sentBody()).toMatchObject({ from: PROPOSAL.sentAt });
+  expect(sheet.text()).toContain('Nel frattempo è cambiato qualcosa.');
+  server.on(SEND, fakeRequestDetail());
+  await sheet.tap('Manda la proposta');
+  expect(sentBody()).toMatchObject({ from: undefined });
+});
+
 it('asks for other windows once the hours stand still', async () => {
   const sheet = await open();
   await sheet.type('Ore di lavoro', '6', 300);
@@ -207,6 +218,7 @@ it('names the date that clashes, by its place among the sorted ones', async () =
   server.on(WINDOWS, free(11, 13));
   await sheet.tap('Manda la proposta');
   expect(sentBody()).toEqual({
+    from: null,
     priceCents: 35_000,
     estimatedHours: 4,
     sessions: 2,
