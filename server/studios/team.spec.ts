@@ -134,7 +134,7 @@ it('closes with the last who leaves, once they know it, and leaves them their re
     .where(eq(studioRequests.projectId, waiting.id));
   const member = { id: vera.id, studioId, role: 'OWNER', permissions: PERMISSIONS.OWNER } as const;
   await expect(reopenRequest(db, member, closed)).rejects.toThrow('NOT_FOUND');
-  // Now it is hers as any other.
+  // From here on it is hers like all others.
   await vera.browser.post(`${own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
   expect((await vera.browser.post(`${own}/reopen`)).statusCode).toBe(200);
 });
