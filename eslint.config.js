@@ -52,10 +52,18 @@ export default defineConfig(
       '@angular-eslint/component-selector': 'off',
       '@angular-eslint/no-input-rename': 'off',
       '@angular-eslint/no-output-native': 'off',
-      // The compiler knows which parts of the language browsers lack, but not this one.
+      // The compiler knows which parts of the language browsers lack, but not these.
       'no-restricted-properties': [
         'error',
         ...['parse', 'canParse'].map((property) => ({ object: 'URL', property, message: 'Use parseUrl.' })),
+      ],
+      'no-restricted-syntax': [
+        'error',
+        // A script that holds one doesn't start at all there.
+        ...['Literal[regex.pattern=/\\(\\?<[=!]/]', 'Literal[regex.flags=/v/]'].map((selector) => ({
+          selector,
+          message: 'The browsers of iOS 16 can’t read this pattern.',
+        })),
       ],
     },
   },

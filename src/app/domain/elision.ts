@@ -5,11 +5,11 @@ const EIGHT_OR_ELEVEN = /^(8|11(?!\d))/;
 
 /** Words that sound different before some of the values that follow them. */
 const ELISIONS: readonly [locale: LocaleCode, value: RegExp, word: RegExp, said: string][] = [
-  ['it', EIGHT_OR_ELEVEN, /(?<!\p{L})il $/u, 'l’'],
-  ['it', EIGHT_OR_ELEVEN, /(?<!\p{L})Il $/u, 'L’'],
-  ['it', EIGHT_OR_ELEVEN, /(?<!\p{L})(a|da|de)l $/iu, '$1ll’'],
-  ['it', /^[aà]/i, /(?<!\p{L})(a) $/iu, '$1d '],
-  ['fr', /^[aeiouàâæéèêëîïôœùû]/i, /(?<!\p{L})(d)e $/iu, '$1’'],
+  ['it', EIGHT_OR_ELEVEN, /(^|\P{L})il $/u, '$1l’'],
+  ['it', EIGHT_OR_ELEVEN, /(^|\P{L})Il $/u, '$1L’'],
+  ['it', EIGHT_OR_ELEVEN, /(^|\P{L})(a|da|de)l $/iu, '$1$2ll’'],
+  ['it', /^[aà]/i, /(^|\P{L})(a) $/iu, '$1$2d '],
+  ['fr', /^[aeiouàâæéèêëîïôœùû]/i, /(^|\P{L})(d)e $/iu, '$1$2’'],
 ];
 
 /**

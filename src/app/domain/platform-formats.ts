@@ -49,7 +49,7 @@ export function platformDateRange(
 
 /** French counts only the first day of a month, and no platform does: "1er janvier". */
 const inFrench = (date: string) =>
-  currentLocale() === 'fr' ? date.replace(/(?<!\d)1(?=\s\p{L})/gu, '1er') : date;
+  currentLocale() === 'fr' ? date.replace(/(^|\D)1(?=\s\p{L})/gu, (first) => `${first}er`) : date;
 
 export function formatPercent(percent: number): string {
   return numberFormat({ style: 'percent' }).format(Math.round(percent) / 100);
