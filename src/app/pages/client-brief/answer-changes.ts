@@ -7,7 +7,7 @@ import type { SizeScope } from '../../../../contract/projects.ts';
 import type { Weekday } from '../../../../contract/shared.ts';
 import { zoneBySlug } from '../../domain/body-map.ts';
 import { moodBySlug } from '../../domain/moods.ts';
-import { MAX_MOODS_PER_FAMILY, type BriefAnswers } from './brief-answers.ts';
+import { type BriefAnswers, type LongText, MAX_MOODS_PER_FAMILY } from './brief-answers.ts';
 
 /** Within one region either the whole of it can be chosen, or parts of it. */
 export function withZonePicked(answers: BriefAnswers, slug: string, regionId: string): BriefAnswers {
@@ -100,7 +100,7 @@ export function withoutReference(answers: BriefAnswers, id: string): BriefAnswer
   return { ...answers, references };
 }
 
-export function withText(answers: BriefAnswers, field: 'conceptText' | 'notes', text: string): BriefAnswers {
+export function withText(answers: BriefAnswers, field: LongText, text: string): BriefAnswers {
   return { ...answers, [field]: text.slice(0, BRIEF_TEXT_MAX) };
 }
 

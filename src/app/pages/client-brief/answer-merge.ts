@@ -1,15 +1,19 @@
 /** What becomes of a brief that is written in two places: on a phone and a tablet, or in two tabs. */
 import { BRIEF_TEXT_MAX } from '../../../../contract/limits.ts';
 import type { DraftPatch } from '../../../../contract/projects.ts';
-import { type BriefAnswers, draftPatch } from './brief-answers.ts';
-
-type Field = keyof DraftPatch & keyof BriefAnswers;
+import {
+  type BriefAnswers,
+  draftPatch,
+  LONG_TEXTS,
+  type LongText,
+  type StoredField,
+} from './brief-answers.ts';
 
 /** When each answer was last changed here. */
-export type ChangeTimes = Partial<Record<Field, string>>;
+export type ChangeTimes = Partial<Record<StoredField, string>>;
 
 /** Each of these alone would say something else. */
-const TOGETHER: readonly (readonly Field[])[] = [
+const TOGETHER: readonly (readonly StoredField[])[] = [
   ['zoneSlugs', 'sizeScope', 'sizeCm', 'sizeByZone'],
   ['styleSlugs', 'styleUnsure'],
 ];
@@ -17,7 +21,7 @@ const TOGETHER: readonly (readonly Field[])[] = [
 /** What the server must hear to get from the one answers to the others. Pictures have calls of their own. */
 export function changesBetween(before: BriefAnswers, after: BriefAnswers): DraftPatch {
   const [old, patch] = [draftPatch(before), draftPatch(after)];
-  const isChanged = (field: Field) => JSON.stringify(old[field]) !== JSON.stringify(patch[field]);
+  const isChanged = (field: StoredField) => JSON.stringify(old[field]) !== JSON.stringify(patch[field]);
   const changed = fieldsOf(patch).filter((field) =>
     (TOGETHER.find((fields) => fields.includes(field)) ?? [field]).some(isChanged),
   );
@@ -40,7 +44,7 @@ export function mergedAnswers(
   stored: BriefAnswers,
   known: BriefAnswers,
   sent = known,
-  isNewest: (field: Field) => boolean = () => false,
+  isNewest: (field: StoredField) => boolean = () => false,
 ): BriefAnswers {
   const [own, others, unsent] = [
     changesBetween(known, here),
@@ -57,7 +61,8 @@ export function mergedAnswers(
   }, here);
 }
 
-const isText = (field: Field) => field === 'conceptText' || field === 'notes';
+const isText = (field: StoredField): field is LongText =>
+  (LONG_TEXTS as readonly StoredField[]).includes(field);
 
 function bothTexts(here: string, stored: string, known: string): string {
   const [own, other, old] = [here.trim(), stored.trim(), known.trim()];
@@ -67,4 +72,4 @@ function bothTexts(here: string, stored: string, known: string): string {
   return (other + added).slice(0, BRIEF_TEXT_MAX);
 }
 
-const fieldsOf = (patch: DraftPatch) => Object.keys(patch) as Field[];
+const fieldsOf = (patch: DraftPatch) => Object.keys(patch) as StoredField[];

@@ -57,18 +57,17 @@ export function emptyAnswers(): BriefAnswers {
   };
 }
 
+/** What the server keeps under the same name. The rest is this device's own, or saved by calls of its own. */
+export type StoredField = Exclude<keyof BriefAnswers, 'hasFixedSize' | 'sizeRange' | 'references'>;
+
+/** What is written at length: where two versions meet, neither is lost. */
+export const LONG_TEXTS = ['conceptText', 'notes'] as const;
+export type LongText = (typeof LONG_TEXTS)[number];
+
 /** Whether there is anything worth keeping. */
 export function hasAnyAnswer(answers: BriefAnswers): boolean {
-  const { zoneSlugs, styleSlugs, moodSlugs, prefDays, references } = answers;
-  const { sizeScope, sizeCm, budgetBand, timeWindow, prefTime, radiusKm, hasExistingTattoo } = answers;
-  return (
-    answers.styleUnsure ||
-    [zoneSlugs, styleSlugs, moodSlugs, prefDays, references].some((list) => list.length > 0) ||
-    [sizeScope, sizeCm, budgetBand, timeWindow, prefTime, radiusKm, hasExistingTattoo].some(
-      (value) => value !== null,
-    ) ||
-    [answers.conceptText, answers.notes, answers.title].some((text) => text.trim() !== '')
-  );
+  const [patch, nothing] = [answers, emptyAnswers()].map((each) => JSON.stringify(draftPatch(each)));
+  return patch !== nothing || answers.references.length > 0;
 }
 
 /** `known` are the answers with which the device last saw the project. */
@@ -99,7 +98,7 @@ export function askedSizes({ kind, sizeMinCm, sizeMaxCm }: BriefSource): SizeRan
 }
 
 /** The answers as they are saved. Pictures are saved one by one, by calls of their own. */
-export function draftPatch(answers: BriefAnswers): DraftPatch {
+export function draftPatch(answers: BriefAnswers): Required<Pick<DraftPatch, StoredField>> {
   const { zoneSlugs, styleUnsure, styleSlugs } = answers;
   return {
     zoneSlugs: [...zoneSlugs],

@@ -9,7 +9,7 @@ import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
 import { withExistingTattoo, withoutReference, withoutSource } from './answer-changes.ts';
 import { type ChangeTimes, changesBetween, mergedAnswers, timesOfChanges } from './answer-merge.ts';
 import { Autosave } from './autosave.ts';
-import { answersFromProject, type BriefAnswers, emptyAnswers } from './brief-answers.ts';
+import { answersFromProject, type BriefAnswers, emptyAnswers, LONG_TEXTS } from './brief-answers.ts';
 import { missingIn, stepForMissing } from './brief-missing.ts';
 import { clampStep, modeFromEntryMode, stepIdAt, stepIndexOf } from './brief-steps.ts';
 import {
@@ -97,8 +97,8 @@ export class BriefDraft {
   readonly isSent = this.left.asReadonly();
   /** What was written here and came too late for that. */
   readonly lateTexts = computed(() => {
-    const { conceptText, notes } = this.isSent() ? this.unsavedAnswers() : {};
-    return [conceptText, notes].filter((text) => typeof text === 'string');
+    const unsaved = this.isSent() ? this.unsavedAnswers() : {};
+    return LONG_TEXTS.map((field) => unsaved[field]).filter((text) => typeof text === 'string');
   });
 
   constructor(
