@@ -4,6 +4,8 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { fakePhone } from './native/fake-phone.ts';
 import { DEVICE_STORE, STORAGE_KEYS, StorageService } from './storage.ts';
 
+const { words, messages, me } = STORAGE_KEYS;
+
 function start(providers: unknown[] = []): StorageService {
   TestBed.resetTestingModule();
   TestBed.configureTestingModule({ providers });
@@ -24,12 +26,7 @@ afterEach(() => {
 describe('on a phone', () => {
   it('every key outlives a restart', async () => {
     const phone = fakePhone('android');
-    const keys = [
-      ...Object.values(STORAGE_KEYS),
-      'vellora.calendar.tip',
-      'vellora.calendar.offered',
-      'vellora.prereg',
-    ];
+    const keys = Object.values(STORAGE_KEYS);
     const storage = start(phone.providers);
     await storage.init();
     keys.forEach((key) => storage.set(key, `value of ${key}`));
@@ -55,7 +52,7 @@ describe('on a phone', () => {
     const set = vi.fn().mockRejectedValue(new Error('full'));
     const storage = start([{ provide: DEVICE_STORE, useValue: async () => ({ get, set }) }]);
     await Promise.all([storage.init(), storage.init()]);
-    expect(get).toHaveBeenCalledTimes(21);
+    expect(get).toHaveBeenCalledTimes(Object.keys(STORAGE_KEYS).length);
     expect([storage.get(STORAGE_KEYS.locale), storage.get(STORAGE_KEYS.me)]).toEqual([null, 'x']);
     storage.set(STORAGE_KEYS.locale, 'de');
     await vi.waitFor(() => expect(set).toHaveBeenCalled());
@@ -77,12 +74,12 @@ describe('on a phone', () => {
 describe('in a browser', () => {
   it('keeps JSON, and leaves alone what is none', () => {
     const storage = start();
-    storage.setJson('list', ['a']);
-    storage.set('broken', '{');
-    expect(storage.getJson('list')).toEqual(['a']);
-    expect(storage.getJson('broken')).toBeNull();
-    expect(storage.getJson('absent')).toBeNull();
-    expect(storage.get('broken')).toBe('{');
+    storage.setJson(words, ['a']);
+    storage.set(messages, '{');
+    expect(storage.getJson(words)).toEqual(['a']);
+    expect(storage.getJson(messages)).toBeNull();
+    expect(storage.getJson(me)).toBeNull();
+    expect(storage.get(messages)).toBe('{');
   });
 
   it('goes on without storage when it is blocked', () => {
@@ -96,17 +93,17 @@ describe('in a browser', () => {
       clear: () => null,
     });
     const storage = start();
-    storage.set('key', 'value');
-    storage.remove('key');
-    expect(storage.get('key')).toBeNull();
+    storage.set(words, 'value');
+    storage.remove(words);
+    expect(storage.get(words)).toBeNull();
   });
 });
 
 it('stores nothing while a page is rendered on the server', () => {
-  localStorage.setItem('key', 'value');
+  localStorage.setItem(words, 'value');
   const storage = start([{ provide: PLATFORM_ID, useValue: 'server' }]);
-  storage.set('other', 'value');
-  storage.remove('key');
-  expect(storage.get('key')).toBeNull();
+  storage.set(messages, 'value');
+  storage.remove(words);
+  expect(storage.get(words)).toBeNull();
   expect(readable()).toEqual(['value']);
 });

@@ -2,6 +2,7 @@ import { inject, Injectable, InjectionToken } from '@angular/core';
 import { once } from '../domain/once.ts';
 import { PlatformService } from './platform.ts';
 
+/** All that is kept on a device: a phone reads it once, when the app starts. */
 export const STORAGE_KEYS = {
   access: 'vellora.access',
   refresh: 'vellora.refresh',
@@ -21,10 +22,13 @@ export const STORAGE_KEYS = {
   words: 'vellora.words',
   messages: 'vellora.messages',
   wizardFindPassed: 'vellora.wizard.find-passed',
+  calendarTip: 'vellora.calendar.tip',
+  calendarOffered: 'vellora.calendar.offered',
+  preregistration: 'vellora.prereg',
+  signingOut: 'vellora.signing-out',
+  signedOut: 'vellora.signed-out',
 } as const;
-
-/** Keys that single pages keep for themselves. A key missing here would be forgotten by the native shell. */
-const PAGE_KEYS = ['vellora.calendar.tip', 'vellora.calendar.offered', 'vellora.prereg'];
+type StorageKey = (typeof STORAGE_KEYS)[keyof typeof STORAGE_KEYS];
 
 /** The phone's own storage: slower than a page can wait for, so it is read once at start-up. */
 export interface DeviceStore {
@@ -55,7 +59,7 @@ export class StorageService {
     return (this.preload ??= this.fillMirror());
   }
 
-  get(key: string): string | null {
+  get(key: StorageKey): string | null {
     if (this.platform.isServer) return null;
     if (this.platform.isNative()) return this.mirror.get(key) ?? null;
     try {
@@ -65,7 +69,7 @@ export class StorageService {
     }
   }
 
-  set(key: string, value: string): void {
+  set(key: StorageKey, value: string): void {
     if (this.platform.isNative()) {
       this.mirror.set(key, value);
       this.write((store) => store.set(key, value));
@@ -74,7 +78,7 @@ export class StorageService {
     }
   }
 
-  remove(key: string): void {
+  remove(key: StorageKey): void {
     if (this.platform.isNative()) {
       this.mirror.delete(key);
       this.write((store) => store.remove(key));
@@ -84,7 +88,7 @@ export class StorageService {
   }
 
   /** Null also for a text that is no JSON. The caller vouches for the shape of what it stored itself. */
-  getJson<T>(key: string): T | null {
+  getJson<T>(key: StorageKey): T | null {
     const text = this.get(key);
     if (text === null) return null;
     try {
@@ -94,14 +98,13 @@ export class StorageService {
     }
   }
 
-  setJson(key: string, value: unknown): void {
+  setJson(key: StorageKey, value: unknown): void {
     this.set(key, JSON.stringify(value));
   }
 
   private async fillMirror(): Promise<void> {
-    const keys = [...Object.values(STORAGE_KEYS), ...PAGE_KEYS];
     await Promise.allSettled(
-      keys.map(async (key) => {
+      Object.values(STORAGE_KEYS).map(async (key) => {
         const store = await this.deviceStore();
         const value = await store.get(key);
         if (value !== null) this.mirror.set(key, value);

@@ -50,10 +50,10 @@ const CROWDED_PAUSES = [1000, 4000, 10_000, 20_000, 30_000];
  * Stands in a browser from signing out until the server has heard of it: only the server can clear the cookies,
  * and without network the next visit would find the user signed in again.
  */
-const SIGNING_OUT = 'vellora.signing-out';
+const SIGNING_OUT = STORAGE_KEYS.signingOut;
 
 /** Another value after each sign-out in this browser. */
-const SIGNED_OUT = 'vellora.signed-out';
+const SIGNED_OUT = STORAGE_KEYS.signedOut;
 
 /** Lies beside the cookies of a session, where the app can read it. */
 const SESSION_MARK = 'vellora_session=';

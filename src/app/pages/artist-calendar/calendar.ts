@@ -14,7 +14,7 @@ import { EMPTY, catchError, first, map, of, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../core/back-navigation.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
-import { StorageService } from '../../core/storage.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import { UndoHistory } from '../../core/undo-history.ts';
 import { columnDayLabel, dayAriaLabel, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
 import { parseDateKey, weekdayOfKey } from '../../domain/day-keys.ts';
@@ -48,7 +48,7 @@ import { NewBooking } from './sheets/new-booking.ts';
 import { SentOffers } from './sheets/sent-offers.ts';
 import { SlotSheet } from './sheets/slot-sheet.ts';
 
-const TIP_KEY = 'vellora.calendar.tip';
+const TIP_KEY = STORAGE_KEYS.calendarTip;
 
 const CALENDAR_LEGEND: readonly LegendItem[] = [
   { label: msg('Confermato'), color: 'var(--vl-lime)' },

@@ -15,7 +15,7 @@ import { PublicApi } from '../../core/api/public-api.ts';
 import { errorText, httpStatus } from '../../core/http.ts';
 import { smoothly } from '../../core/scroll.ts';
 import { Sending } from '../../core/sending.ts';
-import { StorageService } from '../../core/storage.ts';
+import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import { PREREG_STEPS, type PreRegQuestionView, preRegQuestion } from '../../domain/prereg-questions.ts';
 import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -34,7 +34,7 @@ import {
   preRegBody,
 } from './prereg-contacts.ts';
 
-const STORAGE_KEY = 'vellora.prereg';
+const STORAGE_KEY = STORAGE_KEYS.preregistration;
 const LAST_STEP = PREREG_STEPS.length - 1;
 
 /** How far an artist has come. It stays on the device. */

@@ -1,9 +1,9 @@
 import { Injectable, inject, signal } from '@angular/core';
-import { StorageService } from '../../../core/storage.ts';
+import { STORAGE_KEYS, StorageService } from '../../../core/storage.ts';
 
 type OfferedMap = Readonly<Record<string, readonly string[]>>;
 
-const STORAGE_KEY = 'vellora.calendar.offered';
+const STORAGE_KEY = STORAGE_KEYS.calendarOffered;
 const OFFERED_SLOTS_KEPT = 30;
 
 /** To whom this device has offered which free place. */
