@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
+import { serveAndroidPackage } from './android-package.ts';
 import { buildApp, FAMILIES } from './app.ts';
 import { connect, type Database } from './database/connect.ts';
 import { fillWithSamples, type SampleAccess, willHoldSamples } from './database/sample/fill.ts';
@@ -9,7 +10,6 @@ import { newestBuild, servePages } from './pages.ts';
 import type { Family } from './services.ts';
 import { whatIsMissing, type Settings } from './settings.ts';
 import { describeSite } from './site.ts';
-import { serveTestApp } from './test-app.ts';
 import { startWorkers } from './workers.ts';
 
 export interface RunningServer {
@@ -43,7 +43,7 @@ export async function serve(
   });
   const site = describeSite(settings, await willHoldSamples(connection, settings));
   await servePages(app, { buildFolder, site });
-  serveTestApp(app, settings.apkFile);
+  serveAndroidPackage(app, settings.apkFile);
   serveSitemap(app, connection.db, site.webOrigin);
 
   for (const sentence of whatIsMissing(settings)) app.log.warn(sentence);

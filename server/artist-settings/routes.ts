@@ -22,7 +22,7 @@ import {
   savePaymentSettings,
   saveRequestSettings,
 } from './settings.ts';
-import { addWindow, changeWindow, removeWindow } from './windows.ts';
+import { addWindow, changeWindow, removeWindow } from './work-windows.ts';
 
 /** How the signed-in artist works. Whatever is saved, the answer is all of it. */
 export const artistSettingsRoutes: Family = async (app, { db }) => {

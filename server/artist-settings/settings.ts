@@ -19,7 +19,7 @@ import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
 import { brokenConstraint, Refusal } from '../errors.ts';
-import { readWindows } from './windows.ts';
+import { readWindows } from './work-windows.ts';
 
 type SettingsRow = typeof artistSettings.$inferSelect;
 

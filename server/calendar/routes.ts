@@ -33,7 +33,7 @@ import { readBooking, removeBooking, setNotes } from './bookings.ts';
 import { readRange } from './day-records.ts';
 import { findGaps } from './gaps.ts';
 import { findClients } from './known-clients.ts';
-import { freeWindows } from './windows.ts';
+import { freeWindows } from './free-windows.ts';
 
 /** The signed-in artist's calendar. */
 export const calendarRoutes: Family = async (app, { db, countCall }) => {

@@ -11,7 +11,7 @@ import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { stations } from '../database/schema/studios.ts';
 import { NOTHING, type Family } from '../services.ts';
-import { addStation, readStations, removeStation, renameStation } from './stations.ts';
+import { addStation, changeStation, readStations, removeStation } from './stations.ts';
 
 /** The chairs of a studio. Whoever plans guests reads them too. */
 export const stationRoutes: Family = async (app, { db }) => {
@@ -45,7 +45,7 @@ export const stationRoutes: Family = async (app, { db }) => {
     },
     async ({ member, params, body }) => {
       const { stationId } = params;
-      await renameStation(db, member.studioId, stationId, body);
+      await changeStation(db, member.studioId, stationId, body);
       const [station] = await readStations(db, member.studioId, { which: eq(stations.id, stationId) });
       return station;
     },

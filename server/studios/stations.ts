@@ -68,7 +68,7 @@ export function addStation(db: Database, studioId: string, name: string): Promis
   });
 }
 
-export async function renameStation(
+export async function changeStation(
   db: Database,
   studioId: string,
   id: string,
@@ -78,8 +78,8 @@ export async function renameStation(
   const change = db
     .update(stations)
     .set({ id, ...patch, ...(label !== undefined && { label: label || null }) });
-  const renamed = await named(change.where(stationOf(studioId, id)).returning({ id: stations.id }));
-  if (!renamed.length) throw new Refusal('NOT_FOUND');
+  const changed = await named(change.where(stationOf(studioId, id)).returning({ id: stations.id }));
+  if (!changed.length) throw new Refusal('NOT_FOUND');
 }
 
 /** Appointments and guests who were to sit there go on without a chair. */

@@ -395,7 +395,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/postazioni',
-    loadComponent: () => import('../pages/studio/places.ts').then((m) => m.StudioStationsPage),
+    loadComponent: () => import('../pages/studio/guest-pages.ts').then((m) => m.StudioStationsPage),
     data: studioRouteData('s-postazioni', 'Postazioni', 'Studio', {
       gate: 'stations',
       back: STUDIO_HUB_PATH,
@@ -403,7 +403,7 @@ const STUDIO_ROUTES: Routes = [
   },
   {
     path: ':id/guest',
-    loadComponent: () => import('../pages/studio/places.ts').then((m) => m.StudioGuestsPage),
+    loadComponent: () => import('../pages/studio/guest-pages.ts').then((m) => m.StudioGuestsPage),
     data: studioRouteData('s-guest', 'Guest', 'Studio', { gate: 'guests', back: STUDIO_HUB_PATH }),
   },
   {
