@@ -15,6 +15,7 @@ import {
   HoursRule,
   Instant,
   Minute,
+  Named,
   ShortClient,
   TypedEmail,
   Uuid,
@@ -221,7 +222,12 @@ export const KnownClient = Type.Object({
   name: Type.String(),
   email: Nullable(Type.String()),
   phone: Nullable(Type.String()),
+  /** The request that a date for them would belong to. */
   submissionId: Nullable(Type.String()),
+  /** What tells it from those of others with the same name. */
+  project: Type.Optional(
+    Type.Object({ title: Nullable(Type.String()), zones: Type.Array(Named), styles: Type.Array(Named) }),
+  ),
   projectCount: Type.Integer(),
   lastAppointmentAt: Nullable(Instant),
   /** For want of it they lost their date: confirming the next one says that it has arrived. */

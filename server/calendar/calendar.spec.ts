@@ -16,7 +16,7 @@ import type { ApiError } from '../../contract/shared.ts';
 import { weekOf } from '../../src/app/domain/calendar-days.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { DAY, endOf, fromNow, HOUR, instantOf } from '../clock.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../database/schema/artists.ts';
 import {
   busyTimes,
@@ -497,37 +497,59 @@ it('knows the clients whose contacts the artist may see', async () => {
     clientEmail: 'zoe@example.org',
   } as const;
   await db.insert(calendarEntries).values({ ...person, startsAt, endsAt, status: 'COMPLETED' });
+  // The one was typed by hand, the other is what a guest has sent: nobody knows whether they are one.
+  const typed = { name: 'Zoé Martin', email: 'zoe@example.org', phone: null };
   expect(await find(' ZOE')).toEqual([
+    { ...typed, submissionId: null, projectCount: 0, lastAppointmentAt: startsAt },
     {
-      name: 'Zoé Martin',
-      email: 'zoe@example.org',
-      phone: null,
+      ...typed,
       submissionId: request.id,
+      project: { title: 'Lupo sul braccio', zones: [expect.anything()], styles: [expect.anything()] },
       projectCount: 1,
-      lastAppointmentAt: startsAt,
+      lastAppointmentAt: null,
     },
   ]);
   expect(await find('martin')).toEqual([]);
 });
 
-it('never takes a name alone for somebody whose contacts it knows, nor hides them behind it', async () => {
-  const { browser, personId } = await openCalendar();
-  const sara = { personId, kind: 'BOOKING', clientName: 'Sara Conti' } as const;
-  const at = (days: number) => ({ startsAt: inDays(days, 10), endsAt: inDays(days, 12) });
-  const known = { ...sara, clientEmail: 'sara@example.org' };
+it('offers clients with the same name and address apart, unless one account whose address is proven sent it all', async () => {
+  const { browser, artist, personId } = await openCalendar();
   const { user } = await signUp(app);
+  const vera = { contactName: 'Vera Bianchi', contactEmail: user.email };
+  const agree = async (days: number, answers: Parameters<typeof newRequest>[2]) => {
+    const request = await newRequest(db, artist, { ...vera, ...answers });
+    await agreeOn(db, artist, request, inDays(days, 10));
+    return request.id;
+  };
+  const own = { ownerId: user.id };
+  await agree(3, own);
+  const newest = await agree(4, own);
+  // Sent before the address was proven: by whoever had signed up with it.
+  const before = await agree(5, { ...own, sentAt: fromNow(-2 * HOUR) });
+  const strangers = await agree(9, { contactPhone: '333 1', sentAsGuest: true });
+  const takenOver = await agree(10, { ...own, sentAsGuest: true });
+  const typed = { personId, kind: 'BOOKING', clientName: 'Vera Bianchi' } as const;
+  const at = (days: number) => ({ startsAt: inDays(days, 10), endsAt: inDays(days, 12) });
   await db.insert(calendarEntries).values([
-    { ...known, ...at(-9) },
-    // The same person, by an account that has another address now.
-    { ...known, ...at(-8), clientUserId: user.id },
-    { ...sara, ...at(-7), clientUserId: user.id, clientEmail: 'conti@example.org' },
-    { ...sara, ...at(-2) },
-    { ...sara, ...at(4) },
+    { ...typed, ...at(-9), clientEmail: user.email },
+    { ...typed, ...at(-8), clientEmail: user.email },
+    { ...typed, ...at(-7) },
   ]);
-  const found = (await browser.get('/studio/clients?q=sara')).json<KnownClient[]>();
-  expect(found.map(({ email, lastAppointmentAt }) => [email, lastAppointmentAt])).toEqual([
-    ['conti@example.org', inDays(-7, 10)],
-    [null, null],
+  await db
+    .update(users)
+    .set({ emailProvenAt: fromNow(-HOUR) })
+    .where(eq(users.id, user.id));
+
+  const found = (await browser.get('/studio/clients?q=vera')).json<KnownClient[]>();
+  expect(
+    found.map((each) => [each.submissionId, each.phone, each.projectCount, each.lastAppointmentAt]),
+  ).toEqual([
+    [newest, null, 2, null],
+    [null, null, 0, inDays(-8, 10)],
+    [takenOver, null, 1, null],
+    [strangers, '333 1', 1, null],
+    [before, null, 1, null],
+    [null, null, 0, inDays(-7, 10)],
   ]);
 });
 
@@ -539,10 +561,10 @@ it('suggests the client of a cancelled date while the request is open, and books
   const { id } = await enterAppointment(db, artist, entered({ submissionId }));
   await setAppointmentStatus(db, artist, id, 'CANCELLED');
   const find = async () => (await browser.get('/studio/clients?q=marta')).json<KnownClient[]>();
-  const [{ name: clientName, email: clientEmail, ...client }] = await find();
-  expect([clientEmail, client.submissionId]).toEqual(['marta@example.org', submissionId]);
+  const client = (await find()).find((each) => each.submissionId === submissionId);
+  expect(client).toMatchObject({ email: 'marta@example.org' });
 
-  const again = { clientName, clientEmail, submissionId: client.submissionId };
+  const again = { clientName: client?.name, clientEmail: client?.email, submissionId };
   await browser.post('/studio/calendar/bookings', appointment(inDays(4, 13), again));
   expect(await stageOfRequest(db, submissionId)).toBe('booked');
   const told = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'startsAt' = ${inDays(4, 13)}`);

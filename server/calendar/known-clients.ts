@@ -1,11 +1,14 @@
 import { and, desc, eq, isNotNull, not, or, sql, type SQL } from 'drizzle-orm';
 import type { KnownClient } from '../../contract/calendar.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
+import { PROVEN_SENDER } from '../projects/access.ts';
 import { isKept } from './entries.ts';
 
 const MOST = 10;
@@ -15,8 +18,10 @@ export interface Meeting {
   readonly name: string | null;
   readonly email: string | null;
   readonly phone: string | null;
-  readonly clientUserId: string | null;
+  /** The account that has sent the request, if it is surely its owner's (`PROVEN_SENDER`). */
+  readonly sender: string | null;
   readonly submissionId: string | null;
+  readonly project: Pick<typeof projects.$inferSelect, 'title' | 'zoneSlugs' | 'styleSlugs'> | null;
   readonly startsAt: string | null;
   /** The appointment was called off, and the request still waits for another one. */
   readonly waits: boolean;
@@ -43,7 +48,6 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
     clientName,
     clientEmail,
     clientPhone,
-    clientUserId,
     clientGone,
     submissionId,
     startsAt,
@@ -55,8 +59,9 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
       name: clientName,
       email: clientEmail,
       phone: clientPhone,
-      clientUserId,
+      sender: PROVEN_SENDER,
       submissionId,
+      project: { title: projects.title, zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs },
       startsAt,
       waits: sql<boolean>`NOT ${isKept}`,
       lateDepositCents: sql<
@@ -65,6 +70,8 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
     })
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, submissionId))
+    .leftJoin(projects, eq(projects.id, submissions.projectId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
     .where(
       and(
         which,
@@ -84,53 +91,53 @@ export function beginsLike(typed: string): SQL {
 }
 
 /**
- * Everybody once whose name begins like this, in the order of the meetings. Of those with the same name, whose contacts
- * are known come first; of the others one is enough, since nobody can tell them apart.
+ * Whoever's name begins like this, in the order of the meetings. Of those with the same name, first come those whose
+ * request nobody else can have sent, and last those of whom only the name is known.
  */
 export function clientsAmong(meetings: readonly Meeting[], typed: string): KnownClient[] {
   const beginning = foldAccents(typed);
   const named = meetings.filter(({ name }) => foldAccents(name ?? '').startsWith(beginning));
-  const clients = peopleAmong(named).map((theirs) => {
+  const clients = [...Map.groupBy(named, personOf).values()].map((theirs) => {
     const request = theirs.find(({ waits }) => waits) ?? theirs.find(isForRequest);
     const ofRequest = theirs.filter(({ submissionId }) => submissionId === request?.submissionId);
-    return {
-      name: theirs[0].name ?? '',
-      email: theirs.find(({ email }) => email)?.email ?? null,
-      phone: theirs.find(({ phone }) => phone)?.phone ?? null,
+    const { name, sender, email, phone } = theirs[0];
+    const client: KnownClient = {
+      name: name ?? '',
+      email: email ?? theirs.find((each) => each.email)?.email ?? null,
+      phone: phone ?? theirs.find((each) => each.phone)?.phone ?? null,
       submissionId: request?.submissionId ?? null,
+      project: titleParts(request),
       projectCount: new Set(theirs.flatMap(({ submissionId }) => submissionId ?? [])).size,
       lastAppointmentAt: theirs.find(hasTakenPlace)?.startsAt ?? null,
       lateDepositCents: ofRequest.find((each) => each.lateDepositCents)?.lateDepositCents ?? undefined,
     };
+    return { client, rank: rankOf(client, sender) };
   });
-  const namesakes = Map.groupBy(clients, ({ name }) => foldAccents(name));
-  return [...namesakes.values()].flatMap((each) => {
-    const reachable = each.filter(({ email, phone, submissionId }) => email ?? phone ?? submissionId);
-    return [...reachable, ...each.filter((client) => !reachable.includes(client)).slice(0, 1)];
-  });
+  const namesakes = Map.groupBy(clients, ({ client }) => foldAccents(client.name));
+  return [...namesakes.values()].flatMap((each) =>
+    each.sort((one, other) => one.rank - other.rank).map(({ client }) => client),
+  );
 }
 
 const hasTakenPlace = ({ startsAt, waits }: Meeting) => startsAt !== null && isPast(startsAt) && !waits;
 const isForRequest = ({ submissionId }: Meeting) => submissionId !== null;
 
-/** The meetings of each person: they share an account, an address or a request. A name alone may be somebody else's. */
-function peopleAmong(meetings: readonly Meeting[]): Meeting[][] {
-  const sameAs = new Map<string, string>();
-  const personOf = (mark: string): string => {
-    const other = sameAs.get(mark);
-    return other === undefined ? mark : personOf(other);
-  };
-  const marksOf = ({ clientUserId, email, submissionId }: Meeting) =>
-    [clientUserId, email, submissionId].filter((mark) => mark !== null);
-  for (const meeting of meetings) {
-    const [first, ...others] = marksOf(meeting);
-    for (const other of others) {
-      if (personOf(other) !== personOf(first)) sameAs.set(personOf(other), personOf(first));
-    }
-  }
-  const people = Map.groupBy(meetings, (meeting) => {
-    const [mark] = marksOf(meeting);
-    return mark === undefined ? meeting : personOf(mark);
-  });
-  return [...people.values()];
+/**
+ * Anybody can send a project with somebody else's name and address, and then reads all its appointments: a guest's
+ * request stands alone, and so does what was typed by hand, unless it says the same.
+ */
+const personOf = ({ sender, submissionId, name, email, phone }: Meeting): string =>
+  sender ?? submissionId ?? JSON.stringify([foldAccents(name ?? ''), email, phone]);
+
+/** Apps that offer only one of several namesakes take the first. */
+function rankOf({ submissionId, email, phone }: KnownClient, sender: string | null): number {
+  if (sender) return 0;
+  if (submissionId) return 2;
+  return email || phone ? 1 : 3;
+}
+
+function titleParts(request: Meeting | undefined): KnownClient['project'] {
+  if (!request?.project) return undefined;
+  const { title, zoneSlugs, styleSlugs } = request.project;
+  return { title, zones: zonesOf(zoneSlugs), styles: stylesOf(styleSlugs) };
 }

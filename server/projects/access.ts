@@ -2,6 +2,7 @@ import { eq, sql } from 'drizzle-orm';
 import type { Person } from '../auth/person.ts';
 import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
 import { projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 
@@ -55,3 +56,10 @@ export const isSender = (
   { email, emailProven }: Pick<Person, 'email' | 'emailProven'>,
   { sentAsGuest, contactEmail }: Pick<ProjectRow, 'sentAsGuest' | 'contactEmail'>,
 ): boolean => emailProven && (!sentAsGuest || contactEmail === email);
+
+/**
+ * For queries that join projects and, from the left, their owners: the account that has sent it, if its address had shown
+ * to be theirs by then. Of any other, whoever has sent it may still hold its key, whosever the account is by now.
+ */
+export const PROVEN_SENDER = sql<string | null>`CASE
+  WHEN NOT ${projects.sentAsGuest} AND ${projects.sentAt} >= ${users.emailProvenAt} THEN ${projects.ownerId} END`;

@@ -9,6 +9,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { contactOf } from '../exchange/exchange.ts';
+import { PROVEN_SENDER } from '../projects/access.ts';
 import { seenBy } from './desk.ts';
 
 /** A single letter would be half the town. */
@@ -35,7 +36,12 @@ async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
   // Artists with a page learn their clients' contacts no sooner than by an appointment.
   const known = member.permissions.ownOnly ? isNull(artists.id) : undefined;
   const requests = await db
-    .select({ project: projects, owner: users, submissionId: studioRequests.submissionId })
+    .select({
+      project: projects,
+      owner: users,
+      sender: PROVEN_SENDER,
+      submissionId: studioRequests.submissionId,
+    })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
@@ -43,10 +49,10 @@ async function requestsOf(db: Database, member: Member): Promise<Meeting[]> {
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(and(seenBy(member), eq(studioRequests.state, 'ASSIGNED'), known))
     .orderBy(desc(studioRequests.assignedAt));
-  return requests.map(({ project, owner, submissionId }) => ({
+  return requests.map(({ project, owner, ...request }) => ({
     ...contactOf(project, owner),
-    submissionId,
-    clientUserId: project.ownerId,
+    ...request,
+    project,
     startsAt: null,
     waits: false,
   }));

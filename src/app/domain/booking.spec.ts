@@ -22,7 +22,7 @@ import {
   pickedDay,
   placeDraftAtFirstFree,
 } from './booking-options.ts';
-import { describeClientMatch, findLinkedClient } from './known-clients.ts';
+import { describeClientMatches, findLinkedClient } from './known-clients.ts';
 import { smartFillSummary } from './smart-fill.ts';
 
 const DAY = '2026-05-04';
@@ -188,17 +188,32 @@ describe('a known client', () => {
     lastAppointmentAt: '2026-05-03T08:00:00.000Z',
   };
   it('is found by three letters, and linked for as long as they lead there', () => {
-    expect(describeClientMatch('El', [client])).toBeNull();
-    expect(describeClientMatch('  ÈLE', [client], undefined, 'a')).toEqual({
-      key: 'a',
-      linked: true,
-      name: 'Elena Grimaldi',
-      meta: '2 progetti · ultimo appuntamento 3 maggio',
-    });
+    expect(describeClientMatches('El', [client])).toEqual([]);
+    expect(describeClientMatches('  ÈLE', [client], undefined, 'a')).toEqual([
+      {
+        key: 'a',
+        linked: true,
+        name: 'Elena Grimaldi',
+        meta: '2 progetti · ultimo appuntamento 3 maggio',
+      },
+    ]);
     expect(findLinkedClient(draft({ name: 'Elen', clientKey: 'a' }), [client])).toBe(client);
     expect(findLinkedClient(draft({ name: 'Elsa', clientKey: 'a' }), [client])).toBeNull();
-    const other = { ...client, name: 'Elena Grimaldini' };
-    expect(describeClientMatch('elena grimaldi', [other, client])?.name).toBe(client.name);
+  });
+
+  it('is told from namesakes by the request, and each can be linked', () => {
+    const project = { title: 'Drago', zones: [], styles: [] };
+    const other = { ...client, name: 'Elena Grimaldini', submissionId: 'c' };
+    const namesake = { ...client, submissionId: 'b', project, projectCount: 1, lastAppointmentAt: null };
+    const typed = { ...client, submissionId: null, projectCount: 0 };
+    const clients = [other, client, namesake, typed, { ...typed, phone: '333' }];
+    const found = describeClientMatches('elena grimaldi', clients, undefined, 'b');
+    expect(found.map(({ name }) => name)).toEqual([...Array<string>(4).fill(client.name), other.name]);
+    expect(found.filter(({ linked }) => linked)).toMatchObject([{ meta: 'Drago' }]);
+    for (const [index, { key }] of found.slice(0, 4).entries()) {
+      const linked = findLinkedClient(draft({ name: 'elena', clientKey: key }), clients);
+      expect(linked).toBe(clients[index + 1]);
+    }
   });
 
   it('gives the booking name and contacts', () => {

@@ -3,6 +3,7 @@ import type { KnownClient } from '../../../contract/calendar.ts';
 import type { BookingDraft } from './booking-draft.ts';
 import { formatDayMonthLong } from './dates.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
+import { projectTitle } from './project-texts.ts';
 import { joinParts } from './short-texts.ts';
 import { foldAccents } from './slug.ts';
 import { translate } from './translate.ts';
@@ -20,24 +21,27 @@ export interface ClientLinkView {
 
 const compared = (text: string) => foldAccents(text.trim());
 
-/** Whoever is called exactly so, else the first whose name begins so. */
-function findClientByName(typed: string, clients: readonly KnownClient[]): KnownClient | null {
+/** All whose name begins so, first those who are called exactly so. */
+function findClientsByName(typed: string, clients: readonly KnownClient[]): KnownClient[] {
   const beginning = compared(typed);
-  if (beginning.length < SHORTEST_SEARCH) return null;
+  if (beginning.length < SHORTEST_SEARCH) return [];
+  const isExact = ({ name }: KnownClient) => compared(name) === beginning;
   const found = clients.filter(({ name }) => compared(name).startsWith(beginning));
-  return found.find(({ name }) => compared(name) === beginning) ?? found.at(0) ?? null;
+  return [...found.filter(isExact), ...found.filter((client) => !isExact(client))];
 }
 
-export function knownClientKey({ submissionId, email, name }: KnownClient): string {
-  return submissionId || compared(email ?? '') || compared(name);
-}
+/** Namesakes may share an address, and differ by a phone number. */
+export const knownClientKey = ({ submissionId, email, phone, name }: KnownClient): string =>
+  submissionId ?? compared([name, email, phone].join(' '));
 
 export function knownClientMeta(
-  { projectCount, lastAppointmentAt }: KnownClient,
+  { project, projectCount, lastAppointmentAt }: KnownClient,
   zone = DEFAULT_TIME_ZONE,
 ): string {
+  const title = project && projectTitle(project);
   return joinParts(
-    projectsText(projectCount),
+    title,
+    title && projectCount === 1 ? null : projectsText(projectCount),
     lastAppointmentAt &&
       translate('ultimo appuntamento {date}', { date: formatDayMonthLong(lastAppointmentAt, zone) }),
   );
@@ -48,16 +52,17 @@ function projectsText(count: number): string {
   return count === 1 ? translate('{n} progetto', { n: count }) : translate('{n} progetti', { n: count });
 }
 
-export function describeClientMatch(
+/** Nobody knows which of several is meant: they are all shown. */
+export function describeClientMatches(
   typed: string,
   clients: readonly KnownClient[],
   zone = DEFAULT_TIME_ZONE,
   linkedKey: string | null = null,
-): ClientLinkView | null {
-  const client = findClientByName(typed, clients);
-  if (!client) return null;
-  const key = knownClientKey(client);
-  return { key, linked: linkedKey === key, name: client.name, meta: knownClientMeta(client, zone) };
+): ClientLinkView[] {
+  return findClientsByName(typed, clients).map((client) => {
+    const key = knownClientKey(client);
+    return { key, linked: linkedKey === key, name: client.name, meta: knownClientMeta(client, zone) };
+  });
 }
 
 /** The client whom the draft is linked to, for as long as the typed name still leads there. */
@@ -65,6 +70,6 @@ export function findLinkedClient(
   { name, clientKey }: BookingDraft,
   clients: readonly KnownClient[],
 ): KnownClient | null {
-  const client = clientKey ? findClientByName(name, clients) : null;
-  return client && knownClientKey(client) === clientKey ? client : null;
+  if (!clientKey) return null;
+  return findClientsByName(name, clients).find((client) => knownClientKey(client) === clientKey) ?? null;
 }

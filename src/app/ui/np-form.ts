@@ -41,11 +41,11 @@ const LONGEST_PRESS = 250; // milliseconds
 export class NpForm {
   readonly draft = model.required<BookingDraft>();
   readonly options = input.required<BookingFormOptions>();
-  /** The known client whom the typed name leads to. */
-  readonly client = input<ClientLinkView | null>(null);
+  /** The known clients whom the typed name may mean. */
+  readonly clients = input<readonly ClientLinkView[]>([]);
   readonly clash = input<BookingClash | null>(null);
   readonly namePlaceholder = input<string>();
-  /** A tap on the client's card books in their name. */
+  /** A tap on a client's card books in their name. */
   readonly linkable = input(false, { transform: booleanAttribute });
 
   private readonly injector = inject(Injector);

@@ -39,7 +39,7 @@ import { Tr } from './tr.ts';
       <vl-np-form
         [(draft)]="draft"
         [options]="options()"
-        [client]="client()"
+        [clients]="clients()"
         [clash]="clash()"
         [linkable]="linkable()"
         [namePlaceholder]="namePlaceholder()"
@@ -89,7 +89,7 @@ export class NuovaprenotSheet {
   readonly busy = input<readonly BusyInterval[]>([]);
   /** What the server found in the way. */
   readonly conflict = input<BookingClash | null>(null);
-  readonly client = input<ClientLinkView | null>(null);
+  readonly clients = input<readonly ClientLinkView[]>([]);
   readonly linkable = input(false, { transform: booleanAttribute });
   /** With it, times that have passed can't be booked. */
   readonly now = input<CalendarNow | null>(null);

@@ -3,7 +3,7 @@ import type { KnownClient } from '../../../../contract/calendar.ts';
 import { type BusyInterval, bookingClash } from '../../domain/booking-clashes.ts';
 import { type BookingDraft, draftForGap, newBookingDraft } from '../../domain/booking-draft.ts';
 import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../domain/booking-options.ts';
-import { describeClientMatch } from '../../domain/known-clients.ts';
+import { describeClientMatches } from '../../domain/known-clients.ts';
 import { smartFillSummary } from '../../domain/smart-fill.ts';
 import { Button } from '../../ui/button.ts';
 import { Card } from '../../ui/card.ts';
@@ -38,7 +38,7 @@ const BUSY: readonly BusyInterval[] = [
       <vl-np-form
         [(draft)]="inline"
         [options]="inlineOptions()"
-        [client]="inlineClient()"
+        [clients]="inlineClients()"
         [clash]="inlineClash()"
       />
     </vl-card>
@@ -64,7 +64,7 @@ const BUSY: readonly BusyInterval[] = [
         [(draft)]="cal"
         [options]="calOptions()"
         [busy]="busy"
-        [client]="calClient()"
+        [clients]="calClients()"
         (book)="noteBooking($event)"
         (closed)="open.set(null)"
       />
@@ -99,12 +99,12 @@ export class BookingGallery {
 
   protected readonly inline = signal<BookingDraft>({ ...newBookingDraft(DAY), name: this.typed });
   protected readonly inlineOptions = computed(() => bookingFormOptions(DAY, this.inline()));
-  protected readonly inlineClient = computed(() => describeClientMatch(this.inline().name, CLIENTS));
+  protected readonly inlineClients = computed(() => describeClientMatches(this.inline().name, CLIENTS));
   protected readonly inlineClash = computed(() => bookingClash(this.inline(), BUSY));
 
   protected readonly cal = signal(newBookingDraft(DAY));
   protected readonly calOptions = computed(() => bookingFormOptions(DAY, this.cal()));
-  protected readonly calClient = computed(() => describeClientMatch(this.cal().name, CLIENTS));
+  protected readonly calClients = computed(() => describeClientMatches(this.cal().name, CLIENTS));
 
   protected readonly banco = signal(draftForGap(DAY, 980, 1140));
   protected readonly bancoOptions = computed(() =>

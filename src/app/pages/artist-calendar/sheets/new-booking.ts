@@ -17,7 +17,7 @@ import {
 } from '../../../domain/booking-options.ts';
 import type { SlotStart } from '../../../domain/calendar-slots.ts';
 import { addDaysToKey } from '../../../domain/day-keys.ts';
-import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
+import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../../domain/known-clients.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -48,7 +48,7 @@ const DATE_PICKER_DAYS = 730;
       [options]="npOpts()"
       [busy]="items.npBusy()"
       [conflict]="npConflict()"
-      [client]="npClient()"
+      [clients]="matches()"
       [now]="time.now()"
       [saving]="saving.busy()"
       [error]="saving.error()"
@@ -86,9 +86,9 @@ export class NewBooking {
 
   protected readonly npDraft = typed(() => this.begin(this.opening().at));
   private readonly clients = signal<readonly KnownClient[]>([]);
-  protected readonly npClient = computed(() => {
+  protected readonly matches = computed(() => {
     const { name, clientKey = null } = this.npDraft();
-    return describeClientMatch(name, this.clients(), this.time.tz(), clientKey);
+    return describeClientMatches(name, this.clients(), this.time.tz(), clientKey);
   });
   protected readonly depositText = computed(() => {
     const draft = this.npDraft();

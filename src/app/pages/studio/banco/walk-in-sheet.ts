@@ -15,7 +15,7 @@ import {
 import { type BookingDraft, draftForGap, studioBookingBody } from '../../../domain/booking-draft.ts';
 import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../../domain/booking-options.ts';
 import { type DateKey, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
-import { SHORTEST_SEARCH, describeClientMatch, findLinkedClient } from '../../../domain/known-clients.ts';
+import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../../domain/known-clients.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
@@ -42,7 +42,7 @@ export interface Taking extends CounterWindow {
       [draft]="draft()"
       (draftChange)="onDraft($event)"
       [options]="options()"
-      [client]="client()"
+      [clients]="matches()"
       [busy]="busy()"
       [conflict]="conflict()"
       [lead]="lead()"
@@ -95,9 +95,9 @@ export class WalkInSheet {
   });
 
   private readonly clients = signal<readonly KnownClient[]>([]);
-  protected readonly client = computed(() => {
+  protected readonly matches = computed(() => {
     const { name, clientKey } = this.draft();
-    return describeClientMatch(name, this.clients(), this.zone(), clientKey);
+    return describeClientMatches(name, this.clients(), this.zone(), clientKey);
   });
 
   protected readonly saving = new Sending();
