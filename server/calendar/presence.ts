@@ -4,7 +4,7 @@ import { DAY, instantOf } from '../clock.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import type { PersonCalendar } from './person-calendar.ts';
 import { common, join, overlap, without, type Span } from './spans.ts';
-import type { StudioTimes } from './studio-times.ts';
+import { isAway, openingOf, type StudioTimes } from './studio-times.ts';
 
 /** So far ahead it is known when somebody is back. */
 const DAYS_AHEAD = 14;
@@ -28,15 +28,17 @@ export function openingNow({ zone, hours }: StudioTimes, now: number): OpeningNo
 
 type Absence = Pick<CounterBusy, 'reason' | 'until' | 'arrivesOn'>;
 
-/** When somebody is in the studio: in the time in which they work there, but for days off, and whenever booked there. */
+/** When somebody is in the studio: in the time in which they work there, and whenever booked there, unless they are away. */
 export function timesThere(
-  { taken }: Pick<PersonCalendar, 'taken'>,
-  working: readonly Span[],
-  studioId: string,
+  studio: StudioTimes,
+  personId: string,
+  person: PersonCalendar,
+  days: readonly Day[],
 ): Span[] {
-  const away = taken.filter(({ kind }) => kind === 'UNAVAILABLE');
-  const booked = taken.filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studioId);
-  return join([...without(working, away), ...booked]);
+  const booked = person.taken
+    .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
+    .filter((appointment) => !isAway(studio, personId, appointment));
+  return join([...openingOf(studio, personId, person, days), ...booked]);
 }
 
 /** How long somebody is free from now on, or else until when they are busy, or when they are back. */

@@ -6,6 +6,7 @@ import { formatMinutes } from '../../src/app/domain/times.ts';
 import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
+import { unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../studios/members.ts';
 import { isWorkHere, journeys } from '../studios/workplace.ts';
@@ -26,7 +27,7 @@ export interface StudioTimes {
   readonly hours: readonly HoursRule[];
   /** The days on which its guests are there, by their accounts. Everybody else has no such days. */
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
-  /** The days on which people of the studio work elsewhere, by their accounts. */
+  /** The days on which people of the studio work elsewhere or not at all, by their accounts. */
   readonly away: Readonly<Record<string, readonly Stay[]>>;
 }
 
@@ -46,13 +47,17 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
   const all = journeys(db);
   // Guests are held to their stays here, whatever other studios have written down.
   const isElsewhere = sql`NOT ${isWorkHere(all)} AND (${all.studioId} IS NULL OR ${studioMembers.role} <> 'GUEST')`;
+  const { personId, startsOn, endsOn } = unavailablePeriods;
   const ofMember = sql`(
-    SELECT coalesce(json_agg(json_build_object(
-      'from', ${day(all.startsAt)}, 'to', ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)})), '[]')
-    FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL AND ${isElsewhere})`;
+    SELECT coalesce(json_agg(json_build_object('from', days.first, 'to', days.last)), '[]') FROM (
+      SELECT ${day(all.startsAt)} AS first, ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)} AS last
+      FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL AND ${isElsewhere}
+      UNION ALL
+      SELECT ${startsOn}::text, ${endsOn}::text FROM ${unavailablePeriods} WHERE ${personId} = ${studioMembers.userId}
+    ) AS days)`;
   const away = sql`(
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofMember}), '{}')
-    FROM ${studioMembers} JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
+    FROM ${studioMembers} LEFT JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${isActiveMember})`;
   const [studio] = await db
     .select({
@@ -168,8 +173,6 @@ export function studioConflicts(
     // A guest keeps the chair for days, of which only this time matters.
     .map((other) => (other.entryId ? other : { ...other, ...span }));
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);
-  const isAway =
-    worksElsewhere(studio, personId, span) || obstacles.some(({ kind }) => kind === 'UNAVAILABLE');
   return [
     ...inTheChair.map((other) =>
       conflict('STATION_DOUBLE', { stationName: stationNames.get(stationId) ?? null, ...takenBy(other) }),
@@ -181,7 +184,9 @@ export function studioConflicts(
       .map((other) => ({ ...other, who: other.studioId === studio.id ? other.who : null }))
       .map((other) => conflict('ARTIST_DOUBLE', takenBy(other))),
     ...guestOutside(studio, personId, span).map((stay) => conflict('GUEST_OUTSIDE', stay)),
-    ...(isAway ? [conflict('OUTSIDE_AVAILABILITY')] : outside('OUTSIDE_AVAILABILITY', person)),
+    ...(isAway(studio, personId, span)
+      ? [conflict('OUTSIDE_AVAILABILITY')]
+      : outside('OUTSIDE_AVAILABILITY', person)),
   ];
 }
 
@@ -195,12 +200,13 @@ export async function studioClashes(
   return calendar ? studioConflicts(calendar, planned) : [];
 }
 
-/** Whether somebody isn't there at that time: a guest outside the stay, or whoever works elsewhere. */
+/** Whether somebody isn't there at that time: a guest outside the stay, or whoever works elsewhere or has days off. */
 export function isAbsent(studio: StudioTimes, personId: string, span: Span): boolean {
-  return guestOutside(studio, personId, span).length > 0 || worksElsewhere(studio, personId, span);
+  return guestOutside(studio, personId, span).length > 0 || isAway(studio, personId, span);
 }
 
-function worksElsewhere({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
+/** The same for those who are expected whenever they are booked, also guests outside their stay. */
+export function isAway({ away, zone }: StudioTimes, personId: string, span: Span): boolean {
   return daysOf(zone, span).some((day) => away[personId]?.some((stay) => isIn(stay, day)));
 }
 

@@ -78,6 +78,12 @@ describe('the counter', () => {
     const dario = await join('Dario');
     const day = at(12).slice(0, 10);
     await db.insert(unavailablePeriods).values({ personId: dario.userId, startsOn: day, endsOn: day });
+    const lea = await join('Lea');
+    const [startsOn, endsOn] = [day, at(12, 2).slice(0, 10)];
+    await db.insert(unavailablePeriods).values({ personId: lea.userId, startsOn, endsOn });
+    // Nobody comes to work on days off, whoever is still booked then.
+    await lea.busy(at(17), at(18));
+    await lea.busy(at(10, 2), at(12, 2));
     const elsa = await join('Elsa');
     await elsa.busy(at(17), at(18), { studioId: null });
     const stay = { studioId: studio.id, name: 'Fumi' };
@@ -109,6 +115,7 @@ describe('the counter', () => {
       // He comes today, but has no time left.
       'Ivo BLOCKED 19:00',
       `Dario ARRIVES_TOMORROW ${at(12, 2).slice(0, 10)}`,
+      `Lea ARRIVES_LATER ${at(12, 3).slice(0, 10)}`,
       `Fumi ARRIVES_LATER ${at(12, 4).slice(0, 10)}`,
     ]);
     // Artists read no names of their colleagues' clients.

@@ -6,7 +6,7 @@ import { readCalendars, type Taken } from '../calendar/person-calendar.ts';
 import { openingNow, presenceOf, seat, timesThere } from '../calendar/presence.ts';
 import { keepsOut, readSitters, type Sitter } from '../calendar/sitters.ts';
 import { without, type Span } from '../calendar/spans.ts';
-import { openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
+import { readStudio, type StudioTimes } from '../calendar/studio-times.ts';
 import { instantOf, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { Refusal } from '../errors.ts';
@@ -75,7 +75,7 @@ async function readTeam(db: Database, studio: StudioTimes, rest: Span, days: rea
     const stays = studio.stays[userId];
     // Nobody waits for a guest who won't come again.
     if (!calendar || (stays && !stays.some(({ to }) => to >= days[0].key))) continue;
-    const there = timesThere(calendar, openingOf(studio, userId, calendar, days), studio.id);
+    const there = timesThere(studio, userId, calendar, days);
     const presence = presenceOf(calendar, there, rest, days);
     if ('reason' in presence) busy.push({ memberId, name, ...presence });
     else {

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import type { StudioOverview } from '../../contract/studios.ts';
+import { fromNow, MINUTE } from '../clock.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studioGuests } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
@@ -83,4 +85,26 @@ it('tells the desk of appointments that can’t all take place, and of guests ab
     ['GUEST_ARRIVING', { guestName: 'Luka Horvat', days: 1, startsAt: inDays(1, 0) }],
   ]);
   expect(new Set(attention.map(({ id }) => id)).size).toBe(attention.length);
+});
+
+it('expects nobody on days off, and tells the desk of whoever is still booked then', async () => {
+  const { id } = await newStudio(db);
+  const desk = await joinStudio(app, db, id, 'RECEPTION');
+  const nina = await joinStudio(app, db, id, 'ARTIST', { name: 'Nina Ferri', intent: 'ARTIST' });
+  const book = async (startsAt: string, endsAt: string) => {
+    const session = { clientName: 'Marta Rossi', personId: nina.user.id, studioId: id, startsAt, endsAt };
+    await db.insert(calendarEntries).values({ ...session, kind: 'BOOKING' });
+  };
+  // Now, at whatever hour this runs.
+  await book(fromNow(-MINUTE), fromNow(MINUTE));
+  await book(inDays(2, 10), inDays(2, 12));
+  const read = async () => {
+    const answer = await desk.browser.get(`/studios/${id}/overview`);
+    const { roster, attention } = answer.json<StudioOverview>();
+    return [roster.map(({ name }) => name), attention.map(({ kind, data }) => [kind, data.startsAt])];
+  };
+  expect(await read()).toEqual([['Nina Ferri'], []]);
+  const [startsOn, endsOn] = [inDays(-1, 10), inDays(4, 10)].map((time) => time.slice(0, 10));
+  await nina.browser.post('/studio/unavailable', { startsOn, endsOn });
+  expect(await read()).toEqual([[], [['ARTIST_CONFLICT', inDays(2, 10)]]]);
 });

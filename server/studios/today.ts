@@ -10,9 +10,9 @@ import { daysOf, type Day } from '../calendar/days.ts';
 import { freeChairs } from '../calendar/free-chairs.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import { readCalendars } from '../calendar/person-calendar.ts';
-import { common, without, type Span } from '../calendar/spans.ts';
+import { common, type Span } from '../calendar/spans.ts';
 import { comingConflicts } from '../calendar/studio-overlaps.ts';
-import { openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
+import { isAway, openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -101,10 +101,10 @@ async function rosterOf(
   const entries = people.flatMap(({ userId, photoUrl, station, ...known }): RosterEntry[] => {
     const person = calendars.get(userId);
     if (!person) return [];
-    const appointments = sessions.filter(({ personId }) => personId === userId);
-    const away = person.taken.filter(({ kind }) => kind === 'UNAVAILABLE');
-    const hours = without(openingOf(studio, userId, person, daysOf(studio.zone, today)), away);
-    const there: Span[] = [...hours, ...appointments];
+    const appointments = sessions
+      .filter(({ personId }) => personId === userId)
+      .filter((appointment) => !isAway(studio, userId, appointment));
+    const there: Span[] = [...openingOf(studio, userId, person, [today]), ...appointments];
     if (!there.length) return [];
     const keepsHours = person.hours.length > 0 || studio.hours.length > 0;
     const place = appointments.find((session) => session.station)?.station ?? station;
