@@ -1,6 +1,13 @@
 import type { ScheduleCheck } from '../../../../../contract/calendar.ts';
 import { monthShortName, weekdayShortName } from '../../../domain/calendar-names.ts';
-import { minutesOfDay, twoDigits, zonedParts, type Instant } from '../../../domain/day-keys.ts';
+import {
+  minutesOfDay,
+  toDateKey,
+  twoDigits,
+  zonedParts,
+  type DateKey,
+  type Instant,
+} from '../../../domain/day-keys.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -9,6 +16,7 @@ import type { HoursWindow } from './week.ts';
 /** An appointment that new hours would leave outside. */
 export interface OutsideAppointmentRow {
   readonly id: string;
+  readonly day: DateKey;
   readonly who: string;
   readonly when: string;
 }
@@ -30,6 +38,7 @@ export function outsideRows(
     const isName = firstName ? word.startsWith(firstName) : false;
     return {
       id: appointmentId,
+      day: toDateKey(tz, startsAt),
       who: joinParts(formatShortName(client), isName ? null : word) || translate('Appuntamento'),
       when: `${date.join(' ')} · ${from} – ${to}`,
     };

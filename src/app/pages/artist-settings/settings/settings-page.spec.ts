@@ -282,6 +282,11 @@ it('names who comes on days off, and changes of these what was changed', async (
   await page.tap('Salva il periodo');
   expect(server.bodies.at(-1)).toEqual({ note: 'Ferie' });
   expect(shown()?.availability.unavailable).toEqual([changed]);
+  // Whoever is booked then is still to be moved or called off, in the calendar.
+  const link = page.find('Marta R.') as HTMLAnchorElement;
+  expect(link.getAttribute('href')).toBe('/artista/calendario?giorno=2026-08-10&vista=giorno');
+  await page.tap('Chiudi');
+  expect(page.all('vl-sheet dialog')).toEqual([]);
 });
 
 it('keeps the last day of a guest spot when the first one changes', async () => {

@@ -1,4 +1,5 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
 import type { UnavailablePeriod } from '../../../../../contract/calendar.ts';
 import { PERIOD_NOTE_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
@@ -7,15 +8,17 @@ import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { changedFields } from '../../../domain/changes.ts';
 import { toDateKey } from '../../../domain/day-keys.ts';
+import { leftOutside } from '../../../domain/left-outside.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
-import { outsideRows } from '../hours/outside-appointments.ts';
+import { outsideRows, type OutsideAppointmentRow } from '../hours/outside-appointments.ts';
 import { patch } from '../settings/intents.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 import { DayRange, rangeProblem } from './day-range.ts';
@@ -23,54 +26,77 @@ import { DayRange, rangeProblem } from './day-range.ts';
 /** Days on which nobody can book the artist. */
 @Component({
   selector: 'vl-settings-period',
-  imports: [Button, Callout, DayRange, FieldLabel, SheetTitle, TextInput, Tr],
+  imports: [Button, Callout, DayRange, FieldLabel, ListGroup, ListRow, RouterLink, SheetTitle, TextInput, Tr],
   template: `
-    <vl-sheet-title>{{ 'Giorni non disponibili' | tr }}</vl-sheet-title>
-    <p class="vl-p-help">
-      {{
-        'Ferie, fiere, giorni per te: in quel periodo nessuno può prenotarti e il calendario lo mostra bloccato.'
-          | tr
-      }}
-    </p>
-    <form class="vl-fields" novalidate (submit)="savePeriod($event)">
-      <vl-settings-day-range [(from)]="from" [(to)]="to" [problem]="problem()" />
-      <div>
-        <label vl-field-label for="period-note" [suffix]="'· facoltativa' | tr">{{ 'Nota' | tr }}</label>
-        <input
-          #field
-          vl-input
-          id="period-note"
-          [maxLength]="noteMax"
-          [placeholder]="'Ferie' | tr"
-          [value]="note()"
-          (input)="note.set(field.value)"
-        />
-      </div>
-      @if (booked().length) {
-        <vl-callout tone="warn" alert [heading]="'In questi giorni hai già appuntamenti' | tr">
-          @for (row of booked(); track row.id) {
-            <div>{{ row.who }} · {{ row.when }}</div>
+    @if (left(); as rows) {
+      <vl-sheet-title>{{ leftOutside(rows.length) }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{ 'I clienti contano ancora su di te: apri ogni appuntamento per spostarlo o annullarlo.' | tr }}
+      </p>
+      <div class="vl-fields">
+        <vl-list-group>
+          @for (row of rows; track row.id) {
+            <a
+              vl-list-row
+              chevron
+              routerLink="/artista/calendario"
+              [queryParams]="{ giorno: row.day, vista: 'giorno' }"
+              [label]="row.who"
+              [value]="row.when"
+              [noBorder]="$last"
+            ></a>
           }
-          {{ 'Restano in calendario: se non ci sarai, spostali tu.' | tr }}
-        </vl-callout>
-      }
-      @if (sending.error(); as text) {
-        <vl-callout layout="bar" alert>{{ text }}</vl-callout>
-      }
-      <button type="submit" vl-button="primary-md" block [disabled]="!!problem() || sending.busy()">
-        {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva il periodo' | tr) }}
-      </button>
-      @if (editingPeriod(); as period) {
-        <button
-          type="button"
-          vl-button="danger-outline"
-          [disabled]="sending.busy()"
-          (click)="removePeriod(period)"
-        >
-          {{ 'Togli il periodo' | tr }}
+        </vl-list-group>
+        <button type="button" vl-button="text" block (click)="desk.closeSheet()">{{ 'Chiudi' | tr }}</button>
+      </div>
+    } @else {
+      <vl-sheet-title>{{ 'Giorni non disponibili' | tr }}</vl-sheet-title>
+      <p class="vl-p-help">
+        {{
+          'Ferie, fiere, giorni per te: in quel periodo nessuno può prenotarti e il calendario lo mostra bloccato.'
+            | tr
+        }}
+      </p>
+      <form class="vl-fields" novalidate (submit)="savePeriod($event)">
+        <vl-settings-day-range [(from)]="from" [(to)]="to" [problem]="problem()" />
+        <div>
+          <label vl-field-label for="period-note" [suffix]="'· facoltativa' | tr">{{ 'Nota' | tr }}</label>
+          <input
+            #field
+            vl-input
+            id="period-note"
+            [maxLength]="noteMax"
+            [placeholder]="'Ferie' | tr"
+            [value]="note()"
+            (input)="note.set(field.value)"
+          />
+        </div>
+        @if (booked().length) {
+          <vl-callout tone="warn" alert [heading]="'In questi giorni hai già appuntamenti' | tr">
+            @for (row of booked(); track row.id) {
+              <div>{{ row.who }} · {{ row.when }}</div>
+            }
+            {{ 'Restano in calendario: se non ci sarai, spostali tu.' | tr }}
+          </vl-callout>
+        }
+        @if (sending.error(); as text) {
+          <vl-callout layout="bar" alert>{{ text }}</vl-callout>
+        }
+        <button type="submit" vl-button="primary-md" block [disabled]="!!problem() || sending.busy()">
+          {{ sending.busy() ? ('Un attimo…' | tr) : ('Salva il periodo' | tr) }}
         </button>
-      }
-    </form>
+        @if (editingPeriod(); as period) {
+          <button
+            type="button"
+            vl-button="danger-outline"
+            [disabled]="sending.busy()"
+            (click)="removePeriod(period)"
+          >
+            {{ 'Togli il periodo' | tr }}
+          </button>
+        }
+      </form>
+    }
   `,
   styleUrl: './sheet-body.css',
 })
@@ -79,7 +105,7 @@ export class PeriodSheet {
   readonly itemId = input<string>();
 
   private readonly api = inject(ArtistApi);
-  private readonly desk = inject(SettingsDesk);
+  protected readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
   protected readonly editingPeriod = typed(
     () => this.settings().availability.unavailable.find(({ id }) => id === this.itemId()) ?? null,
@@ -105,6 +131,9 @@ export class PeriodSheet {
       );
     return outsideRows(meanwhile ?? [], tz);
   });
+  /** The appointments in the period that has just been saved. */
+  protected readonly left = signal<readonly OutsideAppointmentRow[] | null>(null);
+  protected readonly leftOutside = leftOutside;
 
   protected savePeriod(event: Event): void {
     event.preventDefault();
@@ -117,7 +146,7 @@ export class PeriodSheet {
     this.sending.send(request, {
       fallback: msg('Non ho salvato il periodo. Riprova.'),
       stored: (saved) => this.show((periods) => [...periods.filter(({ id }) => id !== saved.id), saved]),
-      done: () => this.desk.closeSheet(),
+      done: () => (this.booked().length ? this.left.set(this.booked()) : this.desk.closeSheet()),
     });
   }
 
