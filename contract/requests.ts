@@ -201,16 +201,21 @@ export const AskBody = Body({ question: Text(1, QUESTION_MAX), preset: AskPreset
 export type AskBody = Static<typeof AskBody>;
 
 /** The note only with the reason `OTHER`. */
-export const DeclineBody = Body({
+const Refusal = {
   reason: DeclineReason,
   note: Type.Optional(Text(0, PASS_NOTE_MAX)),
   suggestAlternatives: Type.Boolean(),
-});
+};
+
+/** `from`: how far it was when the artist decided. Refused when it has moved on since. */
+export const DeclineBody = Body({ ...Refusal, from: Type.Optional(ArtistRequestState) });
 export type DeclineBody = Static<typeof DeclineBody>;
 
+/** With `from`, which says the same of each, those that have moved on stay. Without it all are declined, or none. */
 export const DeclineManyBody = Body({
   submissionIds: Type.Array(Uuid, { minItems: 1, maxItems: 1000 }),
-  ...DeclineBody.properties,
+  ...Refusal,
+  from: Type.Optional(Type.Record(Type.String(), ArtistRequestState, { maxProperties: 1000 })),
 });
 export type DeclineManyBody = Static<typeof DeclineManyBody>;
 
@@ -279,6 +284,8 @@ export const ArtistAttentionCard = Type.Object({
   data: Type.Partial(
     Type.Object({
       submissionId: Type.String(),
+      /** How far the request is. */
+      state: ArtistRequestState,
       daysWaiting: Type.Integer(),
       fit: Type.Number(),
       lookingFor: Type.Boolean(),

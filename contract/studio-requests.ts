@@ -106,3 +106,6 @@ export const AssignBody = Body({
   from: Type.Optional(Nullable(Uuid)),
 });
 export type AssignBody = Static<typeof AssignBody>;
+
+export const ArchiveBody = Body({ from: AssignBody.properties.from });
+export type ArchiveBody = Static<typeof ArchiveBody>;

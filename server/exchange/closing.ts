@@ -1,7 +1,7 @@
 /** The artist says no: declines, hands the request to a colleague, or takes either back. */
 import { and, desc, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
-import type { DeclineBody, PassBody } from '../../contract/requests.ts';
+import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
 import { fromNow, isPast } from '../clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
@@ -33,21 +33,30 @@ import { checkMove, isListed, isOpenStage, OPEN_STATES, READINGS } from './stage
 import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
-/** Declines all of these requests or, when one can't be declined any more, none of them. */
+/**
+ * Declines these requests. `from` says how far the artist saw them: those that have moved on since stay, and are named.
+ * Without it, when one can't be declined any more, none is.
+ */
 export function declineRequests(
   db: Database,
   artist: Owner,
   ids: string[],
   answer: DeclineBody,
-): Promise<void> {
+  from?: Readonly<Record<string, ArtistRequestState>>,
+): Promise<string[]> {
   return db.transaction(async (tx) => {
     const distinct = [...new Set(ids)];
     const own = and(eq(submissions.artistId, artist.id), inArray(submissions.id, distinct));
     const exchanges = await lockExchanges(tx, own);
     if (exchanges.length < distinct.length) throw new Refusal('NOT_FOUND');
+    const left: string[] = [];
     for (const exchange of exchanges) {
-      if (exchange.stage !== 'declined') await decline(tx, exchange, answer);
+      const { id } = exchange.submission;
+      if (exchange.stage === 'declined') continue;
+      if (from && from[id] !== READINGS[exchange.stage].request) left.push(id);
+      else await decline(tx, exchange, answer);
     }
+    return left;
   });
 }
 

@@ -255,6 +255,25 @@ describe('a project and its artist', () => {
     expect(await db.$count(submissions, eq(submissions.id, id))).toBe(0);
   });
 
+  it('stay when they have moved on since the artist saw them', async () => {
+    const { browser, artist } = await signUpArtist();
+    const [still, quoted] = await Promise.all([newRequest(db, artist), newRequest(db, artist)]);
+    await db.update(submissions).set({ state: 'QUOTED' }).where(eq(submissions.id, quoted.id));
+    const answer = { reason: 'STYLE', suggestAlternatives: true };
+    const one = await browser.post(`/studio/requests/${quoted.id}/decline`, { ...answer, from: 'NEW' });
+    expect(one.json()).toMatchObject({ code: 'STATE_CHANGED' });
+    const many = await browser.post('/studio/requests/decline-many', {
+      ...answer,
+      submissionIds: [still.id, quoted.id],
+      from: { [still.id]: 'NEW', [quoted.id]: 'NEW' },
+    });
+    expect(many.json()).toEqual({ left: [quoted.id] });
+    expect([await stageOfRequest(db, still.id), await stageOfRequest(db, quoted.id)]).toEqual([
+      'declined',
+      'quoted',
+    ]);
+  });
+
   it('go, come back and open again together, but for those that can’t', async () => {
     const { browser, artist } = await signUpArtist();
     const [open, ...closed] = await Promise.all(Array.from({ length: 4 }, () => newRequest(db, artist)));

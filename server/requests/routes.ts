@@ -92,14 +92,18 @@ export const requestRoutes: Family = async (app, { db }) => {
   app.post(
     '/studio/requests/:id/decline',
     { schema: { params: IdParams, body: DeclineBody, response: NOTHING } },
-    async ({ artist, params, body }) => declineRequests(db, artist, [params.id], body),
+    async ({ artist, params, body: { from, ...answer } }) => {
+      const left = await declineRequests(db, artist, [params.id], answer, from && { [params.id]: from });
+      if (left.length) throw new Refusal('STATE_CHANGED');
+    },
   );
 
   app.post(
     '/studio/requests/decline-many',
-    { schema: { body: DeclineManyBody, response: NOTHING } },
-    async ({ artist, body: { submissionIds, ...answer } }) =>
-      declineRequests(db, artist, submissionIds, answer),
+    { schema: { ...MANY, body: DeclineManyBody } },
+    async ({ artist, body: { submissionIds, from, ...answer } }) => ({
+      left: await declineRequests(db, artist, submissionIds, answer, from),
+    }),
   );
 
   app.get(

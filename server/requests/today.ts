@@ -153,8 +153,9 @@ function requestCard(
   tone: Card['tone'],
   more: Card['data'] = {},
 ): Card {
-  const { id: submissionId, zones, styles, sizeCm, client } = record;
-  const data = { ...more, submissionId, zones, style: styles[0]?.name, sizeCm: sizeCm ?? undefined, client };
+  const { id: submissionId, state, zones, styles, client } = record;
+  const [style, sizeCm] = [styles[0]?.name, record.sizeCm ?? undefined];
+  const data = { ...more, submissionId, state, zones, style, sizeCm, client };
   return { ...card(submissionId, kind, tone, 'OPEN_REQUEST', data), alt: 'DECLINE_REQUEST' };
 }
 

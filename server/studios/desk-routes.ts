@@ -1,5 +1,6 @@
 import { Type } from 'typebox';
 import {
+  ArchiveBody,
   AssignBody,
   StudioRequest,
   StudioRequestCounts,
@@ -56,8 +57,8 @@ export const deskRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studios/:studioId/requests/:requestId/archive',
-    { schema: { params: StudioRequestParams, response: NOTHING } },
-    async ({ member, params }) => archiveRequest(db, member, params.requestId),
+    { schema: { params: StudioRequestParams, body: ArchiveBody, response: NOTHING } },
+    async ({ member, params, body }) => archiveRequest(db, member, params.requestId, body),
   );
 
   app.post(

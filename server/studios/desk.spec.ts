@@ -249,6 +249,10 @@ it('lets one of two desks assign a request', async () => {
   const [holder, other] = assignee?.id === nina.id ? [nina, bruno] : [bruno, nina];
   // An answer that was lost on its way can be asked for again.
   expect([await give(holder, null), await give(other, holder.id)]).toEqual([200, 200]);
+  // Nor does a page on which nobody has it yet close it for them.
+  const close = async (from: string | null) =>
+    (await desk.browser.post(at(id, 'archive'), { from })).statusCode;
+  expect([await close(null), await close(other.id), await close(null)]).toEqual([409, 204, 204]);
   await db.delete(projects);
   await db.delete(outbox);
 });

@@ -1,6 +1,6 @@
 /** What a studio's desk does with the requests that reach it: give them to somebody, close them, take them up again. */
 import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
-import type { AssignBody } from '../../contract/studio-requests.ts';
+import type { ArchiveBody, AssignBody } from '../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import type { Member } from '../auth/access.ts';
 import { fromNow } from '../clock.ts';
@@ -94,7 +94,7 @@ export function assignRequest(
     // Who has a page wants it in the own list of requests.
     const isInHand = current ? !READINGS[current.stage].closed : !assignee?.artistId;
     if (isTheirs && isInHand) return;
-    if (from !== undefined && from !== row.assigneeId) throw new Refusal('STATE_CHANGED');
+    refuseOfOthers(row, from);
     if (!isTheirs && current && !isOpenStage(current.stage) && !READINGS[current.stage].closed) {
       throw new Refusal('SESSION_LIVE');
     }
@@ -131,6 +131,11 @@ export function assignRequest(
       data: { ...data, requestId: submissionId },
     });
   });
+}
+
+/** Somebody else has it by now than when this was decided. */
+function refuseOfOthers({ assigneeId }: DeskRow, from: AssignBody['from']): void {
+  if (from !== undefined && from !== assigneeId) throw new Refusal('STATE_CHANGED');
 }
 
 async function memberAt(tx: Database, { studioId }: Member, id: string) {
@@ -179,10 +184,16 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
 const hasDate = (stage: Stage) => !isOpenStage(stage) && !READINGS[stage].closed;
 
 /** Closes the request. The client hears of it a little later, so that it can be taken back. */
-export function archiveRequest(db: Database, member: Member, id: string): Promise<void> {
+export function archiveRequest(
+  db: Database,
+  member: Member,
+  id: string,
+  { from }: ArchiveBody = {},
+): Promise<void> {
   return db.transaction(async (tx) => {
     const { row, project, studioName, current } = await lockRequest(tx, member, id);
     if (row.state === 'ARCHIVED') return;
+    refuseOfOthers(row, from);
     await tx
       .update(studioRequests)
       .set({ ...ARCHIVED, archivedAt: fromNow() })

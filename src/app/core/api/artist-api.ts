@@ -119,7 +119,7 @@ export class ArtistApi extends ApiClient {
     return this.postSafely(path`/studio/requests/${id}/decline`, body);
   }
 
-  declineRequests(body: DeclineManyBody): Observable<void> {
+  declineRequests(body: DeclineManyBody): Observable<LeftRequests> {
     return this.postSafely('/studio/requests/decline-many', body);
   }
 

@@ -19,6 +19,7 @@ import type {
   StudioCalendarQuery,
 } from '../../../../contract/studio-agenda.ts';
 import type {
+  ArchiveBody,
   AssignBody,
   StudioRequest,
   StudioRequestCounts,
@@ -138,8 +139,8 @@ export class StudiosApi extends ApiClient {
     return this.postSafely(path`/studios/${studioId}/requests/${requestId}/assign`, body);
   }
 
-  archiveRequest(studioId: string, requestId: string): Observable<void> {
-    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/archive`);
+  archiveRequest(studioId: string, requestId: string, body: ArchiveBody): Observable<void> {
+    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/archive`, body);
   }
 
   reopenRequest(studioId: string, requestId: string): Observable<StudioRequest> {

@@ -93,6 +93,12 @@ export function possibleFor(
   return action === 'decline' ? possible.slice(0, DECLINED_AT_ONCE) : possible;
 }
 
+/** Those that didn't stay behind. */
+export function without(ids: readonly string[], left: readonly string[]): string[] {
+  const stay = new Set(left);
+  return ids.filter((id) => !stay.has(id));
+}
+
 export function toggleId(ids: readonly string[], id: string): string[] {
   return ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 }

@@ -8,7 +8,11 @@ async function open(server: FakeServer, requestIds: string[]) {
   server.on('GET /studio/colleagues', { items: [{ artistId: 'n', name: 'Nadia' }] });
   TestBed.configureTestingModule({ providers: [server.providers, provideRouter([])] });
   const sheet = TestBed.createComponent(DeclineSheet);
-  sheet.componentRef.setInput('requestIds', requestIds);
+  const client = { firstName: 'Marta', lastInitial: 'R' };
+  sheet.componentRef.setInput(
+    'requests',
+    requestIds.map((id) => ({ id, state: 'NEW', client })),
+  );
   const element: HTMLElement = sheet.nativeElement;
   const outcomes: DeclineOutcome[] = [];
   let closings = 0;
@@ -52,7 +56,7 @@ function labelled(element: HTMLElement, label: string): HTMLElement {
 }
 
 it('sends the note only with the reason that asks for one', async () => {
-  const server = new FakeServer().on('POST /studio/requests/decline-many', null);
+  const server = new FakeServer().on('POST /studio/requests/decline-many', { left: [] });
   const sheet = await open(server, ['a', 'b']);
   expect(sheet.text()).not.toContain('Passala a un collega');
   await sheet.tap('Altro');
@@ -60,7 +64,7 @@ it('sends the note only with the reason that asks for one', async () => {
   await sheet.tap('Declina');
   await sheet.tap('Non è il mio stile');
   await sheet.tap('Declina');
-  const many = { submissionIds: ['a', 'b'], suggestAlternatives: true };
+  const many = { submissionIds: ['a', 'b'], suggestAlternatives: true, from: { a: 'NEW', b: 'NEW' } };
   expect(server.bodies).toEqual([
     { ...many, reason: 'OTHER', note: 'Parto' },
     { ...many, reason: 'STYLE' },
@@ -81,7 +85,7 @@ it('declines until a colleague is chosen, who then gets the reason as a note', a
   await sheet.tap('Passala a Nadia');
   expect(server.bodies.at(-1)).toEqual({ toArtistId: 'n', note: 'Agenda piena' });
   expect(sheet.outcomes).toEqual([
-    { kind: 'passed', ids: ['a'], reason: 'BOOKS_FULL', note: null, passedTo: 'Nadia' },
+    { kind: 'passed', ids: ['a'], left: [], reason: 'BOOKS_FULL', note: null, passedTo: 'Nadia' },
   ]);
 });
 

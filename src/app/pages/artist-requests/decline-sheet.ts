@@ -7,11 +7,12 @@ import {
   input,
   output,
   signal,
+  untracked,
 } from '@angular/core';
-import { type Observable, catchError, of } from 'rxjs';
+import { type Observable, catchError, map, of } from 'rxjs';
 import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
-import type { Colleague } from '../../../../contract/requests.ts';
-import type { DeclineReason } from '../../../../contract/shared.ts';
+import type { ArtistRequest, Colleague, LeftRequests } from '../../../../contract/requests.ts';
+import type { DeclineReason, ShortClient } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { KeptWords, keptWords } from '../../core/kept-words.ts';
 import { Sending } from '../../core/sending.ts';
@@ -28,16 +29,24 @@ import { TextArea } from '../../ui/text-input.ts';
 import { Toggle, ToggleRow } from '../../ui/toggle.ts';
 import { Tr } from '../../ui/tr.ts';
 import { ArtistRequestsStore } from './artist-requests-store.ts';
+import { without } from './bulk-actions.ts';
 import { DEFAULT_DECLINE_REASON, declineCtaLabel, passLeadText, passNote } from './decline-rules.ts';
+
+/** A request as the artist sees it while saying no. */
+export type AskedRequest = Pick<ArtistRequest, 'id' | 'state'> & { readonly client: ShortClient };
 
 export interface DeclineOutcome {
   readonly kind: 'declined' | 'passed';
   readonly ids: readonly string[];
+  /** Those that had moved on meanwhile, and stay as they are. */
+  readonly left: readonly AskedRequest[];
   readonly reason: DeclineReason;
   readonly note: string | null;
   /** The colleague's name. */
   readonly passedTo: string | null;
 }
+
+const allWent = (): LeftRequests => ({ left: [] });
 
 /** Says no to one request or several, or hands one to a colleague of the studio. */
 @Component({
@@ -61,7 +70,7 @@ export interface DeclineOutcome {
   styleUrl: './decline-sheet.css',
 })
 export class DeclineSheet implements OnInit {
-  readonly requestIds = input.required<readonly string[]>();
+  readonly requests = input.required<readonly AskedRequest[]>();
   /** Whether a colleague may get the request instead. */
   readonly passable = input(true, { transform: booleanAttribute });
   readonly done = output<DeclineOutcome>();
@@ -71,10 +80,14 @@ export class DeclineSheet implements OnInit {
   private readonly store = inject(ArtistRequestsStore);
   private readonly words = inject(KeptWords);
 
+  /** As they were when the sheet opened: the page below may have read them again since. */
+  private readonly asked = computed(() => untracked(this.requests));
+  private readonly ids = computed(() => this.asked().map(({ id }) => id));
+
   protected readonly reasons = QUICK_DECLINE_REASONS;
   protected readonly maxNote = PASS_NOTE_MAX;
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
-  private readonly draftName = () => `decline/${this.requestIds().join()}`;
+  private readonly draftName = () => `decline/${this.ids().join()}`;
   protected readonly note = keptWords(this.draftName, () => '');
   protected readonly suggest = signal(true);
   protected readonly passOn = signal(false);
@@ -82,7 +95,7 @@ export class DeclineSheet implements OnInit {
   protected readonly colleagues = signal<readonly Colleague[]>([]);
   protected readonly sending = new Sending();
 
-  private readonly single = computed(() => this.requestIds().length === 1);
+  private readonly single = computed(() => this.ids().length === 1);
   protected readonly showPass = computed(
     () => this.single() && this.passable() && this.colleagues().length > 0,
   );
@@ -96,7 +109,7 @@ export class DeclineSheet implements OnInit {
   ngOnInit(): void {
     if (!this.single() || !this.passable()) return;
     // Without them it can still be declined.
-    const colleagues = this.api.colleagues(this.requestIds()[0]).pipe(catchError(() => of({ items: [] })));
+    const colleagues = this.api.colleagues(this.ids()[0]).pipe(catchError(() => of({ items: [] })));
     colleagues.subscribe(({ items }) => this.colleagues.set(items));
   }
 
@@ -109,34 +122,40 @@ export class DeclineSheet implements OnInit {
   }
 
   protected submit(): void {
-    const ids = [...this.requestIds()];
+    const ids = this.ids();
     if (!ids.length) return;
     const reason = this.reason();
     const note = (reason === 'OTHER' && this.note().trim()) || null;
     const colleague = this.passing() ? this.chosen() : null;
-    const call = colleague ? this.pass(ids[0], colleague) : this.decline(ids, reason, note);
+    const call = colleague ? this.pass(ids[0], colleague) : this.decline(reason, note);
     const kind = colleague ? 'passed' : 'declined';
     this.sending.send(call, {
       fallback: colleague
         ? msg('Non siamo riusciti a passarla. Controlla la connessione e riprova.')
         : msg('Non siamo riusciti a declinarla. Controlla la connessione e riprova.'),
-      stored: () => {
+      stored: ({ left }) => {
         this.words.forget(this.draftName());
-        this.store.moved(ids, 'declinate');
+        this.store.moved(without(ids, left), 'declinate');
       },
-      done: () => this.done.emit({ kind, ids, reason, note, passedTo: colleague?.name ?? null }),
+      done: (answer) => {
+        const left = this.asked().filter(({ id }) => answer.left.includes(id));
+        const passedTo = colleague?.name ?? null;
+        this.done.emit({ kind, ids: without(ids, answer.left), left, reason, note, passedTo });
+      },
     });
   }
 
-  private pass(id: string, { artistId }: Colleague): Observable<void> {
+  private pass(id: string, { artistId }: Colleague): Observable<LeftRequests> {
     const note = passNote(this.reason(), this.note());
-    return this.api.passRequest(id, { toArtistId: artistId, ...(note && { note }) });
+    return this.api.passRequest(id, { toArtistId: artistId, ...(note && { note }) }).pipe(map(allWent));
   }
 
-  private decline(ids: string[], reason: DeclineReason, note: string | null): Observable<void> {
+  private decline(reason: DeclineReason, note: string | null): Observable<LeftRequests> {
     const body = { reason, ...(note && { note }), suggestAlternatives: this.suggest() };
-    return ids.length === 1
-      ? this.api.declineRequest(ids[0], body)
-      : this.api.declineRequests({ submissionIds: ids, ...body });
+    const [request, ...more] = this.asked();
+    if (!more.length)
+      return this.api.declineRequest(request.id, { ...body, from: request.state }).pipe(map(allWent));
+    const from = Object.fromEntries(this.asked().map(({ id, state }) => [id, state]));
+    return this.api.declineRequests({ submissionIds: this.ids(), ...body, from });
   }
 }

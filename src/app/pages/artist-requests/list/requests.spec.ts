@@ -97,7 +97,7 @@ it('leaves the keyboard the browser’s menu of a link', async () => {
 it('declines several and takes it back for ten seconds', async () => {
   const server = new FakeServer()
     .on('GET /studio/requests', TWO_NEW)
-    .on('POST /studio/requests/decline-many', null)
+    .on('POST /studio/requests/decline-many', ALL)
     .on('POST /studio/requests/reopen-many', ALL);
   const page = await open(server);
   const declineAll = async () => {
@@ -134,7 +134,7 @@ it('declines only so many at once, and goes on with the others', async () => {
   const many = Array.from({ length: 251 }, (_, index) => ({ id: `r${index}` }));
   const server = new FakeServer()
     .on('GET /studio/requests', listOf(...many), listOf({ id: 'r250' }))
-    .on('POST /studio/requests/decline-many', null);
+    .on('POST /studio/requests/decline-many', ALL);
   const page = await open(server);
   await page.tap('Seleziona');
   await page.tap('Seleziona tutte');
@@ -144,6 +144,20 @@ it('declines only so many at once, and goes on with the others', async () => {
   expect(sentBy(server, 'decline-many')).toMatchObject([{ submissionIds: { length: 250 } }]);
   expect(page.text()).toContain('250 richieste declinate');
   expect(page.text()).toContain('1 selezionata');
+});
+
+it('names whoever’s request has moved on since the list was read', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/requests', TWO_NEW, listOf())
+    .on('POST /studio/requests/decline-many', { left: ['b'] });
+  const page = await open(server);
+  await page.tap('Seleziona');
+  await page.tap('Seleziona tutte');
+  await page.tap('Declina');
+  page.find('Declina', 'vl-decline-sheet button[vl-button]')?.click();
+  await page.wait();
+  expect(page.text()).toContain('La richiesta di Marta R. è cambiata nel frattempo');
+  expect(page.text()).toContain('Richiesta declinata');
 });
 
 it('leads the focus back to where selecting begins', async () => {

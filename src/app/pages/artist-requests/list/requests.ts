@@ -20,6 +20,8 @@ import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
+import { formatShortName } from '../../../domain/short-texts.ts';
+import { nameListText } from '../../../domain/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -32,7 +34,13 @@ import { ShortOffer } from '../../../ui/short-offer.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
-import { type BulkAction, bulkActionTargetTab, bulkResultLabel, possibleFor } from '../bulk-actions.ts';
+import {
+  type BulkAction,
+  bulkActionTargetTab,
+  bulkResultLabel,
+  possibleFor,
+  without,
+} from '../bulk-actions.ts';
 import { type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
 import { requestRowView, sortByFit, sortByNews } from '../request-rows.ts';
 import {
@@ -58,6 +66,11 @@ const BULK_FAILED = {
   reopen: msg('Non siamo riusciti a riaprirle tutte. Riprova.'),
   archive: msg('Non siamo riusciti a toglierle tutte dalla lista. Riprova.'),
   delete: msg('Non siamo riusciti a eliminarle tutte. Riprova.'),
+};
+
+const MOVED_ON = {
+  one: msg('La richiesta di {names} è cambiata nel frattempo: non l’abbiamo declinata.'),
+  many: msg('Le richieste di {names} sono cambiate nel frattempo: non le abbiamo declinate.'),
 };
 
 const UNDO_FAILED = {
@@ -113,7 +126,10 @@ export class ArtistRequestsPage {
   protected readonly selection = new Selection(() => this.rows().map(({ id }) => id));
   private readonly selectButton = viewChild('select', { read: ElementRef<HTMLElement> });
   protected readonly declineOpen = signal(false);
-  protected readonly toDecline = computed(() => this.possible('decline'));
+  protected readonly toDecline = computed(() => {
+    const ids = new Set(this.possible('decline'));
+    return (this.page()?.items ?? []).filter(({ id }) => ids.has(id));
+  });
   protected readonly bulk = new Sending<BulkAction>();
   /** The selection with which the last bulk action began. */
   private readonly bulkTurn = signal(0);
@@ -250,13 +266,18 @@ export class ArtistRequestsPage {
     return possibleFor(action, this.page()?.items ?? [], this.selection.ids());
   }
 
-  protected onDeclined({ ids }: DeclineOutcome): void {
+  protected onDeclined({ ids, left }: DeclineOutcome): void {
     this.list.load();
     this.declineOpen.set(false);
     this.selection.keepListed();
     // Of very many, the others are the next to go.
     if (!this.toDecline().length) this.endSelection();
-    this.offerUndo('decline', ids, 'reopen');
+    if (left.length) {
+      const names = nameListText(left.map(({ client }) => formatShortName(client)));
+      this.bulkTurn.set(this.selection.turn());
+      this.bulk.refuse(left.length === 1 ? MOVED_ON.one : MOVED_ON.many, { names });
+    }
+    if (ids.length) this.offerUndo('decline', ids, 'reopen');
   }
 
   /** Reads the tab again and leaves its rows in place meanwhile; the other tabs are forgotten. */
@@ -283,9 +304,4 @@ export class ArtistRequestsPage {
       failed: () => this.reload(),
     });
   }
-}
-
-function without(ids: readonly string[], left: readonly string[]): string[] {
-  const stay = new Set(left);
-  return ids.filter((id) => !stay.has(id));
 }

@@ -3,6 +3,7 @@ import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../
 import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates.ts';
 import { addDaysToKey, dateKeyToInstant, type DateKey, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
+import type { AskedRequest } from '../decline-sheet.ts';
 import { attentionCount } from '../../../domain/attention-cards.ts';
 
 export const BOOKS_OPEN_DAYS = 30;
@@ -40,7 +41,8 @@ function tile(count: number, tone: CounterTileView['tone'], one: string, many = 
 }
 
 export type TodayAction =
-  | { readonly kind: 'open-request' | 'decline'; readonly submissionId: string }
+  | { readonly kind: 'open-request'; readonly submissionId: string }
+  | { readonly kind: 'decline'; readonly request: AskedRequest }
   | { readonly kind: 'reshelf-flash'; readonly flashId: string }
   | { readonly kind: 'keep-date'; readonly appointmentId: string }
   | { readonly kind: 'slot'; readonly openSlotId: string; readonly date: DateKey | null }
@@ -53,12 +55,14 @@ export function resolveAttentionAction(
   { data }: Pick<ArtistAttentionCard, 'data'>,
   action: ArtistAction,
 ): TodayAction {
-  const { submissionId, flashId, appointmentId, openSlotId, date = null } = data;
+  const { submissionId, state, client, flashId, appointmentId, openSlotId, date = null } = data;
   switch (action) {
     case 'OPEN_REQUEST':
       return submissionId ? { kind: 'open-request', submissionId } : NOTHING;
     case 'DECLINE_REQUEST':
-      return submissionId ? { kind: 'decline', submissionId } : NOTHING;
+      return submissionId && state && client
+        ? { kind: 'decline', request: { id: submissionId, state, client } }
+        : NOTHING;
     case 'OPEN_BOOKS':
       return { kind: 'open-books' };
     case 'RESHELF_FLASH':

@@ -12,7 +12,12 @@ const card = (id: string, changes: Partial<ArtistAttentionCard>): ArtistAttentio
   accent: false,
   primary: 'OPEN_REQUEST',
   alt: 'DECLINE_REQUEST',
-  data: { submissionId: id, zones: [`Zona ${id}`] },
+  data: {
+    submissionId: id,
+    state: 'NEW',
+    client: { firstName: 'Marta', lastInitial: 'R' },
+    zones: [`Zona ${id}`],
+  },
   ...changes,
 });
 const BOOKS = card('books', { kind: 'BOOKS_CLOSED', primary: 'OPEN_BOOKS', alt: null, data: {} });

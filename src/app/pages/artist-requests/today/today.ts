@@ -26,7 +26,7 @@ import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { AttentionCard } from '../../../ui/attention-card.ts';
 import { artistAttentionView } from '../../../domain/attention-cards.ts';
 import { bulkResultLabel } from '../bulk-actions.ts';
-import { type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
+import { type AskedRequest, type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
 import {
   TODAY_EMPTY_TEXT,
   booksOpenUntil,
@@ -76,7 +76,7 @@ export class ArtistTodayPage {
   /** Names the card whose action runs. */
   protected readonly action = new Sending<string>();
   /** The request that is being declined. */
-  protected readonly declining = signal<string | null>(null);
+  protected readonly declining = signal<AskedRequest | null>(null);
   protected readonly undo = new ShortOffer<TodayUndo>();
   protected readonly opened = new ShortOffer<{ readonly label: string }>();
 
@@ -106,7 +106,7 @@ export class ArtistTodayPage {
         });
         break;
       case 'decline':
-        this.declining.set(resolved.submissionId);
+        this.declining.set(resolved.request);
         break;
       case 'open-books':
         this.openBooks(card);

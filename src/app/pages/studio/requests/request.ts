@@ -145,7 +145,7 @@ export class StudioRequestPage {
   protected archive(): void {
     this.send(
       'archive',
-      this.api.archiveRequest(this.id(), this.requestId()),
+      this.api.archiveRequest(this.id(), this.requestId(), { from: this.detail()?.assignee?.id ?? null }),
       msg('Non siamo riusciti ad archiviarla. Controlla la connessione e riprova.'),
       () => this.undo.show({ label: translate('Richiesta archiviata') }),
     );
