@@ -19,6 +19,8 @@ export interface PlannedTime {
   readonly endsAt: Instant;
   /** An appointment that is being moved isn't in its own way. */
   readonly ignoreEntryId?: string;
+  /** Only appointments want a pause between them. */
+  readonly isBlock?: true;
 }
 
 /** No pause between appointments is longer. */
@@ -34,16 +36,18 @@ export function hasBegun(startsAt: Instant): boolean {
 
 /** Everything in the way of a planned time: real overlaps first, then pauses that would be too short. */
 export async function clashes(tx: Database, planned: PlannedTime): Promise<CalendarConflict[]> {
-  const { personId, ignoreEntryId } = planned;
+  const { personId, ignoreEntryId, isBlock } = planned;
   const span = spanOf(planned);
   const calendar = (await readCalendars(tx, [personId], withPauses(span))).get(personId);
   if (!calendar) return [];
-  return obstaclesOf(calendar, span, ignoreEntryId).map(({ kind, start, end, who }) => ({
-    kind,
-    startsAt: instantOf(start),
-    endsAt: instantOf(end),
-    who,
-  }));
+  return obstaclesOf(isBlock ? { ...calendar, pause: 0 } : calendar, span, ignoreEntryId).map(
+    ({ kind, start, end, who }) => ({
+      kind,
+      startsAt: instantOf(start),
+      endsAt: instantOf(end),
+      who,
+    }),
+  );
 }
 
 /** Those of the times in which their people still have nothing else, with a few queries for all of them. */

@@ -17,7 +17,7 @@ export function blockTime(
   const time = { personId, startsAt, endsAt: endOf(startsAt, durationMin) };
   return db.transaction(async (tx) => {
     await lockCalendar(tx, personId);
-    await refuseClash(tx, time);
+    await refuseClash(tx, { ...time, isBlock: true });
     await tx.insert(calendarEntries).values({ ...time, kind: 'BLOCK', notes: note || null });
     await settleCalendar(tx, personId);
   });

@@ -309,6 +309,13 @@ it('blocks free time only, and gives it back', async () => {
   expect((await readDay(browser, dayIn(3))).blocked).toEqual([]);
 });
 
+it('blocks time right up to an appointment', async () => {
+  const { browser } = await openCalendar();
+  await browser.post('/studio/calendar/bookings', appointment(inDays(3, 17)));
+  const afternoon = { startsAt: inDays(3, 14), durationMin: 180, note: null };
+  expect((await browser.post('/studio/calendar/blocked', afternoon)).statusCode).toBe(204);
+});
+
 it('finds requests for a gap until the gap is offered to them', async () => {
   const { browser, artist } = await openCalendar();
   const small = await newRequest(db, artist, { sizeCm: 8, styleSlugs: ['blackwork'] });

@@ -79,7 +79,11 @@ export function bookingClash(
     const { slot: _there, ...clash } = refused;
     return clash;
   }
-  return overlapClash(draft, busy);
+  // Only appointments want a pause between them.
+  return overlapClash(
+    draft,
+    draft.kind === 'bloccato' ? busy.map((interval) => ({ ...interval, padMin: 0 })) : busy,
+  );
 }
 
 export function isSameSlot(one: CalendarSlot, other: CalendarSlot): boolean {
