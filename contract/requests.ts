@@ -108,6 +108,8 @@ export const ArtistRequest = Type.Object({
   chosenSlotAt: Nullable(Instant),
   /** Start of the first live or completed appointment. */
   firstSessionAt: Nullable(Instant),
+  /** Messages of the client that the artist hasn't read. */
+  thread: Type.Object({ unread: Type.Integer() }),
 });
 export type ArtistRequest = Static<typeof ArtistRequest>;
 
@@ -147,8 +149,6 @@ export const ArtistRequestDetail = Type.Object({
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   clientPreference: Nullable(Type.Object({ days: Type.Array(Weekday), time: Nullable(DayPart) })),
   answer: Nullable(ClientAnswer),
-  /** Messages of the client that the artist hasn't read. */
-  thread: Type.Object({ unread: Type.Integer() }),
 });
 export type ArtistRequestDetail = Static<typeof ArtistRequestDetail>;
 

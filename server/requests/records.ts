@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, inArray, type SQL } from 'drizzle-orm';
+import { and, count, desc, eq, gt, inArray, type SQL } from 'drizzle-orm';
 import type { ProjectReference } from '../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
 import { minutesBetween } from '../clock.ts';
@@ -40,12 +40,16 @@ export async function readRequests(
   const readings = await readExchanges(db, which, desc(submissions.receivedAt));
   if (!readings.length) return [];
   const requests = readings.map((reading) => ({ reading, project: reading.project, artistId }));
-  const [work, meetingOf, handOvers] = await Promise.all([
+  const [work, meetingOf, handOvers, unread] = await Promise.all([
     readArtistWork(db, [artistId]),
     readMeetings(db, requests),
     readHandOvers(
       db,
       readings.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
+    ),
+    countUnread(
+      db,
+      readings.map(({ submission }) => submission.id),
     ),
   ]);
   const own = work.get(artistId);
@@ -57,12 +61,18 @@ export async function readRequests(
       own,
       isOpenStage(reading.stage) ? meetingOf(request) : undefined,
     );
-    const record = toRequest(reading, fit.fit, handOvers.get(reading.submission.id));
+    const { id } = reading.submission;
+    const record = toRequest(reading, fit.fit, unread.get(id) ?? 0, handOvers.get(id));
     return { reading, record, fit };
   });
 }
 
-function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): ArtistRequest {
+function toRequest(
+  reading: ExchangeReading,
+  fit: number,
+  unread: number,
+  handOver?: HandOver,
+): ArtistRequest {
   const { submission, stage, project, contact, artist, dates, bookings } = reading;
   const { request: state, tab, micro, closed } = READINGS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
@@ -110,6 +120,7 @@ function toRequest(reading: ExchangeReading, fit: number, handOver?: HandOver): 
     bookedAt: submission.bookedAt,
     chosenSlotAt: isChosen ? first.startsAt : null,
     firstSessionAt: first?.startsAt ?? null,
+    thread: { unread },
   };
 }
 
@@ -173,7 +184,6 @@ export async function requestDetail(
           at: submission.answeredAt,
         }
       : null,
-    thread: { unread: await countUnread(db, id, submission.artistRead) },
   };
 }
 
@@ -188,9 +198,14 @@ async function designPicture(db: Database, { sourceFlashId }: ProjectRow): Promi
 }
 
 /** The wishes for another proposal or another date count too: the conversation tells them. */
-function countUnread(db: Database, submissionId: string, lastRead: number): Promise<number> {
-  const { side, kind, seq } = threadItems;
-  const isNew = and(eq(threadItems.submissionId, submissionId), gt(seq, lastRead));
+async function countUnread(db: Database, ids: readonly string[]): Promise<Map<string, number>> {
+  const { submissionId, side, kind, seq } = threadItems;
   const isSaid = and(eq(side, 'CLIENT'), inArray(kind, ['TEXT', 'CHANGE_REQUESTED', 'RESCHEDULE_REQUESTED']));
-  return db.$count(threadItems, and(isNew, isSaid));
+  const counted = await db
+    .select({ submissionId, unread: count() })
+    .from(threadItems)
+    .innerJoin(submissions, eq(submissions.id, submissionId))
+    .where(and(inArray(submissionId, [...ids]), gt(seq, submissions.artistRead), isSaid))
+    .groupBy(submissionId);
+  return new Map(counted.map(({ submissionId, unread }) => [submissionId, unread]));
 }

@@ -108,6 +108,9 @@ describe('a project and its artist', () => {
       thread: { unread: 1 },
       answer: { text: 'Eccola', attachments: [url], question: 'Mi mandi una foto?' },
     });
+    expect((await browser.get('/studio/requests?tab=nuove')).json().items).toMatchObject([
+      { id, thread: { unread: 1 } },
+    ]);
 
     const unordered = await browser.post(`/studio/requests/${id}/proposal`, {
       ...proposal,

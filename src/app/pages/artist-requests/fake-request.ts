@@ -27,6 +27,7 @@ export function fakeRequest(changes: Partial<ArtistRequest> = {}): ArtistRequest
     bookedAt: null,
     chosenSlotAt: null,
     firstSessionAt: null,
+    thread: { unread: 0 },
     ...changes,
   };
 }
@@ -48,7 +49,6 @@ export function fakeRequestDetail(changes: Partial<ArtistRequestDetail> = {}): A
     contact: null,
     clientPreference: null,
     answer: null,
-    thread: { unread: 0 },
     ...changes,
   };
 }

@@ -9,6 +9,7 @@ import { formatMoney } from '../../domain/money.ts';
 import { capitalizeFirst, formatShortName, joinParts } from '../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/stored-names.ts';
 import { msg, translate } from '../../domain/translate.ts';
+import { unreadBadgeText } from './artist-conversation.ts';
 import {
   askPresetPhrase,
   declineReasonPhrase,
@@ -27,6 +28,8 @@ export interface RequestRowView {
   readonly title: string;
   readonly spec: string;
   readonly meta: string;
+  /** "1 NUOVO": what the client has written meanwhile. */
+  readonly unread: string | null;
 }
 
 const STRONG_FIT = 70;
@@ -58,6 +61,7 @@ export function requestRowView(
     title: requestTitle(request),
     spec: joinParts(sizeCm ? formatCm(sizeCm) : '', requestBudgetText(budget), detail),
     meta: joinParts(clientText(request), microTag(request), age),
+    unread: unreadBadgeText(request.thread.unread),
   };
 }
 

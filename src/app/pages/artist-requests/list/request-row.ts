@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, booleanAttribute, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
+import { BadgeLabel } from '../../../ui/badge.ts';
 import { Checkbox } from '../../../ui/checkbox.ts';
 import { DividedRow } from '../../../ui/divided-row.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -10,7 +11,7 @@ import { watchLongPress } from './long-press.ts';
 /** A request in the list: a link to it, or a box to tick while several are being chosen. */
 @Component({
   selector: 'vl-request-row',
-  imports: [Checkbox, DividedRow, NgTemplateOutlet, RouterLink, Tr],
+  imports: [BadgeLabel, Checkbox, DividedRow, NgTemplateOutlet, RouterLink, Tr],
   template: `
     @if (selecting()) {
       <button
@@ -35,6 +36,9 @@ import { watchLongPress } from './long-press.ts';
     <ng-template #lines>
       <span class="text">
         <span class="title">{{ row().title }}</span>
+        @if (row().unread; as unread) {
+          <vl-badge tone="lime-solid">{{ unread }}</vl-badge>
+        }
         @if (row().spec; as spec) {
           <span>{{ spec }}</span>
         }
