@@ -33,7 +33,7 @@ test('an artist declines two requests, takes it back, and later deletes one for 
   await page.goto('/artista');
   await expect(page.getByRole('heading', { name: 'Avambraccio sx · fineline · 12 cm' })).toHaveCount(2);
   await expectNoBarriers(page);
-  await page.getByRole('link', { name: 'Richieste' }).click();
+  await page.getByRole('link', { name: 'Richieste', exact: true }).click();
   await expect(tab('Nuove · 2')).toBeChecked();
   await expectNoBarriers(page);
 

@@ -98,6 +98,21 @@ it('keeps the answer about one appointment away from another one', async () => {
   expect(page.textsOf('vl-well p')).toEqual(['Porta il disegno']);
 });
 
+it('opens the appointment that the address names', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA, LEO))
+    .on('GET /studio/calendar/bookings/l', detail('l', 'Leo'));
+  const page = await open(server, { giorno: MONDAY, appuntamento: 'l' });
+  expect(page.textsOf('vl-sheet h2')).toEqual(['Leo']);
+});
+
+it('enters an appointment on the day that is looked at', async () => {
+  const server = new FakeServer().on('GET /studio/calendar', week(MONDAY));
+  const page = await open(server, { giorno: '2026-05-07' });
+  await page.tap('+ Aggiungi a mano');
+  expect(page.textsOf('.days [aria-checked="true"]')).toEqual(['Gio 7']);
+});
+
 it('draws an appointment once, wherever another range has it', async () => {
   const moved = { ...ANNA, startsAt: `${NEXT}T08:00:00.000Z` };
   const server = new FakeServer().on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT, moved));
@@ -273,6 +288,7 @@ it('turns to the day of what was entered by hand', async () => {
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 11 mag']);
   await page.tap('+ Aggiungi a mano');
   await page.fill('Nome del cliente', 'Zoé');
+  await page.tap('Oggi');
   await page.tap('Prenota');
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 4 mag']);
 });

@@ -5,6 +5,7 @@ import {
   type ElementRef,
   inject,
   input,
+  linkedSignal,
   signal,
   untracked,
   viewChild,
@@ -95,10 +96,12 @@ const CALENDAR_LEGEND: readonly LegendItem[] = [
   ],
 })
 export class ArtistCalendarPage {
-  /** The day and the view that the address asks for, and a free place to open. */
+  /** The day and the view that the address asks for, and what to open there: a free place, or an appointment. */
   readonly giorno = input<string>();
   readonly vista = input<string>();
   readonly slot = input<string>();
+  /** Its own id, or its request's. */
+  readonly appuntamento = input<string>();
 
   private readonly api = inject(ArtistApi);
   private readonly back = inject(BackNavigationService);
@@ -159,6 +162,19 @@ export class ArtistCalendarPage {
     });
     keepFresh(() => this.data.reload());
     effect(() => this.selection.follow({ giorno: this.giorno(), vista: this.vista() }));
+    const asked = linkedSignal(() => this.appuntamento());
+    effect(() => {
+      const [id, day] = [asked(), this.selection.selected()];
+      const item = id
+        ? this.items
+            .byDay()
+            .get(day)
+            ?.find((item) => [item.id, item.submissionId].includes(id))
+        : undefined;
+      if (item?.source !== 'appointment') return;
+      asked.set(undefined);
+      this.sheets.show({ name: 'prenotazione', item });
+    });
     const zoneKnown = toObservable(this.time.tzReady);
     toObservable(this.slot)
       .pipe(

@@ -8,7 +8,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { Router } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import type { Observable } from 'rxjs';
 import type { BookingStatusBody } from '../../../../../contract/calendar.ts';
 import { CALENDAR_NOTE_MAX } from '../../../../../contract/limits.ts';
@@ -54,6 +54,7 @@ const NEW_STATUS: Partial<Record<BookingAction, BookingStatusBody['status']>> = 
     LoadingRow,
     Menu,
     MenuItem,
+    RouterLink,
     Sheet,
     SheetTitle,
     TextArea,
@@ -70,7 +71,7 @@ export class BookingSheet {
   private readonly router = inject(Router);
   private readonly time = inject(CalendarTime);
   private readonly data = inject(CalendarData);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
   private readonly moves = inject(Moves);
   protected readonly sheets = inject(OpenSheet);
 

@@ -127,19 +127,21 @@ export class NewBooking {
       .subscribe((clients) => this.clients.set(clients));
   }
 
-  /** Where somebody has tapped, else at the first free time. */
+  /** Where somebody has tapped, else at the first free time from the day on that they look at. */
   private begin(at: SlotStart | null): BookingDraft {
     const { today, nowMin } = this.time.now();
     const hours = this.data.hoursSrc();
-    const draft = newBookingDraft(today, {
-      ...dayHoursOrWeek(today, hours),
+    const selected = this.selection.selected();
+    const first = selected > today ? selected : today;
+    const draft = newBookingDraft(first, {
+      ...dayHoursOrWeek(first, hours),
       durationMin: this.usualDuration(),
     });
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 
-    const { openMin } = dayHoursOrWeek(today, hours);
+    const { openMin } = dayHoursOrWeek(first, hours);
     const away = this.items.all().filter(({ source }) => source === 'context');
-    const unknown = Array.from({ length: SEARCHED_DAYS }, (_, days) => addDaysToKey(today, days))
+    const unknown = Array.from({ length: SEARCHED_DAYS }, (_, days) => addDaysToKey(first, days))
       .filter((day) => !this.data.days().has(day))
       .map((day) => ({ day, startMin: 0, endMin: 1440 }));
     const busy = [

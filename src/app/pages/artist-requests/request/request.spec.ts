@@ -91,11 +91,11 @@ it('hears that the client has withdrawn it, and keeps what is being typed', asyn
   expect(page.typed()).toBe('Quanto è grande?');
 });
 
-it('leads to the day of the calendar on which the chosen date is', async () => {
+it('leads to the appointment in the calendar', async () => {
   const chosen = { state: 'ACCEPTED', tab: 'prenotate', firstSessionAt: '2026-05-12T22:30:00.000Z' } as const;
   server.on('GET /studio/requests/r1', fakeRequestDetail(chosen));
   const page = await open();
-  expect(page.linkOf('Apri il calendario')).toBe('/artista/calendario?giorno=2026-05-13');
+  expect(page.linkOf('Apri il calendario')).toBe('/artista/calendario?giorno=2026-05-13&appuntamento=r1');
 });
 
 it('keeps showing a declined request that can’t be read just now, and reopens it', async () => {

@@ -1,4 +1,5 @@
 /** The artist's day: its date, its numbers, and where each card leads. */
+import type { Params } from '@angular/router';
 import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../../../contract/requests.ts';
 import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates.ts';
 import { addDaysToKey, dateKeyToInstant, type DateKey, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
@@ -23,6 +24,13 @@ export interface CounterTileView {
   readonly tone: 'lime' | 'warn' | 'text';
 }
 
+/** What the numbers count, one tap away. */
+export const COUNTED: Readonly<Record<CounterTileView['tone'], { link: string; query: Params }>> = {
+  lime: { link: '/artista/richieste', query: { stato: 'nuove' } },
+  warn: { link: '/artista/richieste', query: { stato: 'in-corso' } },
+  text: { link: '/artista/calendario', query: { vista: 'giorno' } },
+};
+
 export function todayCounterTiles({
   newRequests,
   inProgress,
@@ -46,7 +54,7 @@ export type TodayAction =
   | { readonly kind: 'reshelf-flash'; readonly flashId: string }
   | { readonly kind: 'keep-date'; readonly appointmentId: string }
   | { readonly kind: 'slot'; readonly openSlotId: string; readonly date: DateKey | null }
-  | { readonly kind: 'calendar'; readonly date: DateKey | null }
+  | { readonly kind: 'calendar'; readonly date: DateKey | null; readonly appointmentId?: string }
   | { readonly kind: 'open-books' | 'none' };
 
 const NOTHING: TodayAction = { kind: 'none' };
@@ -73,17 +81,22 @@ export function resolveAttentionAction(
       return openSlotId ? { kind: 'slot', openSlotId, date } : { kind: 'calendar', date };
     case 'PUBLISH_GUEST_HOURS':
     case 'OPEN_CALENDAR':
-      return { kind: 'calendar', date };
+      return { kind: 'calendar', date, ...(appointmentId && { appointmentId }) };
     default:
       return NOTHING;
   }
 }
 
 /** What the calendar's address says about where to open. */
-export function calendarQuery(action: TodayAction): { slot?: string; giorno?: DateKey } {
+export function calendarQuery(action: TodayAction): {
+  slot?: string;
+  appuntamento?: string;
+  giorno?: DateKey;
+} {
   if (action.kind !== 'slot' && action.kind !== 'calendar') return {};
   return {
     ...(action.kind === 'slot' && { slot: action.openSlotId }),
+    ...(action.kind === 'calendar' && action.appointmentId && { appuntamento: action.appointmentId }),
     ...(action.date && { giorno: action.date }),
   };
 }

@@ -1,5 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import type { Observable } from 'rxjs';
 import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
@@ -28,6 +28,7 @@ import { artistAttentionView } from '../../../domain/attention-cards.ts';
 import { bulkResultLabel } from '../bulk-actions.ts';
 import { type AskedRequest, type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
 import {
+  COUNTED,
   TODAY_EMPTY_TEXT,
   booksOpenUntil,
   booksOpenedText,
@@ -55,6 +56,7 @@ interface TodayUndo {
     Failure,
     LoadingRow,
     MissingHours,
+    RouterLink,
     SectionTitle,
     Tr,
     UndoBar,
@@ -88,6 +90,7 @@ export class ArtistTodayPage {
   );
   protected readonly emptyText = TODAY_EMPTY_TEXT;
   protected readonly counters = todayCounterTiles;
+  protected readonly leadsTo = COUNTED;
 
   constructor() {
     new UndoHistory();
