@@ -169,6 +169,7 @@ export class ArtistSettingsPage {
     if (!container || !section) return;
     const distance = section.getBoundingClientRect().top - container.getBoundingClientRect().top;
     container.scrollTop += distance - 12;
+    section.focus({ preventScroll: true });
   }
 
   private intentOf(change: SettingRowChange): SettingsIntent | null {
