@@ -9,7 +9,7 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { Router } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { catchError, of, tap, throwError } from 'rxjs';
 import type { ProjectDetail, Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
@@ -161,6 +161,13 @@ export class ProgettoPage {
   constructor() {
     new UndoHistory();
     keepFresh(() => this.detail.refresh());
+    // Whoever tapped one artist's answer in the list comes to that one.
+    const { fragment } = inject(ActivatedRoute).snapshot;
+    const arrival = effect(() => {
+      if (!this.detail.value()) return;
+      arrival.destroy();
+      if (fragment) this.reveal(fragment, false);
+    });
     // The client may have decided on another device, or the artist meanwhile.
     effect(() => {
       if (this.choosing() && !this.proposalReply()) this.choosing.set(false);
@@ -243,7 +250,7 @@ export class ProgettoPage {
         this.replace(answer.reply);
         this.choosing.set(false);
         this.forgetChoice();
-        this.reveal(answer.reply);
+        this.reveal(answer.reply.submissionId);
       },
       failed: (error) => {
         if (!errorCode(error)) return;
@@ -323,8 +330,8 @@ export class ProgettoPage {
   }
 
   /** What is settled moves up in the list, out of sight of whoever read on below. */
-  private reveal({ submissionId }: Reply): void {
-    afterNextRender(() => this.scroll.scrollToId(submissionId, true), { injector: this.injector });
+  private reveal(submissionId: string, smooth = true): void {
+    afterNextRender(() => this.scroll.scrollToId(submissionId, smooth), { injector: this.injector });
   }
 
   private forgetChoice(): void {
