@@ -233,8 +233,10 @@ export const Reply = Type.Object({
   ),
   /** The artist who declined asks that others be proposed. */
   suggestAlternatives: Type.Boolean(),
-  /** With `GONE`: the date that was called off by that, and what the client had paid for one. */
-  lost: Type.Optional(Type.Object({ startsAt: Nullable(Instant), paidCents: Cents })),
+  /** With `GONE`: the date that was called off by that, and what the client had paid for one, or was to pay. */
+  lost: Type.Optional(
+    Type.Object({ startsAt: Nullable(Instant), paidCents: Cents, dueCents: Type.Optional(Cents) }),
+  ),
 });
 export type Reply = Static<typeof Reply>;
 

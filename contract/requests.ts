@@ -200,6 +200,10 @@ export type ProposalBody = Static<typeof ProposalBody>;
 export const AskBody = Body({ question: Text(1, QUESTION_MAX), preset: AskPreset });
 export type AskBody = Static<typeof AskBody>;
 
+/** Whether it has come, as the artist says. */
+export const DepositBody = Body({ received: Type.Boolean() });
+export type DepositBody = Static<typeof DepositBody>;
+
 /** The note only with the reason `OTHER`. */
 const Refusal = {
   reason: DeclineReason,

@@ -15,6 +15,8 @@ export const ThreadItemKind = OneOf(
   'BOOKED',
   'DEPOSIT_DUE',
   'DEPOSIT_PAID',
+  /** It counts no more: it never came, or was given back. */
+  'DEPOSIT_DROPPED',
   'CHANGE_REQUESTED',
   'RESCHEDULE_REQUESTED',
   'RESCHEDULED',
@@ -39,7 +41,7 @@ export const ThreadItemData = Type.Object({
   slot: Type.Optional(Type.Object({ startsAt: Instant })),
   /** `DATE_CHOSEN`, `BOOKED`, `RESCHEDULE_REQUESTED`, `CANCELLED` */
   startsAt: Type.Optional(Instant),
-  /** `DEPOSIT_DUE`, `DEPOSIT_PAID` */
+  /** `DEPOSIT_DUE`, `DEPOSIT_PAID`, `DEPOSIT_DROPPED` */
   amountCents: Type.Optional(Cents),
   dueAt: Type.Optional(Nullable(Instant)),
   /** `RESCHEDULED`: the new start. */

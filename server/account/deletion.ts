@@ -27,11 +27,11 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { Refusal } from '../errors.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
 import { giveUp } from '../exchange/choices.ts';
+import { readDeposit } from '../exchange/deposits.ts';
 import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
 import { bridgeHandOvers } from '../exchange/hand-overs.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage } from '../exchange/stages.ts';
-import { paidBefore } from '../exchange/terms.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { ANOTHER_KEY } from '../projects/access.ts';
 import { projectsOf } from '../projects/mine.ts';
@@ -200,7 +200,7 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
       const data = { reason: 'ARTIST', startsAt: entry.startsAt };
       await addToThread(tx, entry.submissionId, { side: 'ARTIST', kind: 'CANCELLED', data });
     }
-    const depositCents = entry.depositState === 'NONE' ? 0 : entry.depositCents;
+    const depositCents = entry.submissionId ? (await readDeposit(tx, entry.submissionId)).openCents : 0;
     const why = { reason: 'ACCOUNT_DELETED', depositCents } as const;
     await announceCancellation(tx, entry, why, wayBack(depositCents));
   }
@@ -209,14 +209,13 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
 
   for (const exchange of await lockExchanges(tx, eq(submissions.artistId, person.artist.id))) {
     const { id, state } = exchange.submission;
-    // For a date that was called off, and perhaps never given back.
-    const paid = await paidBefore(tx, id);
+    const { openCents } = await readDeposit(tx, id);
     // A studio's desk looks for somebody else.
     const isWaiting = isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO';
-    const isOwed = paid > 0 && state !== 'ACCEPTED';
+    const isOwed = openCents > 0 && state !== 'ACCEPTED';
     if (!isWaiting && !isOwed) continue;
-    const data = { ...forClient(exchange), depositCents: paid };
-    await tellClient(tx, exchange, { template: 'artist-gone', data, replyTo: wayBack(paid) });
+    const data = { ...forClient(exchange), depositCents: openCents };
+    await tellClient(tx, exchange, { template: 'artist-gone', data, replyTo: wayBack(openCents) });
   }
 }
 

@@ -14,6 +14,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { keptReplies, projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
+import { readDeposits } from '../exchange/deposits.ts';
 import { newestProposals } from '../exchange/offered-dates.ts';
 import { toDeposit } from '../exchange/replies.ts';
 import { pictureUrl } from '../media/pictures.ts';
@@ -67,10 +68,9 @@ export async function listAppointments(
     rows.map(({ entry }) => entry),
   );
 
-  const proposalOf = await newestProposals(
-    db,
-    rows.flatMap(({ entry }) => entry.submissionId ?? []),
-  );
+  const requestIds = rows.flatMap(({ entry }) => entry.submissionId ?? []);
+  const proposalOf = await newestProposals(db, requestIds);
+  const depositOf = await readDeposits(db, requestIds);
 
   const appointments = rows.map(({ entry, artist, person, project }, index): Appointment => {
     const { id, startsAt, endsAt } = entry;
@@ -87,7 +87,11 @@ export async function listAppointments(
       clientNote: project?.notes ?? null,
       cancellationHours: entry.cancellationHours,
       rescheduleRequestedAt: entry.rescheduleRequestedAt,
-      deposit: toDeposit(entry, proposalOf.get(entry.submissionId ?? '') ?? null),
+      deposit: toDeposit(
+        entry,
+        proposalOf.get(entry.submissionId ?? '') ?? null,
+        depositOf(entry.submissionId ?? ''),
+      ),
       place: workplaces[index].place,
       artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
       project: project && { token: project.token },

@@ -14,16 +14,20 @@ export type NewEntry = typeof calendarEntries.$inferInsert;
 const LIVE: EntryRow['status'][] = ['PENDING', 'CONFIRMED'];
 export const isLive = (entry: Pick<EntryRow, 'status'>): boolean => LIVE.includes(entry.status);
 
-/** An appointment that has taken place. Not every artist ticks off what is over. */
+/** An appointment whose time has passed, whether or not anybody came. */
 export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): boolean =>
   status === 'COMPLETED' || isPast(endsAt);
 
-/** The status of an appointment that wasn't called off, as it counts: what is over is completed. */
-export const statusNow = (entry: Pick<EntryRow, 'status' | 'endsAt'>): BookingStatus =>
-  isOver(entry) ? 'COMPLETED' : entry.status;
+/**
+ * The status of an appointment as it counts. Not every artist ticks off what is over: what was agreed on has taken
+ * place. Of a date that nobody confirmed that can't be known.
+ */
+export const statusNow = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): BookingStatus =>
+  status === 'CONFIRMED' && isPast(endsAt) ? 'COMPLETED' : status;
 
 /** The same in a query. */
-export const STATUS_NOW = sql<BookingStatus>`CASE WHEN ${endsAt} <= now() THEN 'COMPLETED' ELSE ${status} END`;
+export const STATUS_NOW = sql<BookingStatus>`
+  CASE WHEN ${status} = 'CONFIRMED' AND ${endsAt} <= now() THEN 'COMPLETED' ELSE ${status} END`;
 
 /**
  * An appointment that wasn't called off. What its artist has put away counts too: for the client and the

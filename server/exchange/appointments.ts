@@ -9,7 +9,7 @@ import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calenda
 import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { offeredDates, proposals, submissions } from '../database/schema/projects.ts';
+import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { agreeOnPlaces } from '../studios/workplace.ts';
@@ -21,12 +21,13 @@ import {
 } from './appointment-mails.ts';
 import { seatAt } from './changed-places.ts';
 import { shortClient } from './client-name.ts';
+import { readDeposit } from './deposits.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { canMove, READINGS } from './stages.ts';
-import { deadlineOf, paidBefore, termsOf, wasDepositLate } from './terms.ts';
+import { deadlineOf, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
 /** An appointment that is about to be stored in its artist's calendar. */
@@ -48,8 +49,8 @@ export function fromExchange({ submission, project, contact }: Exchange, proposa
 
 /** The deposit that keeps a date, until when it is to be paid, and whether the date is lost without it. */
 export async function depositFor(tx: Database, { submission }: Exchange, proposal: ProposalRow | undefined) {
-  const paid = await paidBefore(tx, submission.id);
-  if (paid) return { depositState: 'PAID_VERIFIED' as const, depositCents: paid };
+  const { paidCents } = await readDeposit(tx, submission.id);
+  if (paidCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: paidCents };
   if (!proposal?.depositCents) return { depositState: 'NONE' as const };
   const { depositCents, paymentLink, depositDueHours, releaseUnpaid } = proposal;
   return {
@@ -152,8 +153,8 @@ async function settle(
   deposit: Awaited<ReturnType<typeof depositFor>> | null,
 ) {
   if (deposit?.depositState !== 'DUE') return deposit;
-  const isLate = await wasDepositLate(tx, submission.id);
-  return isLate ? { ...deposit, depositState: 'PAID_VERIFIED' as const } : null;
+  const { isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
+  return isLate ? { depositState: 'PAID_VERIFIED' as const, depositCents: unconfirmedCents } : null;
 }
 
 /** An appointment of the artist with the request it belongs to, both locked. */
@@ -187,7 +188,8 @@ export function setAppointmentStatus(
     if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST');
     if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
 
-    const wasDue = entry.depositState === 'DUE';
+    // What was unpaid when the client sat there is settled in person.
+    const wasDue = entry.depositState === 'DUE' && !isPast(entry.startsAt);
     const [updated] = await tx
       .update(calendarEntries)
       .set({ status, ...(wasDue && { depositState: 'PAID_VERIFIED' }) })
@@ -225,7 +227,6 @@ export async function cancelAppointment(
   exchange: Exchange | null,
   reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
 ): Promise<void> {
-  const isPaid = entry.depositState === 'PAID_VERIFIED';
   await tx
     .update(calendarEntries)
     .set({ status: 'CANCELLED', cancelledAt: fromNow(), cancelReason: reason })
@@ -248,13 +249,19 @@ export async function cancelAppointment(
       await reopenDeskRequest(tx, submission.id);
       await releaseDesigns(tx, submission.id);
       await offerAgain(tx, submission.id);
-      if (proposal && isPaid) {
-        await tx.update(proposals).set({ depositCents: 0 }).where(eq(proposals.id, proposal.id));
-      }
     }
   }
-  await announceCancellation(tx, entry, { reason, isPaid: isPaid && exchange !== null });
+  await announceCancellation(tx, entry, { reason, ...(exchange && (await moneyLeft(tx, exchange))) });
   await tellOfFreedTime(tx, entry, reason);
+}
+
+/** What the client has paid for the dates that are gone, or may have. */
+async function moneyLeft(tx: Database, { submission }: Exchange) {
+  const { openCents, paidCents, unconfirmedCents } = await readDeposit(tx, submission.id);
+  return {
+    isPaid: openCents > 0 && paidCents > 0,
+    depositCents: openCents && (paidCents || unconfirmedCents),
+  };
 }
 
 /** Some have a date already, others are only planned. */

@@ -9,6 +9,7 @@ import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
+import { readDeposits } from './deposits.ts';
 import {
   closeOfFormer,
   moveDeskRequest,
@@ -363,9 +364,12 @@ export async function removeRequests(
 async function deleteClosed(tx: Database, which: SQL | undefined): Promise<void> {
   const { id, state } = submissions;
   const closed = await lockExchanges(tx, and(which, inArray(state, ['DECLINED', 'WITHDRAWN'])));
+  const ids = closed.map(({ submission }) => submission.id);
+  const depositOf = await readDeposits(tx, ids);
+  // Where the artist may have the client's money, the two still have to talk.
   const locked = inArray(
     id,
-    closed.map(({ submission }) => submission.id),
+    ids.filter((each) => !depositOf(each).openCents),
   );
   // The clients go on reading how it ended.
   await keepReplies(tx, locked, { artistGoes: false });

@@ -3,7 +3,7 @@ import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
 import { DAY } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
-import { flashDesigns } from '../database/schema/artists.ts';
+import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
@@ -24,6 +24,7 @@ import { takersOf } from './hand-overs.ts';
 import { datesCause } from './offered-dates.ts';
 import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
+import { noteDeposit } from './received-deposits.ts';
 import { readReply, repliesOf } from './replies.ts';
 import { releaseUnpaidDates } from './reminders.ts';
 import type { Stage } from './stages.ts';
@@ -315,6 +316,73 @@ describe('a chosen date', () => {
     }
   });
 
+  it('stays confirmed when its deposit never came after all, or was given back; the next one costs it again', async () => {
+    const { artist, id } = await requestAt('date-chosen');
+    const entry = await appointmentOf(id);
+    await setAppointmentStatus(db, artist, entry.id, 'CONFIRMED');
+    await noteDeposit(db, artist, id, false);
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: inDays(-1, 10) })
+      .where(eq(calendarEntries.id, entry.id));
+    await releaseUnpaidDates(db);
+    expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', appointment: { deposit: null } });
+    // A slip can be put right, too.
+    await noteDeposit(db, artist, id, true);
+    const paid = { state: 'PAID_VERIFIED', amountCents: 10_000 };
+    expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
+
+    await setAppointmentStatus(db, artist, entry.id, 'CANCELLED');
+    await noteDeposit(db, artist, id, false);
+    expect((await readReply(db, id)).proposal?.deposit).toMatchObject({ amountCents: 10_000 });
+    expect((await kindsOf(id)).slice(-5)).toEqual([
+      ...['BOOKED', 'DEPOSIT_DROPPED', 'DEPOSIT_PAID', 'CANCELLED', 'DEPOSIT_DROPPED'],
+    ]);
+  });
+
+  it('shares one deposit with the other sessions, whichever of them is called off', async () => {
+    const { artist, id, which } = await requestAt('date-chosen');
+    const first = await appointmentOf(id);
+    await setAppointmentStatus(db, artist, first.id, 'CONFIRMED');
+    await enterAppointment(db, artist, appointment('CONFIRMED', id));
+    const second = await appointmentOf(id);
+    await setAppointmentStatus(db, artist, first.id, 'CANCELLED');
+    const paid = { state: 'PAID_VERIFIED', amountCents: 10_000, remainingCents: 35_000 };
+    expect((await readReply(db, id)).appointment?.deposit).toMatchObject(paid);
+    await setAppointmentStatus(db, artist, second.id, 'CANCELLED');
+    expect((await readReply(db, id)).proposal?.deposit).toBeNull();
+
+    const next = await firstDate(id).then(({ proposalId }) =>
+      db
+        .select()
+        .from(offeredDates)
+        .where(and(eq(offeredDates.proposalId, proposalId), eq(offeredDates.status, 'OFFERED'))),
+    );
+    await chooseDate(db, which, next[0].id);
+    await db.update(proposals).set({ sessions: 2 }).where(eq(proposals.submissionId, id));
+    const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
+    const { id: entryId } = await appointmentOf(id);
+    await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, entryId));
+    expect(await readReply(db, id)).toMatchObject({ state: 'BOOKED', appointment: { deposit: paid } });
+  });
+
+  it('counts what was asked for it when that came too late, whatever the artist asks by now', async () => {
+    const { artist, id } = await requestAt('date-chosen');
+    await db
+      .update(calendarEntries)
+      .set({ depositDueAt: inDays(-1, 10) })
+      .where(eq(calendarEntries.submissionId, id));
+    await releaseUnpaidDates(db);
+    await db
+      .update(artistSettings)
+      .set({ depositCents: 20_000 })
+      .where(eq(artistSettings.artistId, artist.id));
+    await propose(db, artist, id, proposal(inDays(15, 10)));
+    await enterAppointment(db, artist, appointment('CONFIRMED', id));
+    const deposit = { depositState: 'PAID_VERIFIED', depositCents: 10_000 };
+    expect(await appointmentOf(id)).toMatchObject(deposit);
+  });
+
   it('wants its deposit until it begins, also once it has moved', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72 });
     const { userId: ownerId } = await newArtist(db);
@@ -352,9 +420,13 @@ describe('a chosen date', () => {
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
     await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));
     expect(await depositShown()).toBeNull();
-    // It has taken place for both, though nobody has confirmed it.
-    expect((await readReply(db, later.id)).state).toBe('DONE');
-    expect((await readTabs(db, artist.id)).prenotate).toEqual([later.id]);
+    // Nobody has confirmed it, and so nobody says that it has taken place.
+    expect((await readReply(db, later.id)).state).toBe('TO_CONFIRM');
+    expect(await requestDetail(db, artist.id, later.id)).toMatchObject({
+      tab: 'in-corso',
+      micro: 'DATE_CHOSEN',
+    });
+    expect((await readTabs(db, artist.id))['in-corso']).toContain(later.id);
     // Who comes later after all doesn't lose that date by the old deadline.
     await db
       .update(calendarEntries)

@@ -1,13 +1,12 @@
-import { and, inArray, ne, type SQL } from 'drizzle-orm';
+import { inArray, type SQL } from 'drizzle-orm';
 import type { Reply } from '../../contract/projects.ts';
 import { isOver } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { keptReplies, submissions, threadItems } from '../database/schema/projects.ts';
+import { keptReplies, threadItems } from '../database/schema/projects.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import { toReplies } from './replies.ts';
 import { READINGS } from './stages.ts';
-import { paidBefore } from './terms.ts';
 
 /**
  * Leaves with the clients what they were told and what they paid, before these requests go: the artist has deleted
@@ -18,9 +17,13 @@ export async function keepReplies(
   which: SQL | undefined,
   { artistGoes }: { artistGoes: boolean },
 ): Promise<void> {
-  // A request that was passed on is not listed: the colleague's stands there.
-  const listed = await readExchanges(tx, and(which, ne(submissions.state, 'PASSED')));
-  const readings = listed.filter(({ project }) => project.ownerId ?? project.contactEmail);
+  const isOwed = ({ deposit }: ExchangeReading) => artistGoes && deposit.openCents > 0;
+  const readings = (await readExchanges(tx, which)).filter(
+    (reading) =>
+      // A request that was passed on is not listed: the colleague's stands there.
+      (reading.stage !== 'passed' || isOwed(reading)) &&
+      (reading.project.ownerId ?? reading.project.contactEmail),
+  );
   if (!readings.length) return;
   const replies = await toReplies(tx, readings);
   const { id, seq, submissionId, kind, side, text, attachments, data, createdAt } = threadItems;
@@ -45,7 +48,7 @@ export async function keepReplies(
       artistSlug: artist.slug,
       reply: {
         ...lastReply(replies[index]),
-        ...(artistGoes && !READINGS[reading.stage].closed && (await loss(tx, reading))),
+        ...(artistGoes && (isOwed(reading) || !READINGS[reading.stage].closed) && loss(reading)),
       },
       sessions: bookings
         .filter(isOver)
@@ -75,10 +78,8 @@ function lastReply(reply: Reply): Reply {
 }
 
 /** What ends with the artist's account. */
-async function loss(tx: Database, { submission, bookings }: ExchangeReading) {
-  const coming = bookings.filter(({ startsAt }) => !isPast(startsAt));
-  const paid = coming.find(({ depositState }) => depositState === 'PAID_VERIFIED');
-  const isSettled = submission.state === 'ACCEPTED' && !paid;
-  const paidCents = paid?.depositCents ?? (isSettled ? 0 : await paidBefore(tx, submission.id));
-  return { state: 'GONE', lost: { startsAt: coming[0]?.startsAt ?? null, paidCents } } as const;
+function loss({ bookings, deposit: { paidCents, openCents } }: ExchangeReading) {
+  const coming = bookings.find(({ startsAt }) => !isPast(startsAt));
+  const money = paidCents ? { paidCents: openCents } : { paidCents: 0, dueCents: openCents };
+  return { state: 'GONE', lost: { startsAt: coming?.startsAt ?? null, ...money } } as const;
 }

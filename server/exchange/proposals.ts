@@ -15,7 +15,7 @@ import { forClient, lockExchange, requestOf, tellClient, type Owner } from './ex
 import { keepDesign } from './flash-holds.ts';
 import { datesCause, newestProposal, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
-import { paidBefore, termsOf } from './terms.ts';
+import { termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
 export async function propose(
@@ -37,7 +37,6 @@ export async function propose(
       sessions,
       note,
       ...(await termsOf(tx, artist.id, priceCents)),
-      ...((await paidBefore(tx, id)) && { depositCents: 0 }),
     };
     const newest = await newestProposal(tx, id);
     // Sent again after a lost answer, it would reach the client twice.

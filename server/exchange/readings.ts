@@ -7,6 +7,7 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../projects/access.ts';
+import { readDeposits, type RequestDeposit } from './deposits.ts';
 import { contactOf, type SubmissionRow } from './exchange.ts';
 import { newestProposals, readDates, type OfferedDate, type ProposalRow } from './offered-dates.ts';
 import { stageOf, type Stage } from './stages.ts';
@@ -27,6 +28,8 @@ export interface ExchangeReading {
   readonly dates: readonly OfferedDate[];
   /** Its appointments but the cancelled ones, in their order. */
   readonly bookings: readonly EntryRow[];
+  /** One for all of them. */
+  readonly deposit: RequestDeposit;
 }
 
 /** The client can't go on: others have taken all dates of the proposal, or they have passed. */
@@ -57,7 +60,7 @@ export async function readExchanges(
   if (!rows.length) return [];
 
   const ids = rows.map(({ submission }) => submission.id);
-  const [proposalOf, dates, bookings] = await Promise.all([
+  const [proposalOf, dates, bookings, depositOf] = await Promise.all([
     newestProposals(db, ids),
     readDates(db, ids),
     db
@@ -65,6 +68,7 @@ export async function readExchanges(
       .from(calendarEntries)
       .where(and(inArray(calendarEntries.submissionId, ids), isKept))
       .orderBy(calendarEntries.startsAt),
+    readDeposits(db, ids),
   ]);
   const datesOf = Map.groupBy(dates, ({ proposalId }) => proposalId);
   const bookingsOf = Map.groupBy(bookings, ({ submissionId }) => submissionId);
@@ -80,6 +84,7 @@ export async function readExchanges(
       proposal,
       dates: (proposal && datesOf.get(proposal.id)) ?? [],
       bookings: theirs,
+      deposit: depositOf(submission.id),
     };
   });
 }

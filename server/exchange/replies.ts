@@ -6,6 +6,7 @@ import type { Database } from '../database/connect.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { workplacesOf } from '../studios/workplace.ts';
+import type { RequestDeposit } from './deposits.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import type { ProposalRow } from './offered-dates.ts';
@@ -56,7 +57,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
     const { submission, artist, bookings } = reading;
     const sender = handOvers.get(submission.id)?.fromName;
     const booking = appointmentOf(bookings);
-    const appointment = booking && toAppointment(booking, placeOf(booking), reading.proposal);
+    const appointment = booking && toAppointment(booking, placeOf(booking), reading);
     return {
       submissionId: submission.id,
       state: replyState(reading, booking, appointment),
@@ -91,9 +92,16 @@ function replyState(
 ): ReplyState {
   if (booking && statusNow(booking) === 'PENDING')
     return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
-  const hasMoreSessions = stage === 'done' && bookings.length < (proposal?.sessions ?? 1);
-  return hasMoreSessions ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
+  return hasMoreSessions({ stage, bookings, proposal }) ? 'BOOKED' : (READINGS[stage].reply ?? 'WAITING');
 }
+
+/** Those that have a date are over, and others are planned. */
+const hasMoreSessions = ({
+  stage,
+  bookings,
+  proposal,
+}: Pick<ExchangeReading, 'stage' | 'bookings' | 'proposal'>) =>
+  stage === 'done' && bookings.length < (proposal?.sessions ?? 1);
 
 /** The one that comes next, or else the last one that was. */
 function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
@@ -115,7 +123,7 @@ async function readPlaces(db: Database, readings: readonly ExchangeReading[]) {
 }
 
 function toProposal(
-  { proposal, dates }: ExchangeReading,
+  { proposal, dates, deposit }: ExchangeReading,
   placeOf: (date: { id: string }) => Place | null,
 ): Proposal | null {
   if (!proposal) return null;
@@ -131,37 +139,46 @@ function toProposal(
     sentAt: proposal.sentAt,
     slotCount: slots.filter(({ status }) => status === 'OFFERED').length,
     slots,
-    deposit: proposal.depositCents
-      ? {
-          amountCents: proposal.depositCents,
-          paymentLink: proposal.paymentLink,
-          methods: proposal.paymentMethods,
-          note: proposal.paymentNote,
-        }
-      : null,
+    deposit:
+      proposal.depositCents && !deposit.paidCents
+        ? {
+            amountCents: proposal.depositCents,
+            paymentLink: proposal.paymentLink,
+            methods: proposal.paymentMethods,
+            note: proposal.paymentNote,
+          }
+        : null,
     cancellationHours: proposal.cancellationHours,
   };
 }
 
-/** Once the client has sat there, nothing remains to be paid on the way to it. */
+/** Once the client has sat there for the last time, nothing remains to be paid on the way to it. */
 function toAppointment(
   entry: EntryRow,
   place: Place | null,
-  proposal: ProposalRow | null,
+  { stage, bookings, proposal, deposit }: ExchangeReading,
 ): NonNullable<Reply['appointment']> {
-  const deposit = isPast(entry.startsAt) ? null : toDeposit(entry, proposal);
-  return { startsAt: entry.startsAt, place, deposit };
+  const isLast = isPast(entry.startsAt) && !hasMoreSessions({ stage, bookings, proposal });
+  return { startsAt: entry.startsAt, place, deposit: isLast ? null : toDeposit(entry, proposal, deposit) };
 }
 
-/** What is to be paid in advance, as client and artist see it. Null when nothing is. */
-export function toDeposit(entry: EntryRow, proposal: ProposalRow | null): Deposit | null {
-  const { depositState: state, depositCents: amountCents, depositLink, priceCents } = entry;
-  if (state === 'NONE' || !amountCents) return null;
+/** What is to be paid in advance for an appointment, or was, as its client reads it. Null when nothing is. */
+export function toDeposit(
+  entry: EntryRow,
+  proposal: ProposalRow | null,
+  { paidCents }: RequestDeposit,
+): Deposit | null {
+  const { depositLink, priceCents } = entry;
+  const isDue = entry.depositState === 'DUE' && !isPast(entry.startsAt);
+  const amountCents = paidCents || (isDue ? entry.depositCents : 0);
+  if (!amountCents) return null;
+  const dueAt = paidCents ? null : deadlineOf(entry).dueAt;
   return {
-    state,
+    state: paidCents ? 'PAID_VERIFIED' : 'DUE',
     amountCents,
     remainingCents: priceCents === null ? null : Math.max(0, priceCents - amountCents),
-    dueAt: state === 'DUE' ? deadlineOf(entry).dueAt : null,
+    // Where nothing is lost by it, it may have passed.
+    dueAt: dueAt && !isPast(dueAt) ? dueAt : null,
     paymentLink: depositLink,
     methods: proposal?.paymentMethods ?? [],
     note: proposal?.paymentNote ?? null,

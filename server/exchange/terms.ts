@@ -1,8 +1,7 @@
-import { and, eq } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import type { EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { artistSettings } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
 
 /** What the artist asks for today. A proposal keeps it, whatever the settings say later. */
 export async function termsOf(tx: Database, artistId: string, priceCents = Infinity) {
@@ -36,28 +35,4 @@ export function deadlineOf({
   return depositDueAt && depositDueAt >= startsAt
     ? { dueAt: startsAt, released: false }
     : { dueAt: depositDueAt, released: depositRelease };
-}
-
-/** What a client has paid for a date that was cancelled afterwards: it counts for the next one. */
-export async function paidBefore(tx: Database, submissionId: string): Promise<number> {
-  const { depositCents, depositState, status } = calendarEntries;
-  const [paid] = await tx
-    .select({ depositCents })
-    .from(calendarEntries)
-    .where(
-      and(
-        eq(calendarEntries.submissionId, submissionId),
-        eq(status, 'CANCELLED'),
-        eq(depositState, 'PAID_VERIFIED'),
-      ),
-    )
-    .limit(1);
-  return paid?.depositCents ?? 0;
-}
-
-/** Whether a date of the request was lost because its deposit didn't arrive in time. */
-export async function wasDepositLate(tx: Database, submissionId: string): Promise<boolean> {
-  const ofRequest = eq(calendarEntries.submissionId, submissionId);
-  const lost = and(ofRequest, eq(calendarEntries.cancelReason, 'DEPOSIT_EXPIRED'));
-  return (await tx.$count(calendarEntries, lost)) > 0;
 }

@@ -79,6 +79,10 @@ const openProject = ({ token }: { token: string }) => ({
   label: translate('Apri il progetto'),
   path: `/app/progetti/${token}`,
 });
+const openThread = ({ token, slug }: { token: string; slug: string }) => ({
+  label: translate('Apri la conversazione'),
+  path: `/app/progetti/${token}/${slug}`,
+});
 const openRequest = ({ id }: { id: string }) => ({
   label: translate('Apri la richiesta'),
   path: `/artista/richieste/${id}`,
@@ -273,10 +277,7 @@ export const EXCHANGE_TEMPLATES = {
       subject: translate('{name} ti ha scritto', { name: data.artist }),
       lines: [data.text, answerThere(data.artist)],
       isPersonal: true,
-      action: {
-        label: translate('Apri la conversazione'),
-        path: `/app/progetti/${data.token}/${data.slug}`,
-      },
+      action: openThread(data),
     }),
     'NEW_MESSAGE',
   ),
@@ -364,6 +365,24 @@ export const EXCHANGE_TEMPLATES = {
       subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
       lines: [...whenAndWhere(data), ...depositLines(data), ...[depositHowTo(data)].filter(Boolean)],
       action: { label: translate('Apri il progetto'), path: data.path },
+    }),
+  ),
+
+  'deposit-dropped': template(
+    (data: ToClient & { slug: string; amountCents: number; isClosed: boolean }) => ({
+      subject: translate('La tua caparra per {artist} non vale più', { artist: data.artist }),
+      lines: [
+        translate('{artist} ha segnato che la caparra di {amount} non è arrivata o ti è stata restituita.', {
+          artist: data.artist,
+          amount: formatMoney(data.amountCents),
+        }),
+        data.isClosed
+          ? translate('Se non ti risulta, rispondi a questa email: arriva a {artist}.', {
+              artist: data.artist,
+            })
+          : translate('Se non ti risulta, scrivi a {artist}.', { artist: data.artist }),
+      ],
+      action: data.isClosed ? openProject(data) : openThread(data),
     }),
   ),
 

@@ -3,6 +3,7 @@ import {
   ArtistRequestDetail,
   ArtistToday,
   AskBody,
+  DepositBody,
   ColleagueList,
   ColleaguesQuery,
   DeclineBody,
@@ -34,6 +35,7 @@ import {
   restoreRequests,
 } from '../exchange/closing.ts';
 import { offerDate, takeDateBack } from '../exchange/gap-offers.ts';
+import { noteDeposit } from '../exchange/received-deposits.ts';
 import { takersOf } from '../exchange/hand-overs.ts';
 import { propose } from '../exchange/proposals.ts';
 import { ask } from '../exchange/questions.ts';
@@ -85,6 +87,15 @@ export const requestRoutes: Family = async (app, { db }) => {
     { schema: { ...DETAIL, body: AskBody } },
     async ({ artist, params, body }) => {
       await ask(db, artist, params.id, body);
+      return requestDetail(db, artist.id, params.id);
+    },
+  );
+
+  app.put(
+    '/studio/requests/:id/deposit',
+    { schema: { ...DETAIL, body: DepositBody } },
+    async ({ artist, params, body }) => {
+      await noteDeposit(db, artist, params.id, body.received);
       return requestDetail(db, artist.id, params.id);
     },
   );

@@ -1,13 +1,18 @@
+import { randomUUID } from 'node:crypto';
 import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { setAppointmentStatus } from '../exchange/appointments.ts';
+import { declineRequests, removeRequests } from '../exchange/closing.ts';
 import { requestOf } from '../exchange/exchange.ts';
 import { ask } from '../exchange/questions.ts';
+import { noteDeposit } from '../exchange/received-deposits.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { openTestDatabase } from '../testing.ts';
-import { newArtist, newRequest } from '../testing/exchange.ts';
+import { agreeOn, inDays, newArtist, newRequest } from '../testing/exchange.ts';
 import { isAnnounced, postMessage, readThread, type Side } from './threads.ts';
 
 describe('a mail about messages', () => {
@@ -73,6 +78,33 @@ it('takes what a client writes under the artist’s question as its answer', asy
   expect(mails.map(({ template }) => template)).toEqual([
     ...['new-request', 'client-message', 'client-reply', 'client-message'],
   ]);
+});
+
+it('stays open to both while the artist may have the client’s money, however the request ended', async () => {
+  const { db } = await openTestDatabase();
+  const artist = await newArtist(db, { depositCents: 5000 });
+  const request = await newRequest(db, artist);
+  const which = requestOf(artist.id, request.id);
+  const write = (side: Side) =>
+    postMessage(db, which, side, { text: 'La caparra?', clientMessageId: randomUUID(), attachments: [] });
+  const isClosed = async () => (await readThread(db, which, 'CLIENT')).closed;
+  await agreeOn(db, artist, request, inDays(5, 10));
+  const [{ id }] = await db
+    .select()
+    .from(calendarEntries)
+    .where(eq(calendarEntries.submissionId, request.id));
+  await setAppointmentStatus(db, artist, id, 'CANCELLED');
+  await declineRequests(db, artist, [request.id], { reason: 'BOOKS_FULL', suggestAlternatives: false });
+  // The client may have paid before the artist said so.
+  await Promise.all([write('CLIENT'), write('ARTIST')]);
+  await noteDeposit(db, artist, request.id, true);
+  expect(await isClosed()).toBe(false);
+  expect(await removeRequests(db, artist, [request.id], true)).toEqual([request.id]);
+
+  await noteDeposit(db, artist, request.id, false);
+  expect(await isClosed()).toBe(true);
+  await expect(write('CLIENT')).rejects.toMatchObject({ code: 'CONVERSATION_CLOSED' });
+  expect(await removeRequests(db, artist, [request.id], true)).toEqual([]);
 });
 
 it('says that nobody reads it once the client’s account is gone', async () => {

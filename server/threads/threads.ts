@@ -14,6 +14,7 @@ import {
 } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
+import { readDeposit } from '../exchange/deposits.ts';
 import {
   clientOf,
   forArtist,
@@ -25,7 +26,7 @@ import {
   type Exchange,
 } from '../exchange/exchange.ts';
 import { completeAnswer, takeAnswer } from '../exchange/questions.ts';
-import { canMove, READINGS, stageOf } from '../exchange/stages.ts';
+import { canMove, READINGS, stageOf, type Stage } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from '../projects/access.ts';
 
@@ -129,13 +130,18 @@ async function findThread(
       .reverse()
       .map((item) => toItem(item, side)),
     hasMore: newestFirst.length > PAGE,
-    closed: readerGone || READINGS[stageOf(state, [])].closed,
+    closed: readerGone || (await isClosed(db, thread.id, stageOf(state, []))),
     readerGone,
     project: headOf(thread),
     ...(side === 'CLIENT'
       ? { artist: { displayName: thread.displayName } }
       : { client: shortClient(thread.clientName), state }),
   };
+}
+
+/** However a request has ended: whoever has paid can write to who has the money. */
+async function isClosed(db: Database, submissionId: string, stage: Stage): Promise<boolean> {
+  return READINGS[stage].closed && !(await readDeposit(db, submissionId)).openCents;
 }
 
 const headOf = ({
@@ -196,7 +202,9 @@ export function postMessage(
       );
     if (known) return toItem(known, side);
     const hasReader = side === 'CLIENT' || clientOf(exchange.project) !== null;
-    if (READINGS[exchange.stage].closed || !hasReader) throw new Refusal('CONVERSATION_CLOSED');
+    if (!hasReader || (await isClosed(tx, submissionId, exchange.stage))) {
+      throw new Refusal('CONVERSATION_CLOSED');
+    }
     const [item] = await tx
       .insert(threadItems)
       .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: fromNow() })

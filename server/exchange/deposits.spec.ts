@@ -1,0 +1,84 @@
+import { expect, it } from 'vitest';
+import { DAY, fromNow, HOUR } from '../clock.ts';
+import { depositOf, type RequestDeposit } from './deposits.ts';
+
+type Entry = Parameters<typeof depositOf>[0][number];
+
+const entry = (
+  status: Entry['status'],
+  depositState: Entry['depositState'],
+  { days = 5, cents = 5000, reason = 'ARTIST' } = {},
+): Entry => ({
+  status,
+  depositState,
+  depositCents: depositState === 'NONE' ? 0 : cents,
+  startsAt: fromNow(days * DAY),
+  endsAt: fromNow(days * DAY + HOUR),
+  cancelReason: status === 'CANCELLED' ? reason : null,
+});
+
+const PAST = { days: -2 };
+const LATE = { reason: 'DEPOSIT_EXPIRED' };
+
+const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
+  ['no date yet', [], { paidCents: 0, dueCents: 0, unconfirmedCents: 0, startsAt: null, openCents: 0 }],
+  ['to be paid', [entry('PENDING', 'DUE')], { dueCents: 5000, unconfirmedCents: 0, openCents: 5000 }],
+  ['unpaid when the client sat there', [entry('PENDING', 'DUE', PAST)], { dueCents: 0, openCents: 0 }],
+  ['paid', [entry('CONFIRMED', 'PAID_VERIFIED')], { paidCents: 5000, dueCents: 0, openCents: 5000 }],
+  ['paid, and tattooed', [entry('CONFIRMED', 'PAID_VERIFIED', PAST)], { paidCents: 5000, openCents: 0 }],
+  [
+    'paid for a date that nobody confirmed',
+    [entry('PENDING', 'PAID_VERIFIED', PAST)],
+    { paidCents: 5000, openCents: 5000 },
+  ],
+  ['paid, and cancelled', [entry('CANCELLED', 'PAID_VERIFIED')], { paidCents: 5000, openCents: 5000 }],
+  [
+    'paid, and the client never came',
+    [entry('CANCELLED', 'PAID_VERIFIED', PAST)],
+    { paidCents: 5000, openCents: 5000 },
+  ],
+  [
+    'cancelled before anybody said that it had come',
+    [entry('CANCELLED', 'DUE')],
+    { unconfirmedCents: 5000, isLate: false, openCents: 5000 },
+  ],
+  [
+    'too late, and due again for another date',
+    [entry('CANCELLED', 'DUE', LATE), entry('PENDING', 'DUE', { cents: 8000 })],
+    { unconfirmedCents: 5000, isLate: true, dueCents: 8000, openCents: 8000 },
+  ],
+  [
+    'late, and come after all',
+    [entry('CANCELLED', 'DUE', LATE), entry('CONFIRMED', 'PAID_VERIFIED')],
+    { paidCents: 5000, unconfirmedCents: 0, isLate: false },
+  ],
+  [
+    'paid once for two sessions, of which the first was cancelled',
+    [entry('CANCELLED', 'PAID_VERIFIED'), entry('CONFIRMED', 'NONE')],
+    { paidCents: 5000, openCents: 5000 },
+  ],
+  [
+    'used by the second session',
+    [entry('CANCELLED', 'PAID_VERIFIED'), entry('CONFIRMED', 'NONE', PAST)],
+    { paidCents: 5000, openCents: 0 },
+  ],
+  [
+    'paid for the second session alone',
+    [entry('COMPLETED', 'NONE', PAST), entry('CANCELLED', 'PAID_VERIFIED')],
+    { paidCents: 5000, openCents: 5000 },
+  ],
+  [
+    'carried from one cancelled date to the next',
+    [entry('CANCELLED', 'PAID_VERIFIED', { days: 3 }), entry('CANCELLED', 'PAID_VERIFIED', { days: 9 })],
+    { paidCents: 5000, startsAt: expect.stringContaining(fromNow(3 * DAY).slice(0, 10)) as string },
+  ],
+  [
+    'given back',
+    [{ ...entry('CANCELLED', 'NONE'), depositCents: 5000 }],
+    { paidCents: 0, unconfirmedCents: 0, droppedCents: 5000, openCents: 0 },
+  ],
+];
+
+it.each(CASES)('reads the deposit of a request: %s', (_, entries, expected) =>
+  expect(depositOf(entries)).toMatchObject(expected),
+);

@@ -1,0 +1,81 @@
+/**
+ * The deposit of a request. It is one for all dates that client and artist agree on: whoever asks for money, shows it,
+ * books, cancels or closes reads here what has become of it.
+ */
+import { asc, inArray } from 'drizzle-orm';
+import type { Instant } from '../../contract/shared.ts';
+import { statusNow, type EntryRow } from '../calendar/entries.ts';
+import { isPast } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+
+export interface RequestDeposit {
+  /** The artist says that it has come. It counts for every date. */
+  readonly paidCents: number;
+  /** Still to be paid, for a date that is to come. */
+  readonly dueCents: number;
+  /** Was to be paid for a date that was cancelled before anybody said that it had come. The client may have paid. */
+  readonly unconfirmedCents: number;
+  /** That date was lost by it. */
+  readonly isLate: boolean;
+  /** Had come, or should have, and doesn't count: the artist says that it never came, or was given back. */
+  readonly droppedCents: number;
+  /** The date for which it was first paid, or last asked. */
+  readonly startsAt: Instant | null;
+  /**
+   * What the artist may have of the client's money while no session has taken place for it. As long as there is some,
+   * the two can write to each other.
+   */
+  readonly openCents: number;
+}
+
+type DatedDeposit = Pick<
+  EntryRow,
+  'status' | 'startsAt' | 'endsAt' | 'cancelReason' | 'depositState' | 'depositCents'
+>;
+
+/** Of the appointments of one request, cancelled ones too, in the order in which they were made. */
+export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
+  const centsOf = (entry?: DatedDeposit) => entry?.depositCents ?? 0;
+  /** A session has taken place since it was asked for. */
+  const isUsed = (deposit: DatedDeposit) =>
+    entries.slice(entries.indexOf(deposit)).some((entry) => statusNow(entry) === 'COMPLETED');
+  // Later dates have it from the first.
+  const paid = entries.find(({ depositState }) => depositState === 'PAID_VERIFIED');
+  const asked = paid ? [] : entries.filter(({ depositState }) => depositState === 'DUE');
+  const due = asked.findLast(({ status, startsAt }) => status !== 'CANCELLED' && !isPast(startsAt));
+  const unconfirmed = asked.findLast((entry) => entry.status === 'CANCELLED' && !isUsed(entry));
+  const dropped = entries.findLast((entry) => entry.depositState === 'NONE' && entry.depositCents > 0);
+  const latest = paid ?? due ?? unconfirmed;
+  return {
+    paidCents: centsOf(paid),
+    dueCents: centsOf(due),
+    unconfirmedCents: centsOf(unconfirmed),
+    isLate: unconfirmed?.cancelReason === 'DEPOSIT_EXPIRED',
+    droppedCents: latest ? 0 : centsOf(dropped),
+    startsAt: latest?.startsAt ?? null,
+    openCents: latest && !isUsed(latest) ? latest.depositCents : 0,
+  };
+}
+
+/** The deposits of these requests. */
+export async function readDeposits(
+  db: Database,
+  submissionIds: readonly string[],
+): Promise<(submissionId: string) => RequestDeposit> {
+  const { submissionId, status, startsAt, endsAt, cancelReason, depositState, depositCents, createdAt } =
+    calendarEntries;
+  const entries = submissionIds.length
+    ? await db
+        .select({ submissionId, status, startsAt, endsAt, cancelReason, depositState, depositCents })
+        .from(calendarEntries)
+        .where(inArray(submissionId, [...submissionIds]))
+        .orderBy(asc(createdAt), asc(startsAt))
+    : [];
+  const ofRequests = Map.groupBy(entries, (entry) => entry.submissionId);
+  return (id) => depositOf(ofRequests.get(id) ?? []);
+}
+
+export async function readDeposit(db: Database, submissionId: string): Promise<RequestDeposit> {
+  return (await readDeposits(db, [submissionId]))(submissionId);
+}

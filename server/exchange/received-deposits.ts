@@ -1,0 +1,68 @@
+import { and, eq, gt, or } from 'drizzle-orm';
+import { isLive } from '../calendar/entries.ts';
+import { lockCalendar } from '../calendar/taking-time.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { Refusal } from '../errors.ts';
+import { announceAppointment } from './appointment-mails.ts';
+import { readDeposit, type RequestDeposit } from './deposits.ts';
+import { forClient, lockExchange, requestOf, tellClient, type Exchange, type Owner } from './exchange.ts';
+import { READINGS } from './stages.ts';
+import { addToThread } from './thread-items.ts';
+
+const { submissionId, status, depositState, depositCents } = calendarEntries;
+
+/** The artist says whether the deposit of a request has come, whatever was said or assumed before. */
+export function noteDeposit(db: Database, artist: Owner, id: string, received: boolean): Promise<void> {
+  return db.transaction(async (tx) => {
+    const exchange = await lockExchange(tx, requestOf(artist.id, id));
+    await lockCalendar(tx, artist.userId);
+    const deposit = await readDeposit(tx, id);
+    if (received) await takeDeposit(tx, exchange, deposit);
+    else await dropDeposit(tx, exchange, deposit);
+  });
+}
+
+/** It counts for all dates, also for one that still waits for it. */
+async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDeposit): Promise<void> {
+  if (deposit.paidCents) return;
+  const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
+  if (!amountCents) throw new Refusal('STATE_CHANGED');
+  const { id } = exchange.submission;
+  const paid = await tx
+    .update(calendarEntries)
+    .set({ depositState: 'PAID_VERIFIED', depositCents: amountCents })
+    .where(and(eq(submissionId, id), gt(depositCents, 0)))
+    .returning();
+  await addToThread(tx, id, { side: 'ARTIST', kind: 'DEPOSIT_PAID', data: { amountCents } });
+  // The mail that asked for it may still be waiting.
+  for (const entry of paid.filter(isLive)) {
+    if (entry.status === 'PENDING') await announceAppointment(tx, entry);
+  }
+}
+
+/** It never came, or was given back. What was confirmed by it stands: due once more, that date would be lost. */
+async function dropDeposit(
+  tx: Database,
+  exchange: Exchange,
+  { paidCents, unconfirmedCents }: RequestDeposit,
+): Promise<void> {
+  const amountCents = paidCents || unconfirmedCents;
+  if (!amountCents) return;
+  const { submission, stage, artist } = exchange;
+  const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
+  await tx
+    .update(calendarEntries)
+    .set({ depositState: 'NONE' })
+    .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
+  await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
+  // The conversation has ended with it.
+  const isClosed = READINGS[stage].closed;
+  const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
+  await tellClient(tx, exchange, {
+    template: 'deposit-dropped',
+    data: { ...forClient(exchange), slug: artist.slug, amountCents, isClosed },
+    replyTo: isClosed ? email : undefined,
+  });
+}
