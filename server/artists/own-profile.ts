@@ -95,6 +95,7 @@ export async function changeProfile(
   db: Database,
   artistId: string,
   { logoUrl, coverUrl, ...patch }: ArtistProfilePatch,
+  studio: { hasLeft?: boolean } = {},
 ): Promise<void> {
   const pictures = {
     ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
@@ -109,7 +110,7 @@ export async function changeProfile(
     await tx.update(artists).set(after).where(mine);
     if (after.slug !== before.slug) await tx.delete(pageSlugs).where(eq(pageSlugs.slug, before.slug));
     const isElsewhere = after.city !== before.city || after.studioName !== before.studioName;
-    if (isElsewhere) await moveHome(tx, before.userId, after);
+    if (isElsewhere) await moveHome(tx, before.userId, after, studio);
   });
 }
 
@@ -123,7 +124,7 @@ export async function renameStudioOnPages(
     .select({ id: artists.id })
     .from(artists)
     .where(and(inArray(artists.userId, [...userIds]), eq(artists.studioName, from)));
-  for (const { id } of pages) await changeProfile(tx, id, { studioName: to });
+  for (const { id } of pages) await changeProfile(tx, id, { studioName: to }, { hasLeft: !to });
 }
 
 function changed(

@@ -27,7 +27,7 @@ it('mails about appointments go to typed addresses only so often, without the wr
   };
   expect(await enter(3, 'leo@example.org')).toBe(204);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
-  expect(data).toMatchObject({ path: '/app/cerca' });
+  expect(data).toMatchObject({ path: '/app/appuntamenti?verifica=1' });
   const { subject, lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
   expect(subject).toBe('Il tuo appuntamento per un tatuaggio');
   expect(lines[0]).toContain('Vinci un premio');
@@ -112,16 +112,36 @@ describe('news of an appointment', () => {
   });
 
   const entered = 'Nina Ferri ti ha segnato un appuntamento';
+  const confirmed = 'Appuntamento confermato con Nina Ferri';
+  const calledOff = 'Nina Ferri ha annullato il tuo appuntamento';
   const moved = 'Nina Ferri ha spostato il tuo appuntamento';
   const elsewhere = 'Nuovo indirizzo per il tuo appuntamento con Nina Ferri';
   const at = (day: number) => slotWhenText(inDays(day, 10));
   const cases: [string, (() => Promise<unknown>)[], string[], string?][] = [
-    ['called off', [() => set('CANCELLED')], ['Nina Ferri ha annullato il tuo appuntamento']],
-    ['confirmed', [() => set('CONFIRMED')], ['Appuntamento confermato con Nina Ferri']],
+    ['called off before anybody heard of it', [() => set('CANCELLED')], []],
+    ['called off', [leave, () => moveTo(5), () => set('CANCELLED')], [entered, calledOff], at(4)],
+    ['confirmed', [() => set('CONFIRMED')], [confirmed]],
     ['moved before anybody heard of it', [() => moveTo(5)], [entered], at(5)],
     ['moved without a word, too', [() => moveTo(5, false)], [entered], at(5)],
-    ['moved twice', [leave, () => moveTo(5), () => moveTo(6)], [entered, moved], at(6)],
+    [
+      'moved twice',
+      [leave, () => moveTo(5), () => moveTo(6)],
+      [entered, moved],
+      `${at(6)}\n\nPrima era: ${at(4)}`,
+    ],
+    [
+      'moved and confirmed',
+      [leave, () => moveTo(5), () => set('CONFIRMED')],
+      [entered, confirmed],
+      `era: ${at(4)}`,
+    ],
     ['at two places', [leave, () => work('B'), () => work('C')], [entered, elsewhere], 'scritto: Ago Nero'],
+    [
+      'at a place without a name',
+      [leave, () => work(''), () => work('B')],
+      [entered, elsewhere],
+      'scritto: Ago Nero',
+    ],
     ['at its place again', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
     ['moved and elsewhere', [leave, () => moveTo(5), () => work('B')], [entered, moved], 'Dove: B'],
   ];
@@ -129,7 +149,7 @@ describe('news of an appointment', () => {
     for (const step of steps) await step();
     await leave();
     expect(letters.map(({ subject }) => subject)).toEqual(subjects);
-    expect(letters[letters.length - 1].text).toContain(text);
+    if (subjects.length) expect(letters.at(-1)?.text).toContain(text);
   });
 
   it('brings the client’s calendar what was written last, and takes out what was called off', async () => {

@@ -1,16 +1,17 @@
-import { and, eq, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import type { Instant } from '../../contract/shared.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { isOver, type EntryRow } from '../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../calendar/needed-time.ts';
 import { readWeek } from '../calendar/working-week.ts';
-import { fromNow, isPast, minutesBetween } from '../clock.ts';
+import { DAY, endOf, fromNow, isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { users } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { wouldGoTo } from '../matching/reach.ts';
-import { dropWaiting, enqueueMail, type Recipient } from '../outbox/enqueue.ts';
+import { dropWaiting, enqueueMail, type Recipient, type Untold } from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
 import { newestProposal } from './offered-dates.ts';
@@ -40,9 +41,9 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   // The token opens the project: an address that the artist typed doesn't get it.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
-  const agendaPath = clientUserId ? '/app/appuntamenti' : '/app/appuntamenti?verifica=1';
-  const isKnown = clientUserId !== null || (!projectPath && (await hasAccount(tx, clientEmail)));
-  const path = isKnown ? agendaPath : (projectPath ?? '/app/cerca');
+  // An account with a typed address, old or new, shows the appointment once the address has shown to be its owner's:
+  // `verifica` makes the page see to that.
+  const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
   const [workplace] = await workplacesOf(tx, [entry]);
   const place = placeLine(workplace.place);
   const confirmed = entry.status !== 'PENDING';
@@ -51,7 +52,19 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
   const due = entry.depositState === 'DUE' ? { amountCents: entry.depositCents, ...deadline } : null;
   const stranger = !mayOpen;
-  const data = { id, artist: artist ?? name, startsAt, endsAt, place, path, confirmed, due, stranger };
+  const hasThread = projectPath !== null;
+  const data = {
+    id,
+    artist: artist ?? name,
+    startsAt,
+    endsAt,
+    place,
+    path,
+    confirmed,
+    due,
+    stranger,
+    hasThread,
+  };
   return { to, projectPath, data };
 }
 
@@ -69,14 +82,6 @@ const languageAt = (email: string | null) => sql<LocaleCode>`coalesce(
     WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}),
   'it')`;
 
-/**
- * The account with this address shows the appointment, but only once the address has shown to be its owner's:
- * `verifica` in the path of the mail makes the page see to that.
- */
-async function hasAccount(tx: Database, email: string | null): Promise<boolean> {
-  return email !== null && (await tx.$count(users, eq(users.email, email))) > 0;
-}
-
 /** Where mails about an appointment go when only its artist has given us the address. */
 export async function strangerAt(db: Database, id: string): Promise<string | null> {
   const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
@@ -93,7 +98,28 @@ async function noteTold(tx: Database, { id }: EntryRow): Promise<void> {
 export const newsCause = (entryId: string) => `appointment ${entryId}`;
 export const consentCause = (entryId: string) => `consent ${entryId}`;
 
+/** Whatever tells the client of a date for the first time, or that it holds. */
+const FIRST_NEWS = ['booked', 'deposit-due'] as const;
+const isFirstNews = ({ template }: Untold) => FIRST_NEWS.some((name) => name === template);
+
+/** The date that the client still takes for the right one: the news of another never left. */
+const toldStart = (untold: readonly Untold[]): Instant | undefined =>
+  untold.flatMap(({ data }) => ('startBefore' in data && data.startBefore) || []).at(0);
+
+/** Mails that couldn't leave for as long are given up. */
+const LONGEST_WAIT = 30 * DAY;
+
+/** Whether the client may know of the appointment: it is their choice, or word of it has left or is leaving. */
+async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow): Promise<boolean> {
+  if (offeredDateId || isPast(createdAt, LONGEST_WAIT)) return true;
+  const { cause, template, attempts } = outbox;
+  const hasLeft = and(eq(cause, newsCause(id)), inArray(template, [...FIRST_NEWS]), gt(attempts, 0));
+  return (await tx.$count(outbox, hasLeft)) > 0;
+}
+
 interface Move {
+  /** When the client was to come. */
+  readonly startBefore?: Instant;
   /** Where the client was to go, when only the place has changed. */
   readonly placeBefore?: string | null;
   /** The client knows. Only what was still to be told is put right. */
@@ -103,23 +129,24 @@ interface Move {
 export async function announceMove(
   tx: Database,
   entry: EntryRow,
-  { placeBefore, silent }: Move = {},
+  { startBefore, placeBefore, silent }: Move = {},
 ): Promise<void> {
   const cause = newsCause(entry.id);
   const untold = await dropWaiting(tx, cause);
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   await correctForm(tx, entry, mail.to, mail.data);
+  const isFirst = untold.some(isFirstNews);
   // Who hasn't heard of the appointment yet doesn't hear that it was moved.
-  if (untold.some(({ template }) => template === 'booked' || template === 'deposit-due')) {
-    return announceAppointment(tx, entry);
-  }
+  const isNew = isFirst && !(await mayKnow(tx, entry));
+  const known = isNew ? undefined : (toldStart(untold) ?? startBefore);
+  if (isFirst) return announceAppointment(tx, entry, known);
   const earlier = untold.find((each) => each.template === 'moved');
   if (silent && !earlier) return;
   // The client still knows it from before the earlier move, and perhaps is right again.
-  const known = earlier && placeBefore !== undefined ? earlier.data.placeBefore : placeBefore;
-  if (known === mail.data.place) return;
-  const data = { ...mail.data, placeBefore: known };
+  const formerPlace = earlier && placeBefore !== undefined ? earlier.data.placeBefore : placeBefore;
+  if (formerPlace === mail.data.place) return;
+  const data = { ...mail.data, startBefore: known, placeBefore: formerPlace };
   await enqueueMail(tx, { template: 'moved', to: mail.to, cause, data });
   await noteTold(tx, entry);
 }
@@ -138,20 +165,22 @@ async function correctForm(
   await enqueueMail(tx, { template: 'consent', to, cause, data: { ...data, path } });
 }
 
-/** Tells the client of a new date: that it stands, or what it still lacks. */
-export async function announceAppointment(tx: Database, entry: EntryRow): Promise<void> {
+/** Tells the client of a new date: that it stands, or what it still lacks. `known` is the one that they had in mind. */
+export async function announceAppointment(tx: Database, entry: EntryRow, known?: Instant): Promise<void> {
   const cause = newsCause(entry.id);
-  await dropWaiting(tx, cause);
+  const untold = await dropWaiting(tx, cause);
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { due } = mail.data;
+  const startBefore = known ?? toldStart(untold);
   if (due) {
     // The project leads to where it is paid.
     const path = mail.projectPath ?? mail.data.path;
-    const data = { ...mail.data, ...due, path, ...(await howToPay(tx, entry)) };
+    const data = { ...mail.data, ...due, startBefore, path, ...(await howToPay(tx, entry)) };
     await enqueueMail(tx, { template: 'deposit-due', to: mail.to, cause, data });
   } else {
-    await enqueueMail(tx, { template: 'booked', to: mail.to, cause, data: mail.data });
+    const data = { ...mail.data, startBefore };
+    await enqueueMail(tx, { template: 'booked', to: mail.to, cause, data });
   }
   await noteTold(tx, entry);
 }
@@ -165,13 +194,16 @@ export async function announceCancellation(
   replyTo?: string,
 ): Promise<void> {
   const cause = newsCause(entry.id);
-  await dropWaiting(tx, cause, consentCause(entry.id));
-  // Whoever didn't come needn't read that it was called off.
-  const mail = isOver(entry) ? null : await appointmentMail(tx, entry);
+  const untold = await dropWaiting(tx, cause, consentCause(entry.id));
+  // Whoever has never heard of it needn't read that it was called off, nor whoever didn't come.
+  if (isOver(entry) || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
+  const mail = await appointmentMail(tx, entry);
   if (!mail) return;
-  const { id, artist, startsAt, endsAt, place, stranger } = mail.data;
+  const { id, artist, place, stranger } = mail.data;
+  const startsAt = toldStart(untold) ?? entry.startsAt;
+  const endsAt = endOf(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
   // The agenda no longer shows it. In the project stand the other dates.
-  const path = mail.projectPath ?? mail.data.path;
+  const path = mail.projectPath ?? '/app/cerca';
   const data = { ...why, artist, startsAt, path, stranger, entry: { id, endsAt, place } };
   await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
 }

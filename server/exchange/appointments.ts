@@ -322,7 +322,8 @@ export function moveAppointment(
     }
     // Who sits there already, or has gone home, needn't hear how long it takes.
     const isNews = notify && (hasNewStart || !isPast(startsAt));
-    await announceMove(tx, moved, { silent: !isNews });
+    const startBefore = hasNewStart ? entry.startsAt : undefined;
+    await announceMove(tx, moved, { startBefore, silent: !isNews });
   });
 }
 

@@ -56,12 +56,16 @@ export async function placeElsewhere(db: Database, entry: EntryRow): Promise<str
   const { startsAt, submissionId, studioId: movedFrom, journeyId } = entry;
   const anew = { personId: entry.personId, startsAt, submissionId, movedFrom, journeyId };
   const [agreed, current] = await workplacesOf(db, [entry, anew]);
-  const isThere = wayTo(agreed.place) === wayTo(current.place);
+  const isThere = wayTo(agreed.place) === wayTo(current.place) || saysLess(current.place, agreed.place);
   return isThere ? undefined : (placeLine(agreed.place) ?? undefined);
 }
 
 /** What one needs to find a place: another name over the same door takes nobody elsewhere. */
 const wayTo = ({ venue, address, city }: Place) => [address ?? venue, city].join('\n');
+
+/** Names only the city: it may well be the same door. */
+const saysLess = ({ venue, address, city }: Place, agreed: Place) =>
+  !venue && !address && city === agreed.city;
 
 /** Agrees anew on where appointments of one artist take place, as far as the new place will do. */
 async function placeAnew(
@@ -111,13 +115,22 @@ export async function followJourney(tx: Database, userId: string, journey: strin
   await placeAnew(tx, isForIt, (place) => place.journeyId === journey);
 }
 
-/** The artist works at home under another name, or in another city. */
+/**
+ * The artist works at home under another name, or in another city. Whoever no longer names the studio may still be there:
+ * unless they have left it, their clients keep the address that they know.
+ */
 export async function moveHome(
   tx: Database,
   userId: string,
   { studioName: venue, city }: { studioName: string | null; city: string | null },
+  { hasLeft = false } = {},
 ): Promise<void> {
-  const isAtHome = and(eq(personId, userId), isNull(studioId), isNull(calendarEntries.journeyId));
+  const isAtHome = and(
+    eq(personId, userId),
+    isNull(studioId),
+    isNull(calendarEntries.journeyId),
+    venue || hasLeft ? undefined : sql`${calendarEntries.city} IS DISTINCT FROM ${city}`,
+  );
   await tellOfNewPlaces(tx, isAtHome, async (coming) => {
     const ids = coming.map((entry) => entry.id);
     if (ids.length) await tx.update(calendarEntries).set({ venue, city }).where(inArray(id, ids));

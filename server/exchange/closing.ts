@@ -234,7 +234,7 @@ async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
 
   await holdDesign(tx, project, submission);
   if (state !== 'QUOTED') return;
-  await offerAgain(tx, id);
+  await offerAgain(tx, id, closedAt ?? undefined);
   const last = await lastOfferedDate(tx, id);
   if (last) await keepDesign(tx, exchange, last);
 }

@@ -666,10 +666,6 @@ describe('a proposal', () => {
   it('keeps its dates once the request is closed, for an undo', async () => {
     const { artist, id } = await requestAt('new');
     const date = await offerDate(db, artist, id, { startsAt: inDays(3, 10), durationMin: 120 });
-    await declineRequests(db, artist, [id], NO);
-    await expect(takeDateBack(db, artist, id, date)).rejects.toThrow(changed);
-    await reopenRequest(db, artist, id);
-    expect(await dateStates(id)).toEqual(['OFFERED']);
     const waitingMails = async () => {
       const ofRequest = inArray(outbox.cause, [offerCause(date), datesCause(id)]);
       const rows = await db
@@ -678,6 +674,12 @@ describe('a proposal', () => {
         .where(and(ofRequest, isNull(outbox.droppedAt)));
       return rows.map(({ data }) => data['dates']);
     };
+    await declineRequests(db, artist, [id], NO);
+    // Nobody is asked to choose a date, and told right afterwards that there is none.
+    expect(await waitingMails()).toEqual([]);
+    await expect(takeDateBack(db, artist, id, date)).rejects.toThrow(changed);
+    await reopenRequest(db, artist, id);
+    expect(await dateStates(id)).toEqual(['OFFERED']);
     expect(await waitingMails()).toEqual([[inDays(3, 10)]]);
     // The newest mail names the dates that count.
     for (const day of [8, 9]) await propose(db, artist, id, proposal(inDays(day, 10)));

@@ -3,13 +3,14 @@
  * artist's calendar each time, so nobody who changes a calendar has to know who was promised what.
  */
 import { and, desc, eq, getTableColumns, inArray, ne, notExists, sql } from 'drizzle-orm';
+import type { Instant } from '../../contract/shared.ts';
 import { stillFree } from '../calendar/availability.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
-import { dropWaiting } from '../outbox/enqueue.ts';
+import { dropWaiting, setAside, takeUp } from '../outbox/enqueue.ts';
 import { offerCause } from './undo.ts';
 
 export type ProposalRow = typeof proposals.$inferSelect;
@@ -76,7 +77,7 @@ export const openWish = sql`(
 /** Of mails that ask the client to choose one of the dates on offer. */
 export const datesCause = (submissionId: string) => `dates ${submissionId}`;
 
-/** Takes back the mails about them, too, unless an undo may offer them again. */
+/** Takes back the mails about them, too, or holds them back while an undo may offer them again. */
 export async function withdrawDates(
   tx: Database,
   submissionIds: readonly string[],
@@ -87,8 +88,8 @@ export async function withdrawDates(
     .set({ status: 'WITHDRAWN' })
     .where(and(inArray(offeredDates.submissionId, [...submissionIds]), eq(offeredDates.status, 'OFFERED')))
     .returning({ id: offeredDates.id });
-  if (undoable) return;
-  await dropWaiting(tx, ...submissionIds.map(datesCause), ...withdrawn.map(({ id }) => offerCause(id)));
+  const causes = [...submissionIds.map(datesCause), ...withdrawn.map(({ id }) => offerCause(id))];
+  await (undoable ? setAside(tx, ...causes) : dropWaiting(tx, ...causes));
 }
 
 /** Start of the latest date on offer. */
@@ -102,8 +103,11 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
   return last?.startsAt;
 }
 
-/** Offers the dates of the last proposal once more, but none that the artist has already called off. */
-export async function offerAgain(tx: Database, submissionId: string): Promise<void> {
+/**
+ * Offers the dates of the last proposal once more, but none that the artist has already called off. What was to be mailed
+ * of them when they were withdrawn leaves after all.
+ */
+export async function offerAgain(tx: Database, submissionId: string, withdrawnAt?: Instant): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);
   if (!proposal) return;
   const { id, offeredDateId, cancelReason } = calendarEntries;
@@ -111,10 +115,13 @@ export async function offerAgain(tx: Database, submissionId: string): Promise<vo
     .select({ id })
     .from(calendarEntries)
     .where(and(eq(offeredDateId, offeredDates.id), eq(cancelReason, 'ARTIST')));
-  await tx
+  const offered = await tx
     .update(offeredDates)
     .set({ status: 'OFFERED' })
     .where(
       and(eq(offeredDates.proposalId, proposal.id), ne(offeredDates.status, 'OFFERED'), notExists(calledOff)),
-    );
+    )
+    .returning({ id: offeredDates.id });
+  if (!withdrawnAt) return;
+  await takeUp(tx, withdrawnAt, datesCause(submissionId), ...offered.map(({ id }) => offerCause(id)));
 }

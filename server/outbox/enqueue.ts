@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, isNull, sql } from 'drizzle-orm';
+import { and, eq, gt, gte, inArray, isNull, ne, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -74,9 +74,11 @@ async function hasHadEnough(tx: Database, userId: string, email: string): Promis
 }
 
 /** A mail that nobody got. */
-type Untold = {
+export type Untold = {
   readonly [Name in TemplateName]: { readonly template: Name; readonly data: TemplateData<Name> };
 }[TemplateName];
+
+const isWaiting = and(isNull(outbox.sentAt), isNull(outbox.droppedAt));
 
 /**
  * Takes back what these causes brought about, as far as it still waits, and answers those mails. Their keys are
@@ -86,7 +88,7 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
   const waiting = tx
     .select()
     .from(outbox)
-    .where(and(inArray(outbox.cause, causes), isNull(outbox.sentAt), isNull(outbox.droppedAt)))
+    .where(and(inArray(outbox.cause, causes), isWaiting))
     .for('update')
     .as('waiting');
   const mail = sql<Untold>`json_build_object('template', ${waiting.template}, 'data', ${waiting.data})`;
@@ -97,6 +99,23 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
     .where(eq(outbox.id, waiting.id))
     .returning({ channel: outbox.channel, mail });
   return dropped.flatMap(({ channel, mail }) => (channel === 'MAIL' ? mail : []));
+}
+
+/** Holds back what these causes brought about, for as long as an undo may make it true again: `takeUp` lets it leave. */
+export async function setAside(tx: Database, ...causes: string[]): Promise<void> {
+  await tx
+    .update(outbox)
+    .set({ droppedAt: fromNow() })
+    .where(and(inArray(outbox.cause, causes), isWaiting));
+}
+
+/** Lets leave what was set aside since then. */
+export async function takeUp(tx: Database, since: string, ...causes: string[]): Promise<void> {
+  const isAside = and(isNull(outbox.sentAt), gte(outbox.droppedAt, since), ne(outbox.data, {}));
+  await tx
+    .update(outbox)
+    .set({ droppedAt: null })
+    .where(and(inArray(outbox.cause, causes), isAside));
 }
 
 /** Client and artist have switches of their own, with different names. */

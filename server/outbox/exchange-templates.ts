@@ -41,8 +41,12 @@ type AppointmentData = ToWhomever & {
   readonly artist: string;
   readonly startsAt: Instant;
   readonly endsAt: Instant;
+  /** The date that the client had in mind, if it was another. */
+  readonly startBefore?: Instant;
   readonly place: string | null;
   readonly path: string;
+  /** There is a conversation where the mail leads to. */
+  readonly hasThread?: boolean;
   /** The artist says that the date holds. */
   readonly confirmed: boolean;
   /** What keeps a date that isn't paid for yet. */
@@ -101,13 +105,21 @@ export const openPlace = (id: string) => ({
   label: translate('Apri i posti liberi'),
   path: `/app/walk-in?posto=${id}`,
 });
-const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri Vellora'), path });
+const openAppointment = ({ path }: { path: string }) => ({ label: translate('Apri l’appuntamento'), path });
 
 const nameOf = (client: ShortClient) => formatShortName(client) || translate('Un cliente');
 
 /** Many would simply answer the mail. */
 const answerThere = (name: string) =>
   translate('Rispondi da qui sotto: le risposte a questa email non arrivano a {name}.', { name });
+
+/** Whoever can't come would tell the operator. */
+const ifYouCannotCome = ({ artist, hasThread }: AppointmentData) =>
+  hasThread
+    ? answerThere(artist)
+    : translate('Se non puoi venire, scrivi a {artist}: le risposte a questa email non arrivano.', {
+        artist,
+      });
 
 const calendarEvent = ({ id, artist, startsAt, endsAt, place }: EventData) => ({
   id,
@@ -130,8 +142,17 @@ const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents
     : []),
 ];
 
-const whenAndWhere = ({ startsAt, place }: { startsAt: Instant; place?: string | null }) => [
+const whenAndWhere = ({
+  startsAt,
+  startBefore = startsAt,
+  place,
+}: {
+  startsAt: Instant;
+  startBefore?: Instant;
+  place?: string | null;
+}) => [
   translate('Quando: {when}', { when: slotWhenText(startsAt) }),
+  ...(startBefore === startsAt ? [] : [translate('Prima era: {when}', { when: slotWhenText(startBefore) })]),
   ...(place ? [translate('Dove: {place}', { place })] : []),
 ];
 
@@ -349,6 +370,7 @@ export const EXCHANGE_TEMPLATES = {
       ...whenAndWhere(data),
       ...isOpenYet(data),
       translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+      ifYouCannotCome(data),
     ],
     action: openAppointment(data),
     event: calendarEvent(data),
@@ -363,7 +385,12 @@ export const EXCHANGE_TEMPLATES = {
         },
     ) => ({
       subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
-      lines: [...whenAndWhere(data), ...depositLines(data), ...[depositHowTo(data)].filter(Boolean)],
+      lines: [
+        ...whenAndWhere(data),
+        ...depositLines(data),
+        ...[depositHowTo(data)].filter(Boolean),
+        ifYouCannotCome(data),
+      ],
       action: { label: translate('Apri il progetto'), path: data.path },
     }),
   ),
@@ -396,6 +423,7 @@ export const EXCHANGE_TEMPLATES = {
       ...(data.placeBefore === undefined ? [] : newPlace(data.artist, data.placeBefore)),
       ...isOpenYet(data),
       translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+      ifYouCannotCome(data),
     ],
     action: openAppointment(data),
     event: calendarEvent(data),
@@ -440,7 +468,7 @@ export const EXCHANGE_TEMPLATES = {
           : []),
         translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
       ],
-      action: openAppointment(data),
+      action: { label: translate('Apri Vellora'), path: data.path },
       event: data.entry && { ...calendarEvent({ ...data, ...data.entry }), isCancelled: true },
     }),
   ),
@@ -448,7 +476,7 @@ export const EXCHANGE_TEMPLATES = {
   'appointment-reminder': appointmentTemplate(
     (data: AppointmentData) => ({
       subject: translate('Promemoria: il tuo appuntamento con {artist}', { artist: data.artist }),
-      lines: [...whenAndWhere(data), ...isOpenYet(data)],
+      lines: [...whenAndWhere(data), ...isOpenYet(data), ifYouCannotCome(data)],
       action: openAppointment(data),
       event: calendarEvent(data),
     }),
