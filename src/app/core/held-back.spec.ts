@@ -17,6 +17,7 @@ const action = (request: () => unknown[] | Promise<unknown>) => ({
   request,
   sendOnUnload: vi.fn(),
   undo: vi.fn(),
+  task: 'eliminare {name}',
   fallback: 'Non ho eliminato {name}.',
   values: { name: 'Lupo' },
   failed: vi.fn(),
@@ -38,7 +39,7 @@ it.each([
 
 it.each([
   { isLeft: false, told: undefined },
-  { isLeft: true, told: 'Non ho eliminato Lupo.' },
+  { isLeft: true, told: 'Non sappiamo se siamo riusciti a eliminare Lupo: controlla prima di riprovare.' },
 ])('says that it failed where the person is then (page left: $isLeft)', async ({ isLeft, told }) => {
   const page = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
   const held = runInInjectionContext(page, () => new HeldBack());

@@ -1,13 +1,12 @@
 import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
 import { type ObservableInput, defer } from 'rxjs';
-import { type MessageParams, translate } from '../domain/translate.ts';
 import { UndoTime } from '../ui/undo-time.ts';
 import { sentAgain, wordedFailure } from './http.ts';
-import { MissedFailures } from './missed-failures.ts';
+import { MissedFailures, type Task } from './missed-failures.ts';
 import { PlatformService } from './platform.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
-export interface HeldBackAction {
+export interface HeldBackAction extends Task {
   /** What the undo bar says. */
   readonly label: string;
   /** Does no more when it is sent twice. */
@@ -16,9 +15,8 @@ export interface HeldBackAction {
   readonly sendOnUnload: () => void;
   /** The page shows again what it holds: after an undo as after any answer. */
   readonly undo: () => void;
-  /** What the person reads when it fails and the server gives no reason; alone, when the page has been left. */
+  /** What the person reads when it fails and the server gives no reason. */
   readonly fallback: string;
-  readonly values?: MessageParams;
   /** Says why on the page. */
   readonly failed: (reason: () => string, error: unknown) => void;
 }
@@ -74,7 +72,7 @@ export class HeldBack {
         const { fallback, values, failed, undo } = action;
         const reason = wordedFailure(error, fallback, this.errors, values);
         undo();
-        if (this.life.destroyed) this.missed.tell(() => translate(fallback, values), page);
+        if (this.life.destroyed) this.missed.tellOf(action, error, page);
         else failed(reason, error);
       },
     });

@@ -62,7 +62,7 @@ export function isMissingError(error: unknown): boolean {
 }
 
 /** The connection broke, or a proxy waited in vain: nobody knows whether the request has arrived. */
-function isUnansweredError(error: unknown): boolean {
+export function isUnansweredError(error: unknown): boolean {
   return [0, 502, 504].includes(httpStatus(error) ?? -1);
 }
 

@@ -1,6 +1,15 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
+import { type MessageParams, msg, translate } from '../domain/translate.ts';
+import { errorText, httpStatus, isUnansweredError } from './http.ts';
 import { isNote } from './note-navigation.ts';
+
+/** What somebody was about to have done, in words that are true on every page. */
+export interface Task {
+  /** Goes on after "Non siamo riusciti a …". */
+  readonly task: string;
+  readonly values?: MessageParams;
+}
 
 interface MissedFailure {
   /** In the language that is shown now. */
@@ -37,6 +46,16 @@ export class MissedFailures {
 
   tell(text: () => string, page = this.here()): void {
     this.failures.update((failures) => [...failures, { text, page, toldAt: Date.now() }]);
+  }
+
+  /** Names what came to nothing, with the server's reason. Where no answer came, nobody knows whether it did. */
+  tellOf({ task, values }: Task, error: unknown, page = this.here()): void {
+    const isRefused = httpStatus(error) !== null && !isUnansweredError(error);
+    const text = isRefused
+      ? msg('Non siamo riusciti a {task}.')
+      : msg('Non sappiamo se siamo riusciti a {task}: controlla prima di riprovare.');
+    const reason = () => (isRefused ? errorText(error, '') : '');
+    this.tell(() => `${translate(text, { task: translate(task, values) })} ${reason()}`.trim(), page);
   }
 
   isElsewhere({ page }: MissedFailure): boolean {

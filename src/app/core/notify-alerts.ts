@@ -65,6 +65,7 @@ export class NotifyAlerts {
       : this.api.notifyWhenBooksOpen(targetId);
     this.setting.send(request, {
       what: targetId,
+      task: msg('salvare l’avviso'),
       fallback: ALERT_FAILED_TEXT,
       done: ({ id, createdAt }) => {
         this.mark(targetId);

@@ -4,6 +4,7 @@ import { TestBed } from '@angular/core/testing';
 import { Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { showCatalogue } from './locale.ts';
+import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 import { Reading } from './reading.ts';
 import { Sending } from './sending.ts';
@@ -96,6 +97,7 @@ it('sends one thing at a time and goes on after the page is left', () => {
   const told: string[] = [];
   const [first, second] = [new Subject<string>(), new Subject<string>()];
   const options = (name: string) => ({
+    task: null,
     fallback: 'Non è andata.',
     stored: () => told.push(`${name} stored`),
     done: () => told.push(`${name} done`),
@@ -118,9 +120,33 @@ it('reads what is shown again when something was refused because it had changed'
   asked[0].answer.next('Anna');
   sending.send(
     throwError(() => refused(409, 'STATE_CHANGED')),
-    { fallback: 'Non è andata.' },
+    { task: null, fallback: 'Non è andata.' },
   );
   expect([sending.busy(), sending.error(), asked.length]).toEqual([false, 'STATE_CHANGED', 2]);
+});
+
+it.each([
+  [500, undefined, 'Non siamo riusciti a spostare Anna B.'],
+  [409, 'Già presa.', 'Non siamo riusciti a spostare Anna B. Già presa.'],
+  [0, undefined, 'Non sappiamo se siamo riusciti a spostare Anna B.: controlla prima di riprovare.'],
+])('names elsewhere what came to nothing, as far as anybody knows (%d %s)', (status, code, told) => {
+  const { page, sending } = open();
+  const answer = new Subject<string>();
+  const fallback = 'Riprova: quello che hai scritto resta qui.';
+  sending.send(answer, { task: 'spostare {name}', values: { name: 'Anna B.' }, fallback });
+  page.destroy();
+  answer.error(refused(status, code));
+  expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(told);
+});
+
+it('asks what has become of something that got no answer', () => {
+  const { sending } = open();
+  asked[0].answer.next('Anna');
+  sending.send(
+    throwError(() => refused(0)),
+    { task: 'spostare', fallback: 'Non è andata.' },
+  );
+  expect(asked).toHaveLength(2);
 });
 
 it('keeps a change that an answer under way does not know of', () => {

@@ -1,11 +1,13 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import { type ObservableInput, from } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
-import { isOutdatedError, wordedFailure } from './http.ts';
-import { MissedFailures } from './missed-failures.ts';
+import { isOutdatedError, isUnansweredError, wordedFailure } from './http.ts';
+import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 
-interface SendOptions<T, What> {
+interface SendOptions<T, What> extends Pick<Task, 'values'> {
+  /** For whoever has left the page. Null when it was only wanted there, so that nobody elsewhere needs to hear of it. */
+  readonly task: Task['task'] | null;
   /** Which one it is, on a page that can send several things. */
   readonly what?: What;
   /** What the person reads when it fails and the server gives no reason. */
@@ -15,8 +17,6 @@ interface SendOptions<T, What> {
   readonly done?: (answer: T) => void;
   /** Words of its own for this failure, or none to keep the usual ones. */
   readonly failed?: (error: unknown) => (() => string) | void;
-  /** Only for this page: whoever has left it needn't hear that it failed. */
-  readonly onlyHere?: boolean;
 }
 
 /**
@@ -46,7 +46,7 @@ export class Sending<What = true> {
   /** Does nothing while something else is being sent. */
   send<T>(request: ObservableInput<T>, options: SendOptions<T, What>): void {
     if (this.busy()) return;
-    const { what = true, fallback, stored, done, failed, onlyHere = false } = options;
+    const { what = true, task, values, fallback, stored, done, failed } = options;
     const turn = this.turn;
     const page = this.missed.here();
     this.running.set(what);
@@ -59,9 +59,10 @@ export class Sending<What = true> {
         if (isStillHere) done?.(answer);
       },
       error: (error: unknown) => {
-        const words = wordedFailure(error, fallback, this.errors);
-        if (isOutdatedError(error)) this.outdated.next();
-        if (this.life.destroyed && !onlyHere) this.missed.tell(words, page);
+        const words = wordedFailure(error, fallback, this.errors, values);
+        // Without an answer it may have been done all the same: the page shows whether it was.
+        if (isOutdatedError(error) || (task && isUnansweredError(error))) this.outdated.next();
+        if (this.life.destroyed && task) this.missed.tellOf({ task, values }, error, page);
         if (turn !== this.turn) return;
         this.running.set(null);
         this.failure.set(words);

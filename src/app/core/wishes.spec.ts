@@ -28,7 +28,11 @@ function openSwitch() {
       return reply;
     });
   const flip = (on: boolean) =>
-    wishes.send('s', on, request(on), { stored: (stored) => (page.on = stored), fallback: 'Riprova.' });
+    wishes.send('s', on, request(on), {
+      task: 'spegnere',
+      stored: (stored) => (page.on = stored),
+      fallback: 'Riprova.',
+    });
   return { flip, sent, server, wishes, shows: () => wishes.of('s') ?? page.on };
 }
 

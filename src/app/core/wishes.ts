@@ -1,10 +1,10 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { isOutdatedError, sentAgain, wordedFailure } from './http.ts';
-import { MissedFailures } from './missed-failures.ts';
+import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 
-interface WishOptions<A> {
+interface WishOptions<A> extends Task {
   /** Takes what the server holds now. */
   readonly stored: (answer: A) => void;
   /** What the person reads when it fails and the server gives no reason. */
@@ -39,7 +39,7 @@ export class Wishes<T> {
 
   /** `request` goes out once it is subscribed to, and again when nobody answers: it says what is to hold. */
   send<A>(id: string, wish: T, request: Observable<A>, options: WishOptions<A>): void {
-    const { stored, fallback, failed } = options;
+    const { task, values, stored, fallback, failed } = options;
     this.failure.set(null);
     this.shown.update((shown) => new Map(shown).set(id, wish));
     const page = this.missed.here();
@@ -52,10 +52,10 @@ export class Wishes<T> {
         error: (error: unknown) => {
           if (isOutdatedError(error)) this.outdated.next();
           if (this.goOn(id)) return;
-          const reason = wordedFailure(error, fallback, this.errors);
+          const reason = wordedFailure(error, fallback, this.errors, values);
           const words = failed?.(error, reason) ?? reason;
           this.failure.set(words);
-          if (this.life.destroyed) this.missed.tell(words, page);
+          if (this.life.destroyed) this.missed.tellOf({ task, values }, error, page);
         },
       });
     if (this.sending.has(id)) {

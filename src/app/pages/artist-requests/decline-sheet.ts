@@ -130,6 +130,12 @@ export class DeclineSheet implements OnInit {
     const call = colleague ? this.pass(ids[0], colleague) : this.decline(reason, note);
     const kind = colleague ? 'passed' : 'declined';
     this.sending.send(call, {
+      task: colleague
+        ? msg('passare la richiesta a {name}')
+        : ids.length > 1
+          ? msg('declinare le richieste')
+          : msg('declinare la richiesta'),
+      values: { name: colleague?.name ?? '' },
       fallback: colleague
         ? msg('Non siamo riusciti a passarla. Controlla la connessione e riprova.')
         : msg('Non siamo riusciti a declinarla. Controlla la connessione e riprova.'),

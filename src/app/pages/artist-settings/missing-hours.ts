@@ -48,6 +48,7 @@ export class MissingHours {
   /** Every day was closed until now: no appointment can fall outside the new hours that wasn't there before. */
   protected save(week: ScheduleBody): void {
     this.sending.send(this.api.setSchedule(week), {
+      task: msg('salvare i tuoi orari'),
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       stored: (rules) => this.settings.change((settings) => withWeek(settings, rules)),
       done: () => {

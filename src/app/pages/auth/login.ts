@@ -18,7 +18,7 @@ import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
-import { translate } from '../../domain/translate.ts';
+import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
 import { Chip } from '../../ui/chip.ts';
@@ -178,6 +178,7 @@ export class LoginPage {
     }
     this.problem.set(null);
     this.entering.send(this.enter(draft), {
+      task: msg('farti entrare'),
       fallback: AUTH_MESSAGES.generic,
       failed: (error) =>
         this.show(

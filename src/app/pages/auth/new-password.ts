@@ -10,7 +10,7 @@ import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { translate } from '../../domain/translate.ts';
+import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { Field } from '../../ui/field.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
@@ -108,6 +108,7 @@ export class NewPasswordPage {
     }
     this.problem.set(null);
     this.saving.send(this.save(), {
+      task: msg('salvare la nuova password'),
       fallback: AUTH_MESSAGES.generic,
       failed: (error) => {
         const dead = resetLinkStateForCode(errorCode(error));

@@ -11,7 +11,7 @@ import { ScrollService } from '../../core/scroll.ts';
 import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { StepHistory } from '../../core/step-history.ts';
-import { translate } from '../../domain/translate.ts';
+import { msg, translate } from '../../domain/translate.ts';
 import { normalizeEmail } from '../../domain/typed-email.ts';
 import { Button } from '../../ui/button.ts';
 import { Field } from '../../ui/field.ts';
@@ -90,6 +90,7 @@ export class RecoverPage {
     this.show(problem);
     if (problem) return;
     this.asking.send(this.request(address), {
+      task: msg('mandare il link per la nuova password'),
       fallback: AUTH_MESSAGES.generic,
       done: () => {
         this.history.push('sent', { sentTo: address });
@@ -102,6 +103,7 @@ export class RecoverPage {
   protected resendLink(): void {
     if (this.resend() !== 'ready') return;
     this.again.send(this.request(this.sentTo()), {
+      task: msg('mandare il link per la nuova password'),
       fallback: AUTH_MESSAGES.generic,
       done: () => {
         this.offer.set('resent');

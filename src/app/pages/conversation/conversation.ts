@@ -115,8 +115,8 @@ export class Conversation {
     const oldest = this.items().at(0);
     if (!oldest) return;
     this.older.send(this.source().thread({ before: oldest.id }), {
+      task: null,
       fallback: LOAD_FAILED_TEXT,
-      onlyHere: true,
       done: (page) => {
         // Newer ones have taken the place of all that was held: these would leave a hole.
         if (this.items().at(0)?.id !== oldest.id) return;

@@ -65,6 +65,7 @@ export class AlertAddressSheet {
       return;
     }
     this.sending.send(this.request()(email), {
+      task: msg('salvare l’avviso'),
       fallback: ALERT_FAILED_TEXT,
       done: () => this.sentTo.set(email),
     });

@@ -93,6 +93,8 @@ export class AvvisamiSheet {
         ? this.discover.notifyWhenBooksOpen(this.slug(), email)
         : this.site.notifyWhenClaimed(this.slug(), email);
     this.form().sending.send(request, {
+      task: msg('salvare l’avviso per {name}'),
+      values: { name: this.name() },
       fallback: msg('Non sono riuscito a salvare l’avviso. Controlla la connessione e riprova.'),
       done: () => {
         this.form().sent.set(email || (this.accountEmail() ?? ''));

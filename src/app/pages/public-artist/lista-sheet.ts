@@ -92,6 +92,7 @@ export class ListaSheet {
       return;
     }
     this.form().sending.send(this.api.joinWaitlist(this.slug(), result.value), {
+      task: msg('metterti in lista'),
       fallback: msg('Non sono riuscito a metterti in lista. Controlla la connessione e riprova.'),
       done: () => this.form().sent.set(result.value.email),
     });

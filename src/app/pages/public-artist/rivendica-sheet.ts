@@ -83,6 +83,7 @@ export class RivendicaSheet {
       return;
     }
     this.form().sending.send(this.api.claimProfile(this.slug(), result.value), {
+      task: msg('mandare la tua richiesta per il profilo'),
       fallback: msg('Non sono riuscito a mandare la richiesta. Controlla la connessione e riprova.'),
       done: () => this.form().sent.set(result.value.instagram),
     });

@@ -140,6 +140,7 @@ export class AdminClaimsPage {
     this.failedId.set(null);
     this.approving.send(this.api.approveClaim(id), {
       what: id,
+      task: msg('approvare la richiesta'),
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),
       done: () => {
         const siblings = siblingClaims(this.all(), id).map((claim) => claim.id);
@@ -172,6 +173,7 @@ export class AdminClaimsPage {
   protected reject({ id }: ProfileClaim): void {
     const note = this.reason().trim().slice(0, REJECTION_NOTE_MAX) || null;
     this.rejecting.send(this.api.rejectClaim(id, note ? { note } : {}), {
+      task: msg('rifiutare la richiesta'),
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),
       done: () => this.onRejected(id, note),
       failed: (error) => {

@@ -126,7 +126,10 @@ export class AdminPreRegPage {
   protected downloadCsv(): void {
     this.downloading.send(
       defer(() => this.files.save(this.api.preRegistrationTable)),
-      { fallback: msg('Il file non è pronto. Controlla la connessione e riprova.') },
+      {
+        task: msg('preparare il file'),
+        fallback: msg('Il file non è pronto. Controlla la connessione e riprova.'),
+      },
     );
   }
 

@@ -77,6 +77,8 @@ export class InviteSheet {
       return;
     }
     this.sending.send(this.api.inviteMember(this.studioId(), this.body()), {
+      task: msg('mandare l’invito a {name}'),
+      values: { name: this.name().trim() },
       fallback: this.texts().fallback,
       stored: (member) => this.invited()(member),
       done: () => this.closed.emit(),

@@ -126,6 +126,7 @@ export class PreRegCard {
     }
     const body = preRegBody(this.contacts(), this.src());
     this.sending.send(this.api.preRegister(body), {
+      task: msg('registrarti'),
       fallback: FAILED,
       stored: (ticket) => this.store({ ...ticket, name: body.name, email: body.email, step: 0, answers: {} }),
       done: () => {
@@ -205,6 +206,7 @@ export class PreRegCard {
       ...(complete && { complete: true as const }),
     };
     this.sending.send(this.api.preRegUpdate(progress.id, body), {
+      task: msg('salvare le tue risposte'),
       fallback: FAILED,
       done,
       failed: (error) => {

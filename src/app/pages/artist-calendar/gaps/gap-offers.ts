@@ -70,6 +70,8 @@ export class GapOffers {
     this.undo.hold();
     const { submissionId, slotId, who } = offer;
     this.withdrawing.send(this.api.withdrawGapOffer(submissionId, slotId), {
+      task: msg('ritirare la proposta a {who}'),
+      values: { who },
       fallback: GAP_OFFER_ERROR,
       done: () => {
         this.used.update((used) => new Set([...used].filter((id) => id !== submissionId)));

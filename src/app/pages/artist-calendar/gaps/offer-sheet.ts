@@ -3,7 +3,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { httpStatus } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { smartFillSummary } from '../../../domain/smart-fill.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { SmartfillSheet } from '../../../ui/smartfill-sheet.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { OpenSheet } from '../open-sheet.ts';
@@ -46,6 +46,8 @@ export class OfferSheet {
     const { submissionId, neededMinutes: durationMin } = source;
     const { startsAt } = this.gap();
     this.sending.send(this.api.offerGap(submissionId, { startsAt, durationMin }), {
+      task: msg('proporre l’orario a {who}'),
+      values: { who },
       fallback: GAP_OFFER_ERROR,
       stored: ({ slot }) => this.offers.note({ who, submissionId, slotId: slot.id }),
       done: () => this.sheets.close(),

@@ -171,6 +171,8 @@ export class MoveSheet {
     this.clash.set(null);
     this.blocking.set(false);
     this.saving.send(this.api.rescheduleBooking(item.id, { ...timeOf(to), notify, from: timeOf(from) }), {
+      task: msg('spostare l’appuntamento di {name}'),
+      values: { name: item.label },
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       stored: () => {
         this.moves.keepPending();

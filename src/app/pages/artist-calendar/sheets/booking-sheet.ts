@@ -116,10 +116,10 @@ export class BookingSheet {
     const status = NEW_STATUS[action];
     if (status) {
       const fallback = msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.');
-      this.write(this.api.setBookingStatus(id, status), fallback);
+      this.write(this.api.setBookingStatus(id, status), msg('salvare l’appuntamento di {name}'), fallback);
     } else if (action === 'delete') {
       const fallback = msg('Non siamo riusciti a eliminarla. Controlla la connessione e riprova.');
-      this.write(this.api.deleteBooking(id), fallback);
+      this.write(this.api.deleteBooking(id), msg('eliminare l’appuntamento di {name}'), fallback);
     } else if (action === 'duration') {
       this.move('resize');
     } else {
@@ -130,11 +130,13 @@ export class BookingSheet {
 
   protected onUnblock(): void {
     const fallback = msg('Non siamo riusciti a togliere il blocco. Riprova.');
-    this.write(this.api.unblockTime(this.item().id), fallback);
+    this.write(this.api.unblockTime(this.item().id), msg('togliere il blocco'), fallback);
   }
 
-  private write(request: Observable<void>, fallback: string): void {
+  private write(request: Observable<void>, task: string, fallback: string): void {
     this.writing.send(request, {
+      task,
+      values: { name: this.item().label },
       fallback,
       stored: () => this.data.reload(),
       done: () => this.sheets.close(),
@@ -143,6 +145,8 @@ export class BookingSheet {
 
   protected onSaveNote(text: string): void {
     this.writing.send(this.api.setBookingNotes(this.item().id, text.trim() || null), {
+      task: msg('salvare la nota di {name}'),
+      values: { name: this.item().label },
       fallback: msg('La nota non è stata salvata. Riprova: quello che hai scritto resta qui.'),
       done: (booking) => {
         this.bookingDetail.set(booking);

@@ -19,7 +19,7 @@ import type { SlotStart } from '../../../domain/calendar-slots.ts';
 import { addDaysToKey } from '../../../domain/day-keys.ts';
 import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../../domain/known-clients.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -33,6 +33,12 @@ import { openSlotItem } from '../days/items.ts';
 import { OpenSheet } from '../open-sheet.ts';
 
 const SEARCH_DELAY_MS = 250;
+const TASKS = {
+  booking: msg('prenotare l’appuntamento di {name}'),
+  block: msg('bloccare il tempo in calendario'),
+  slot: msg('pubblicare il posto libero'),
+};
+
 /** How far ahead the first free time is looked for, and a day can be picked. */
 const SEARCHED_DAYS = 14;
 const DATE_PICKER_DAYS = 730;
@@ -164,6 +170,8 @@ export class NewBooking {
     const zone = this.time.tz();
     const request = artistBookingRequest(draft, zone, findLinkedClient(draft, this.clients()));
     this.saving.send(this.send(request), {
+      task: TASKS[request.kind],
+      values: { name: draft.name.trim() },
       fallback: BOOKING_SAVE_ERROR,
       stored: () => this.data.reload(),
       done: (published) => {

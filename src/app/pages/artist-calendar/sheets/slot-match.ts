@@ -63,6 +63,7 @@ export class SlotMatch {
     const slotId = this.slotId();
     const { key, submissionIds, waitlistIds } = this.match();
     this.sending.send(this.api.offerOpenSlot(slotId, submissionIds, waitlistIds), {
+      task: msg('proporre il posto libero'),
       fallback: msg('Proposta non inviata. Controlla la connessione e riprova.'),
       stored: ({ offered }) => {
         if (offered) this.sent.add(slotId, key);

@@ -107,6 +107,8 @@ export class SlotSheet {
       return this.api.closeOpenSlot(slot.id, 'FILLED');
     });
     this.writing.send(book.pipe(fill), {
+      task: msg('prenotare {name} e ritirare il posto libero'),
+      values: { name: source.name.trim() },
       fallback: msg('Non siamo riusciti a prenotarlo. Controlla la connessione e riprova.'),
       stored: () => this.data.reload(),
       done: () => this.sheets.close(),
@@ -126,6 +128,7 @@ export class SlotSheet {
   protected withdrawSlot(): void {
     if (this.writing.busy() || !this.isSure(WITHDRAW)) return;
     this.writing.send(this.api.deleteOpenSlot(this.item().id), {
+      task: msg('ritirare il posto libero'),
       fallback: msg('Non siamo riusciti a ritirare il posto. Riprova.'),
       stored: () => this.data.reload(),
       done: () => this.sheets.close(),

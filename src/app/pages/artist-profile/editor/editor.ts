@@ -107,6 +107,7 @@ export class ArtistEditPage {
   protected publish(published: boolean): void {
     this.publishing.send(PUBLISHED, published, this.api.updateProfile({ published }), {
       stored: (answer) => this.adopt('published', answer),
+      task: published ? msg('pubblicare il tuo profilo') : msg('nascondere il tuo profilo'),
       fallback: published
         ? msg('Il profilo non è stato pubblicato. Riprova.')
         : msg('Il profilo è ancora visibile. Riprova.'),
@@ -123,6 +124,7 @@ export class ArtistEditPage {
         this.takenRanks = ranks;
         this.adopt('styles', answer);
       },
+      task: msg('salvare i tuoi stili'),
       fallback: msg('Non ho salvato gli stili. Riprova.'),
     });
   }

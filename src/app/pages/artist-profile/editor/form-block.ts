@@ -54,6 +54,7 @@ export class FormBlock<T extends ProfileWhoForm | ProfileContactsForm> {
     const { formOf, payloadOf, saved } = this.options;
     const changes = changedFields(payloadOf(this.stored()), payloadOf(sent));
     this.sending.send(this.api.updateProfile(changes), {
+      task: msg('salvare il tuo profilo'),
       fallback: msg('Non ho salvato. Controlla la connessione e riprova.'),
       done: (profile) => {
         saved(profile);

@@ -90,6 +90,7 @@ export class ProfileWhoBlock {
   /** The picture becomes a part of the page only when the block is saved. */
   protected upload(field: 'coverUrl' | 'logoUrl', file: File): void {
     this.uploads[field].send(this.media.upload(file, field === 'coverUrl' ? 'cover' : 'logo'), {
+      task: msg('caricare la foto'),
       fallback: msg('La foto non è partita. Controlla la connessione e riprova.'),
       done: ({ url }) => this.patch({ [field]: url }),
     });

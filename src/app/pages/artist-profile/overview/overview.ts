@@ -92,6 +92,7 @@ export class ArtistProfilePage {
 
   protected publish(): void {
     this.publishing.send(this.api.updateProfile({ published: true }), {
+      task: msg('pubblicare il tuo profilo'),
       fallback: msg('Il profilo non è stato pubblicato. Riprova.'),
       done: (profile) => this.profile.set(profile),
     });

@@ -85,6 +85,7 @@ export class ArtistWaitlistPage {
         ),
       sendOnUnload: () => this.api.removeWaitlistEntryOnUnload(id),
       undo: () => this.gone.show(id),
+      task: msg('togliere {name} dalla lista d’attesa'),
       fallback: msg('Non ho tolto {name} dalla lista: è ancora qui. Riprova.'),
       values: { name },
       failed: (reason) => this.failure.set(reason),

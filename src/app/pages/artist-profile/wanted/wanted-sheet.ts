@@ -121,6 +121,7 @@ export class WantedSheet {
       ? this.api.updateWanted(post.id, wantedPatch(post, body, this.tz()))
       : this.api.createWanted(body);
     this.saving.send(request, {
+      task: post ? msg('salvare il Wanted') : msg('mettere il Wanted in bacheca'),
       fallback: post
         ? msg('Non ho salvato le modifiche. Riprova.')
         : msg('Il Wanted non è andato in bacheca. Riprova.'),
@@ -132,6 +133,7 @@ export class WantedSheet {
     const post = this.post();
     if (!post) return;
     this.removing.send(this.api.deleteWanted(post.id), {
+      task: msg('eliminare il Wanted'),
       fallback: msg('Non ho eliminato l’annuncio: è ancora in bacheca. Riprova.'),
       done: () => this.removed.emit(post.id),
     });

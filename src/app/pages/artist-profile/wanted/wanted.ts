@@ -165,6 +165,8 @@ export class ArtistWantedPage {
   private change({ id, title }: WantedPost, state: BoardState, failed: string): void {
     this.states.send(id, state, this.api.updateWanted(id, state), {
       stored: (answer) => this.list.update((posts) => posts.map((post) => (post.id === id ? answer : post))),
+      task: msg('cambiare «{title}»'),
+      values: { title },
       fallback: msg('riprova tra poco.'),
       failed: (_, reason) => {
         if (this.undo.current()?.id === id) this.undo.take();

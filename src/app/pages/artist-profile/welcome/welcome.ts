@@ -186,6 +186,7 @@ export class ArtistWelcomePage {
       return firstValueFrom(this.api.updateProfile({ logoUrl }));
     });
     this.photo.send(request, {
+      task: file ? msg('caricare la foto') : msg('togliere la foto'),
       fallback: file
         ? msg('Non siamo riusciti a caricare la foto. Riprova, oppure usa un’altra immagine.')
         : NOT_SAVED,
@@ -201,6 +202,7 @@ export class ArtistWelcomePage {
       return Object.keys(body).length ? firstValueFrom(this.api.updateProfile(body)) : this.profile();
     });
     this.saving.send(request, {
+      task: msg('salvare il tuo profilo'),
       fallback: NOT_SAVED,
       done: (profile) => {
         this.profile.set(profile);

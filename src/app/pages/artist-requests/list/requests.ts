@@ -62,6 +62,12 @@ interface RequestUndo {
   readonly undo: 'restore' | 'reopen';
 }
 
+const BULK_TASKS = {
+  reopen: msg('riaprire le richieste'),
+  archive: msg('togliere le richieste dalla lista'),
+  delete: msg('eliminare le richieste'),
+};
+
 const BULK_FAILED = {
   reopen: msg('Non siamo riusciti a riaprirle tutte. Riprova.'),
   archive: msg('Non siamo riusciti a toglierle tutte dalla lista. Riprova.'),
@@ -72,6 +78,8 @@ const MOVED_ON = {
   one: msg('La richiesta di {names} è cambiata nel frattempo: non l’abbiamo declinata.'),
   many: msg('Le richieste di {names} sono cambiate nel frattempo: non le abbiamo declinate.'),
 };
+
+const UNDO_TASKS = { restore: msg('rimettere le richieste nella lista'), reopen: BULK_TASKS.reopen };
 
 const UNDO_FAILED = {
   restore: msg('Non siamo riusciti a rimetterle nella lista. Riprova tra poco.'),
@@ -241,6 +249,7 @@ export class ArtistRequestsPage {
     this.announce.set('');
     this.bulk.send(this.callOf(action, ids), {
       what: action,
+      task: BULK_TASKS[action],
       fallback: BULK_FAILED[action],
       stored: ({ left }) => this.store.moved(without(ids, left), bulkActionTargetTab(action)),
       done: ({ left }) => {
@@ -296,6 +305,7 @@ export class ArtistRequestsPage {
     const ids = [...offer.ids];
     const call = offer.undo === 'restore' ? this.api.restoreRequests(ids) : this.api.reopenRequests(ids);
     this.undoing.send(call, {
+      task: UNDO_TASKS[offer.undo],
       fallback: UNDO_FAILED[offer.undo],
       done: ({ left }) => {
         this.reload();

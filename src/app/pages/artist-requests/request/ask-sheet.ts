@@ -6,6 +6,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { KeptWords, keptWords } from '../../../core/kept-words.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ASK_PRESETS, askPresetText } from '../../../domain/request-answers.ts';
+import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { OptionList, OptionRow } from '../../../ui/option-list.ts';
 import { SendButton } from '../../../ui/send-button.ts';
@@ -104,6 +105,8 @@ export class AskSheet {
       return;
     }
     this.sending.send(this.api.askDetail(this.request().id, { question, preset: this.preset() }), {
+      task: msg('mandare la domanda a {name}'),
+      values: { name: formatShortName(this.request().client) },
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
       stored: () => {
         this.words.forget(this.draftName());

@@ -23,6 +23,7 @@ import { KeptWords, keptWords } from '../../../core/kept-words.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -333,6 +334,8 @@ export class ProposalForm {
       ...(note && { note }),
     };
     this.sending.send(this.api.sendProposal(this.request().id, body), {
+      task: msg('mandare la proposta a {name}'),
+      values: { name: formatShortName(this.request().client) },
       fallback: msg('Non siamo riusciti a mandarla. Controlla la connessione e riprova.'),
       stored: () => {
         this.words.forget(this.draftName());

@@ -182,6 +182,7 @@ export class ArtistRequestPage {
 
   protected reopen(): void {
     this.reopening.send(this.api.reopenRequest(this.id()), {
+      task: msg('riaprire la richiesta'),
       fallback: msg('Non siamo riusciti a riaprirla. Controlla la connessione e riprova.'),
       stored: () => this.store.invalidate(),
       done: (detail) => this.take(detail),

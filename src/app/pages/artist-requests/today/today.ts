@@ -118,15 +118,17 @@ export class ArtistTodayPage {
         this.inPlace(
           card,
           this.api.setFlashStatus(resolved.flashId, { status: 'AVAILABLE', from: 'RESERVED' }),
-          msg('Non siamo riusciti a rimetterlo sul muro. Riprova.'),
+          {
+            task: msg('rimettere il flash sul muro'),
+            fallback: msg('Non siamo riusciti a rimetterlo sul muro. Riprova.'),
+          },
         );
         break;
       case 'keep-date':
-        this.inPlace(
-          card,
-          this.api.keepBookingDate(resolved.appointmentId),
-          msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
-        );
+        this.inPlace(card, this.api.keepBookingDate(resolved.appointmentId), {
+          task: msg('lasciare l’appuntamento dov’è'),
+          fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
+        });
         break;
       case 'slot':
       case 'calendar':
@@ -138,24 +140,22 @@ export class ArtistTodayPage {
 
   private openBooks(card: ArtistAttentionCard): void {
     const until = booksOpenUntil(this.date());
-    this.inPlace(
-      card,
-      this.api.setBooks({ status: 'OPEN', until }),
-      msg('Non siamo riusciti ad aprire i books. Riprova.'),
-      () => this.opened.show({ label: booksOpenedText(until) }),
-    );
+    this.inPlace(card, this.api.setBooks({ status: 'OPEN', until }), {
+      task: msg('aprire i books'),
+      fallback: msg('Non siamo riusciti ad aprire i books. Riprova.'),
+      after: () => this.opened.show({ label: booksOpenedText(until) }),
+    });
   }
 
   /** What a card asked for is done without leaving the page; then the card goes. */
   private inPlace(
     { id }: ArtistAttentionCard,
     request: Observable<unknown>,
-    fallback: string,
-    after?: () => void,
+    { after, ...words }: { readonly task: string; readonly fallback: string; readonly after?: () => void },
   ): void {
     this.action.send(request, {
       what: id,
-      fallback,
+      ...words,
       done: () => {
         this.removeCards((card) => card.id === id);
         after?.();
@@ -188,6 +188,7 @@ export class ArtistTodayPage {
     const offer = this.action.busy() ? null : this.undo.take();
     if (!offer) return;
     this.action.send(this.api.reopenRequest(offer.id), {
+      task: msg('riaprire la richiesta'),
       fallback: msg('Non siamo riusciti ad annullare. La trovi in Richieste, tra le declinate.'),
       stored: () => this.store.invalidate(),
       done: () => this.day.refresh(),

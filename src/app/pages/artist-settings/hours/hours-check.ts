@@ -1,10 +1,11 @@
-import { Injectable, computed, inject, signal } from '@angular/core';
+import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { forkJoin } from 'rxjs';
 import type { ScheduleBody, ScheduleCheck } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { errorText } from '../../../core/http.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { Sending } from '../../../core/sending.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { sameWeek } from '../../../domain/week-hours.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import type { CheckHoursIntent, SettingsIntent } from '../settings/intents.ts';
@@ -30,6 +31,8 @@ const notChecked = () => translate('Non ho controllato gli orari.');
 export class HoursCheck {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
+  private readonly life = inject(DestroyRef);
+  private readonly missed = inject(MissedFailures);
   private readonly store = inject(ArtistSettingsStore);
 
   readonly orari = signal<Outside | null>(null);
@@ -72,6 +75,7 @@ export class HoursCheck {
       },
       error: (error: unknown) => {
         this.checking.set(false);
+        this.desk.tellElsewhere(error, origin);
         this.desk.complain(error, {
           origin,
           intro: notChecked,
@@ -85,9 +89,10 @@ export class HoursCheck {
     if (this.sending.busy()) return;
     const intent = checkHoursIntent(from, rules, null);
     this.sending.send(this.api.checkSchedule(intent.body), {
+      task: msg('salvare i tuoi orari'),
       fallback: CHECK_CONNECTION,
       failed: (error) => () => `${notChecked()} ${errorText(error, translate(CHECK_CONNECTION))}`,
-      done: ({ outside }) => {
+      stored: ({ outside }) => {
         this.hoursSheet.set(null);
         this.decide(intent, WEEK, outside);
       },
@@ -103,6 +108,11 @@ export class HoursCheck {
   private decide(intent: CheckHoursIntent, origin: SettingsOrigin, outside: ScheduleCheck['outside']): void {
     if (!outside.length) {
       this.desk.run(confirmedScheduleSave(intent), origin);
+      return;
+    }
+    if (this.life.destroyed) {
+      const text = () => translate('I nuovi orari non sono salvati: lasciano fuori degli appuntamenti.');
+      this.missed.tell(text, `/artista/impostazioni/${origin.group}`);
       return;
     }
     const lead = outsideLead(outside.length, intent.window);

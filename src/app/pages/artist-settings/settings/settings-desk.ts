@@ -1,9 +1,10 @@
-import { DOCUMENT, ErrorHandler, Injectable, computed, inject, signal } from '@angular/core';
+import { DOCUMENT, DestroyRef, ErrorHandler, Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { errorCode, wordedFailure } from '../../../core/http.ts';
 import { LocaleService } from '../../../core/locale.ts';
+import { MissedFailures, type Task } from '../../../core/missed-failures.ts';
 import { GoogleAnswer } from '../../../core/native/google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { PlatformService } from '../../../core/platform.ts';
@@ -13,7 +14,9 @@ import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import type { ActionIntent, LinkIntent, SaveIntent, SettingsChange, SheetIntent } from './intents.ts';
+import type { SettingsRowContext } from './row-parts.ts';
 import type { SettingsGroupId } from './settings-groups.ts';
+import { settingsRows } from './settings-rows.ts';
 
 /** Where a change was made: its answer and its failure show there. */
 export interface SettingsOrigin {
@@ -22,8 +25,8 @@ export interface SettingsOrigin {
 }
 
 export interface SettingsError extends SettingsOrigin {
-  /** In the language that is shown now, as is the label of its row. */
-  readonly text: (label: string) => string;
+  /** In the language that is shown now. */
+  readonly text: () => string;
   readonly retry: (() => void) | null;
 }
 
@@ -42,6 +45,8 @@ export class SettingsDesk {
   private readonly faults = inject(ErrorHandler);
   private readonly document = inject(DOCUMENT);
   private readonly googleAnswer = inject(GoogleAnswer);
+  private readonly life = inject(DestroyRef);
+  private readonly missed = inject(MissedFailures);
   private readonly switches = new Wishes<boolean>();
 
   readonly settings = this.store.settings;
@@ -56,6 +61,12 @@ export class SettingsDesk {
     };
   });
   readonly tz = computed(() => this.settings()?.timezone || DEFAULT_TIME_ZONE);
+
+  /** What the rows are made of. */
+  readonly context = computed<SettingsRowContext | null>(() => {
+    const s = this.settings();
+    return s && { s, link: this.google(), tz: this.tz(), locale: this.language.locale() };
+  });
 
   /** The group that says that it is saved. */
   readonly saved = signal<SettingsGroupId | null>(null);
@@ -75,6 +86,7 @@ export class SettingsDesk {
         // What was changed elsewhere is read by now: the artist decides anew.
         const isOutdated = errorCode(error) === 'STATE_CHANGED';
         this.notSaved(reason, origin, isOutdated ? null : () => this.run(intent, origin));
+        this.tellElsewhere(error, origin);
       },
     });
   }
@@ -90,6 +102,7 @@ export class SettingsDesk {
         if (link) this.store.setLink({ ...link, [field]: answer[field] });
         this.saved.set(origin.group);
       },
+      ...this.taskOf(origin),
       fallback: CHECK_CONNECTION,
       failed: (_, reason) => this.notSaved(reason, origin, () => this.runLink(intent, origin)),
     });
@@ -102,9 +115,26 @@ export class SettingsDesk {
   }
 
   private notSaved(reason: () => string, origin: SettingsOrigin, retry: (() => void) | null): void {
-    const text = (label: string) => `${translate('Non ho salvato «{label}».', { label })} ${reason()}`;
+    const text = () =>
+      `${translate('Non ho salvato «{label}».', { label: this.labelOf(origin) })} ${reason()}`;
     this.saved.set(null);
     this.error.set({ ...origin, text, retry });
+  }
+
+  /** For whoever has left the page: what was changed there isn't saved. */
+  tellElsewhere(error: unknown, origin: SettingsOrigin): void {
+    if (this.life.destroyed)
+      this.missed.tellOf(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
+  }
+
+  private taskOf(origin: SettingsOrigin): Task {
+    return { task: msg('salvare «{label}»'), values: { label: this.labelOf(origin) } };
+  }
+
+  private labelOf({ group, rowId }: SettingsOrigin): string {
+    const context = this.context();
+    const row = context && settingsRows(group, context).find(({ id }) => id === rowId);
+    return row?.label ?? '';
   }
 
   complain(

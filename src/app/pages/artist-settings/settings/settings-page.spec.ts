@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { LocaleService } from '../../../core/locale.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
@@ -67,6 +68,20 @@ describe('the queue', () => {
     expect(page.text()).toContain('SALVATO ✓');
     second.resolve(settingsWith({ booking: { maxPerDay: 2, defaultBookingMin: 120 } }));
     await vi.waitFor(() => expect(shown()?.booking.defaultBookingMin).toBe(120));
+  });
+
+  it('names elsewhere what wasn’t saved', async () => {
+    const answer = later();
+    server.on('PUT /studio/settings/booking', answer.promise);
+    const page = await open('prenotazioni');
+    choose(page, 'Massimo sedute al giorno', '2');
+    page.leave();
+    answer.resolve(500);
+    await vi.waitFor(() =>
+      expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(
+        'Non siamo riusciti a salvare «Massimo sedute al giorno».',
+      ),
+    );
   });
 
   it('goes on after a failure, says where it was, and sends it again', async () => {

@@ -14,7 +14,6 @@ import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { Router, RouterLink } from '@angular/router';
 import { fromEvent, map } from 'rxjs';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { LocaleService } from '../../../core/locale.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
 import { pathOf } from '../../../core/route-meta.ts';
@@ -37,7 +36,6 @@ import { HoursSheet } from '../hours/hours-sheet.ts';
 import { OutsideSheet } from '../hours/outside-sheet.ts';
 import { SettingsSheets } from '../sheets/settings-sheets.ts';
 import type { SettingsIntent } from './intents.ts';
-import type { SettingsRowContext } from './row-parts.ts';
 import { SettingsDesk } from './settings-desk.ts';
 import { groupOf, SETTINGS_GROUPS, SETTINGS_INTRO, type SettingsGroupId } from './settings-groups.ts';
 import { intentFor, settingsRows } from './settings-rows.ts';
@@ -76,7 +74,6 @@ export class ArtistSettingsPage {
   private readonly router = inject(Router);
   private readonly back = inject(BackNavigationService);
   private readonly scroll = inject(ScrollService);
-  private readonly locale = inject(LocaleService).locale;
   private readonly document = inject(DOCUMENT);
   private readonly platform = inject(PlatformService);
   protected readonly desk = inject(SettingsDesk);
@@ -98,13 +95,8 @@ export class ArtistSettingsPage {
   });
   protected readonly expanded = signal<string | null>(null);
 
-  private readonly context = computed<SettingsRowContext | null>(() => {
-    const s = this.desk.settings();
-    if (!s) return null;
-    return { s, link: this.desk.google(), tz: this.desk.tz(), locale: this.locale() };
-  });
   protected readonly rows = computed(() => {
-    const context = this.context();
+    const context = this.desk.context();
     return context && new Map(this.blocks().map(({ id }) => [id, settingsRows(id, context)]));
   });
 
@@ -154,7 +146,7 @@ export class ArtistSettingsPage {
     const row = this.rows()
       ?.get(group)
       ?.find(({ id }) => id === error.rowId);
-    return row ? { id: row.id, text: error.text(row.label), retry: error.retry !== null } : null;
+    return row ? { id: row.id, text: error.text(), retry: error.retry !== null } : null;
   }
 
   protected backToList(): void {
@@ -173,7 +165,7 @@ export class ArtistSettingsPage {
   }
 
   private intentOf(change: SettingRowChange): SettingsIntent | null {
-    const context = this.context();
+    const context = this.desk.context();
     return context && intentFor(change, context);
   }
 

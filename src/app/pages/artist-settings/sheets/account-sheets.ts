@@ -42,6 +42,7 @@ export class PaypalSheet {
   protected unlinkPaypal(): void {
     const payments = patch('payments', { connected: false, viaVellora: false, onlinePayouts: false });
     this.sending.send(this.api.disconnectPaypal(), {
+      task: msg('scollegare l’account pagamenti'),
       fallback: msg('Non ho scollegato l’account. Riprova.'),
       stored: () =>
         this.desk.markSaved((settings) => patch('account', { payoutConnected: false })(payments(settings))),
@@ -142,6 +143,7 @@ export class PasswordSheet {
       ...(this.hasPassword() && { currentPassword: this.current() }),
     };
     this.sending.send(this.api.changePassword(body), {
+      task: msg('cambiare la password'),
       fallback: msg('Non ho cambiato la password. Riprova.'),
       stored: () => this.desk.markSaved(patch('account', { hasPassword: true })),
       done: () => this.desk.closeSheet(),
@@ -176,6 +178,7 @@ export class OtherDevicesSheet {
 
   protected logoutOthers(): void {
     this.sending.send(this.api.revokeOtherSessions(), {
+      task: msg('far uscire gli altri dispositivi'),
       fallback: msg('Non sono riuscito a chiudere le altre sessioni. Riprova.'),
       stored: () => this.desk.markSaved(),
       done: () => this.desk.closeSheet(),
@@ -249,6 +252,7 @@ export class DeleteSheet {
     if (!this.deleteReady()) return;
     const password = this.hasPassword() ? { password: this.password() } : {};
     this.sending.send(this.api.deleteAccount({ confirm: DELETE_CONFIRM_WORD, ...password }), {
+      task: msg('eliminare l’account'),
       fallback: msg('L’account non è stato eliminato. Riprova.'),
       stored: () => void this.desk.leave(),
     });

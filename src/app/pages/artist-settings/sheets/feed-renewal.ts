@@ -55,6 +55,7 @@ export class FeedRenewal {
       return;
     }
     this.sending.send(this.api.rotateCalendarFeed(), {
+      task: msg('rigenerare il link del calendario'),
       fallback: msg('Non ho rigenerato il link. Riprova.'),
       stored: (link) => {
         this.store.setLink(link);

@@ -52,6 +52,7 @@ export class FeedSheet {
 
   protected reloadLink(): void {
     this.sending.send(this.api.calendarLink(), {
+      task: null,
       fallback: msg('Non riesco a leggere il link adesso. Riprova tra poco.'),
       stored: (link) => this.store.setLink(link),
     });

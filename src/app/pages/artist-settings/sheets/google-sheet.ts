@@ -64,6 +64,7 @@ export class GoogleSheet {
   protected syncGoogle(): void {
     this.isRead.set(false);
     this.sending.send(this.api.syncCalendar().pipe(switchMap(() => this.api.calendarLink())), {
+      task: null,
       fallback: msg('Non riesco a leggere il calendario adesso. Riprova tra poco.'),
       stored: (link) => this.show(link),
       done: () => this.isRead.set(true),
@@ -74,6 +75,7 @@ export class GoogleSheet {
 
   protected unlinkGoogle(): void {
     this.sending.send(this.api.disconnectCalendar(), {
+      task: msg('scollegare Google Calendar'),
       fallback: msg('Non ho scollegato il calendario. Riprova.'),
       stored: (link) => this.show(link),
       done: () => this.desk.closeSheet(),

@@ -144,6 +144,7 @@ export class PeriodSheet {
       ? this.api.updateUnavailableDays(old.id, changedFields({ ...old, note: old.note ?? '' }, period))
       : this.api.addUnavailableDays(period);
     this.sending.send(request, {
+      task: msg('salvare i giorni di assenza'),
       fallback: msg('Non ho salvato il periodo. Riprova.'),
       stored: (saved) => this.show((periods) => [...periods.filter(({ id }) => id !== saved.id), saved]),
       done: () => (this.booked().length ? this.left.set(this.booked()) : this.desk.closeSheet()),
@@ -152,6 +153,7 @@ export class PeriodSheet {
 
   protected removePeriod({ id }: UnavailablePeriod): void {
     this.sending.send(this.api.removeUnavailableDays(id), {
+      task: msg('togliere i giorni di assenza'),
       fallback: msg('Non ho tolto il periodo. Riprova.'),
       stored: () => this.show((periods) => periods.filter((period) => period.id !== id)),
       done: () => this.desk.closeSheet(),

@@ -93,15 +93,20 @@ export class WindowSheet {
     const request = edited
       ? this.api.updateWindow(edited.id, changedFields(this.bodyOf(this.before()), body))
       : this.api.addWindow(body);
-    this.send(request, msg('Non ho salvato le date. Riprova.'));
+    this.send(request, msg('salvare le date in viaggio'), msg('Non ho salvato le date. Riprova.'));
   }
 
   protected removeWindow(id: string): void {
-    this.send(this.api.removeWindow(id), msg('Non ho tolto le date. Riprova.'));
+    this.send(
+      this.api.removeWindow(id),
+      msg('togliere le date in viaggio'),
+      msg('Non ho tolto le date. Riprova.'),
+    );
   }
 
-  private send(request: Observable<ArtistSettings>, fallback: string): void {
+  private send(request: Observable<ArtistSettings>, task: string, fallback: string): void {
     this.sending.send(request, {
+      task,
       fallback,
       stored: ({ availability: { guestSpots, conventions } }) =>
         this.desk.markSaved(patch('availability', { guestSpots, conventions })),

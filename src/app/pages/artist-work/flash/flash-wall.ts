@@ -1,9 +1,10 @@
-import { ErrorHandler, computed, inject, signal } from '@angular/core';
+import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import { firstValueFrom, map, tap } from 'rxjs';
 import type { WorkList } from '../../../../../contract/artist-work.ts';
 import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { errorCode, wordedFailure } from '../../../core/http.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { Outdated } from '../../../core/outdated.ts';
 import { Reading } from '../../../core/reading.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';
@@ -28,6 +29,8 @@ export class FlashWall {
   private readonly work: Reading<WorkList>;
   private readonly api = inject(ArtistApi);
   private readonly faults = inject(ErrorHandler);
+  private readonly life = inject(DestroyRef);
+  private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
   private readonly busyIds = signal<ReadonlySet<string>>(new Set());
   private readonly failure = signal<(() => string) | null>(null);
@@ -163,10 +166,11 @@ export class FlashWall {
   }
 
   private async send(
-    { id, status: from }: Flash,
+    { id, title, status: from }: Flash,
     status: FlashStatus,
     failed: (reason: () => string) => void,
   ): Promise<boolean> {
+    const page = this.missed.here();
     try {
       const answer = await firstValueFrom(this.api.setFlashStatus(id, { status, from }));
       this.change((designs) => replaceById(designs, answer));
@@ -174,6 +178,8 @@ export class FlashWall {
     } catch (error) {
       failed(wordedFailure(error, msg('riprova tra poco.'), this.faults));
       if (errorCode(error) === 'STATE_CHANGED') this.outdated.next();
+      const task = { task: msg('cambiare «{title}»'), values: { title } };
+      if (this.life.destroyed) this.missed.tellOf(task, error, page);
       return false;
     }
   }

@@ -91,6 +91,7 @@ export class LavoriFlashSheet {
 
   protected upload(file: File): void {
     this.uploading().send(this.media.upload(file, 'flash'), {
+      task: msg('caricare la foto'),
       fallback: msg('La foto non è partita. Controlla la connessione e riprova.'),
       done: ({ url }) => this.patch({ imageUrl: url }),
     });
@@ -104,6 +105,7 @@ export class LavoriFlashSheet {
     const body = this.body();
     if (!body) return;
     this.creating.send(this.api.addFlash(body), {
+      task: msg('mettere il flash sul muro'),
       fallback: msg('Il flash non è andato sul muro. Riprova.'),
       done: (design) => this.created.emit(design),
     });

@@ -53,6 +53,7 @@ export class Portfolio {
         this.change((items) =>
           items.map((other) => (other.id === item.id ? { ...other, [fact]: answer[fact] } : other)),
         ),
+      task: msg('salvare la modifica a una foto'),
       fallback: msg('Non ho salvato la modifica. Riprova.'),
     });
   }
@@ -62,6 +63,7 @@ export class Portfolio {
     if (!item) return;
     this.wishes.forgive();
     this.removing.send(this.api.deletePortfolioItem(item.id), {
+      task: msg('togliere la foto'),
       fallback: msg('Non ho tolto la foto. Riprova.'),
       done: () => {
         this.change((items) => items.filter(({ id }) => id !== item.id));

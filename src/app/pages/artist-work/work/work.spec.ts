@@ -1,8 +1,10 @@
+import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
+import { MissedFailures } from '../../../core/missed-failures.ts';
 import { ArtistWorkPage } from './work.ts';
 
 const design = (id: string, title: string, status: Flash['status'] = 'SOLD') =>
@@ -47,6 +49,24 @@ it('says which design has had its last day, and hangs it anew', async () => {
   await page.tap('Falena');
   await page.tap('Rimetti disponibile');
   expect(page.textsOf('vl-flash-row vl-badge')).toEqual(['DISPONIBILE']);
+});
+
+it('says elsewhere that a design can still be had', async () => {
+  const answer = Promise.withResolvers();
+  server
+    .on('GET /studio/work', {
+      portfolio: [],
+      flash: [design('f2', 'Falena', 'AVAILABLE')],
+      counts: { ARCHIVED: 0 },
+    })
+    .on('POST /studio/work/flash/f2/status', answer.promise);
+  const page = await open('flash');
+  await page.press('Riserva Falena');
+  page.leave();
+  answer.resolve(500);
+  await vi.waitFor(() =>
+    expect(TestBed.inject(MissedFailures).shown()?.text()).toBe('Non siamo riusciti a cambiare «Falena».'),
+  );
 });
 
 describe('an archived design', () => {

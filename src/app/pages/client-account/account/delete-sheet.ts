@@ -53,6 +53,7 @@ export class AccountDeleteSheet {
       ...(this.hasPassword() && { password: this.password() }),
     };
     this.sending.send(this.api.deleteAccount(body), {
+      task: msg('eliminare l’account'),
       fallback: msg('L’account non si è cancellato. Controlla la connessione e riprova.'),
       stored: () => {
         // Behind a closed sheet nobody would read that the account is gone.

@@ -106,6 +106,7 @@ export class AccountEmailSheet {
       return;
     }
     this.sending.send(this.api.changeEmail({ newEmail, ...(password && { password }) }), {
+      task: msg('mandare il link per cambiare email'),
       fallback: msg('Il link non è partito. Controlla la connessione e riprova.'),
       stored: ({ pendingEmail }) => this.account().update((account) => ({ ...account, pendingEmail })),
       done: ({ pendingEmail }) => this.sentTo.set(pendingEmail),

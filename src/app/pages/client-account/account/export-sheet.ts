@@ -58,6 +58,7 @@ export class AccountExportSheet {
     this.sending.send(
       defer(() => this.files.save(this.api.dataExport)),
       {
+        task: msg('preparare il file con i tuoi dati'),
         fallback: msg('Il file non è pronto. Controlla la connessione e riprova.'),
         done: (name) => {
           if (name) this.done.set(name);

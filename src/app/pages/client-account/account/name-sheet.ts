@@ -79,6 +79,7 @@ export class AccountNameSheet {
       return;
     }
     this.sending.send(this.api.updateMe({ name }), {
+      task: msg('salvare il tuo nome'),
       fallback: msg('Il nome non si è salvato. Controlla la connessione e riprova.'),
       stored: (user) => {
         this.account().update((account) => ({ ...account, name: user.name || name }));

@@ -88,6 +88,7 @@ export class AccountNotificationsSheet {
             ...answer.items.filter((item) => item.key === key),
           ],
         })),
+      task: msg('salvare quali email ricevi'),
       fallback: msg('La scelta non si è salvata. Controlla la connessione e riprova.'),
       failed: () => this.count(this.items()),
     });

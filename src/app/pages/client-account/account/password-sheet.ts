@@ -90,6 +90,7 @@ export class AccountPasswordSheet {
     }
     const body = { newPassword, ...(currentPassword && { currentPassword }) };
     this.sending.send(this.api.changePassword(body), {
+      task: msg('cambiare la password'),
       fallback: msg('La password non si è salvata. Controlla la connessione e riprova.'),
       stored: ({ revokedSessions }) =>
         this.account().update((account) => ({

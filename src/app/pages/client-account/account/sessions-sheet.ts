@@ -101,6 +101,7 @@ export class AccountSessionsSheet {
   protected revoke(id: string): void {
     this.ending.send(this.api.revokeSession(id), {
       what: id,
+      task: msg('far uscire l’altro dispositivo'),
       fallback: msg('Il dispositivo è ancora dentro. Controlla la connessione e riprova.'),
       stored: () => this.keep((session) => session.id !== id),
     });
@@ -109,6 +110,7 @@ export class AccountSessionsSheet {
   protected revokeOthers(): void {
     this.ending.send(this.api.revokeOtherSessions(), {
       what: ALL_OTHERS,
+      task: msg('far uscire gli altri dispositivi'),
       fallback: msg('Gli altri dispositivi sono ancora dentro. Controlla la connessione e riprova.'),
       stored: () => this.keep(({ current }) => current),
     });

@@ -43,8 +43,8 @@ export class AlertEvents {
     const before = this.events.value()?.items.at(-1)?.occurredAt;
     if (!before) return;
     this.older.send(this.api.alertEvents({ limit: PAGE_SIZE, before }), {
+      task: null,
       fallback: msg('Non riesco a caricare i precedenti.'),
-      onlyHere: true,
       done: ({ items, hasMore }) =>
         this.events.update((held) => ({ items: mergeEvents(held.items, items), hasMore })),
     });

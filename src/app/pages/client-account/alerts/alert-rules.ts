@@ -58,6 +58,8 @@ export class AlertRules {
       .pipe(catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))));
     this.switches.send(id, withActive(rule, active, Date.now()), request, {
       stored: (stored) => (stored ? this.put(stored) : this.drop(id)),
+      task: active ? msg('riattivare l’avviso «{title}»') : msg('mettere in pausa l’avviso «{title}»'),
+      values: { title: ruleTitle(rule) },
       fallback,
       failed: (error, text) => {
         const retry = () => this.setActive(rule, active);
@@ -78,6 +80,8 @@ export class AlertRules {
         ),
       sendOnUnload: () => this.api.deleteAlertOnUnload(id, link),
       undo: () => this.hidden.show(id),
+      task: msg('eliminare l’avviso «{title}»'),
+      values: { title: ruleTitle(rule) },
       fallback: msg('L’avviso non si è eliminato: è ancora qui. Riprova.'),
       failed: (text) => this.error.set({ text, retry: () => this.remove(rule) }),
     });

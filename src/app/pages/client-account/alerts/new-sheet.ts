@@ -145,6 +145,7 @@ export class AvvisiNewSheet {
     const request = this.request();
     if (!request) return;
     this.sending.send(this.api.createAlert(request), {
+      task: msg('creare l’avviso'),
       fallback: msg('L’avviso non è stato creato. Controlla la connessione e riprova.'),
       done: (rule) => this.created.emit(rule),
     });

@@ -138,6 +138,8 @@ export class AppuntamentiPage {
     const next = this.next();
     if (!next) return;
     this.moving.send(this.api.requestReschedule(next.id, text ? { text } : {}), {
+      task: msg('chiedere a {name} di spostare l’appuntamento'),
+      values: { name: next.artist.displayName },
       fallback: msg('Non siamo riusciti a inviare la richiesta. Riprova.'),
       stored: () => this.moveText.set(''),
       done: () => {

@@ -76,6 +76,7 @@ export class AnswerBox {
     this.draft.update((draft) => ({ ...draft }));
     this.sending.send(this.media.upload(file, 'attachment'), {
       what: 'photo',
+      task: msg('caricare la foto'),
       fallback: msg('Non siamo riusciti a caricare la foto. Riprova.'),
       stored: ({ url }) => {
         if (!this.words.get(this.name())) return;
@@ -105,6 +106,7 @@ export class AnswerBox {
     const body = { text: words, ...(photos.length && { attachmentUrls: [...photos] }) };
     this.sending.send(this.projects.answerQuestion(this.token(), this.artistSlug(), body), {
       what: 'answer',
+      task: msg('mandare la risposta'),
       fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
       stored: () => this.words.forget(this.name()),
       done: (reply) => this.answered.emit(reply),

@@ -183,8 +183,8 @@ export class ProgettoPage {
 
   protected openDraft(): void {
     this.draft.send(this.brief.openDraft(this.token()), {
+      task: null,
       fallback: msg('Non siamo riusciti ad aprire la bozza. Controlla la connessione e riprova.'),
-      onlyHere: true,
       done: (draft) => void openWizard(this.brief, this.router, draft, { replaceUrl: true }),
     });
   }
@@ -197,6 +197,7 @@ export class ProgettoPage {
       .then(() => this.brief.start({ mode: 'discovery' }))
       .then(() => ({ missing: [...this.brief.missing()] }));
     this.searching.send(copy, {
+      task: msg('creare la copia del progetto'),
       fallback: msg('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
       done: (draft) => void openWizard(this.brief, this.router, draft),
     });
@@ -241,6 +242,8 @@ export class ProgettoPage {
       .pipe(tap({ error: () => window?.close() }));
     this.answer.send(accepted, {
       what: 'accept',
+      task: msg('confermare la data con {name}'),
+      values: { name: reply.artist.displayName },
       fallback: msg('Non siamo riusciti a confermare la data. Riprova.'),
       stored: ({ appointment }) => {
         const page = paymentPage(appointment.deposit) ?? knownPage;
@@ -270,6 +273,8 @@ export class ProgettoPage {
     }
     this.answer.send(this.api.requestChange(this.token(), reply.artist.slug), {
       what: 'change',
+      task: msg('chiedere la modifica a {name}'),
+      values: { name: reply.artist.displayName },
       fallback: msg('Non siamo riusciti a chiedere la modifica. Riprova.'),
       done: (changed) => {
         this.replace(changed);
@@ -301,6 +306,7 @@ export class ProgettoPage {
       request: () =>
         this.api.withdraw(this.token(), artist.slug).pipe(tap((withdrawn) => this.replace(withdrawn))),
       sendOnUnload: () => this.api.withdrawOnUnload(this.token(), artist.slug),
+      task: msg('rinunciare alla proposta di {name}'),
       fallback: msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.'),
       values: { name },
       failed: (reason) => {

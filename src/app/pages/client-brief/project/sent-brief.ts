@@ -44,6 +44,7 @@ export class SentBrief {
   protected copy(): void {
     if (this.copying.busy()) return;
     this.copying.send(this.brief.duplicate(this.project().publicToken), {
+      task: msg('creare la copia del progetto'),
       fallback: msg('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
       done: (draft) => {
         this.open.set(false);

@@ -79,8 +79,8 @@ export class ProgettiPage {
     this.cardError.set(null);
     this.taking.send(this.store.openDraft(token), {
       what: token,
+      task: null,
       fallback: msg('Non siamo riusciti ad aprire la bozza. Riprova tra un momento.'),
-      onlyHere: true,
       done: (project) => {
         if (project.status === 'DRAFT') void openWizard(this.store, this.router, project);
         else this.projects.load();
@@ -95,6 +95,7 @@ export class ProgettiPage {
     this.cardError.set(null);
     this.taking.send(this.store.duplicate(token), {
       what: token,
+      task: msg('creare la copia del progetto'),
       fallback: msg('Non siamo riusciti a creare la copia. Controlla la connessione e riprova.'),
       done: (copy) => void openWizard(this.store, this.router, copy),
       failed: () => {
@@ -112,6 +113,8 @@ export class ProgettiPage {
       request: () => this.deleteNow(token),
       sendOnUnload: () => this.store.deleteDraftOnUnload(token),
       undo: () => this.hidden.show(token),
+      task: msg('eliminare la bozza «{title}»'),
+      values: { title },
       fallback: DRAFT_KEPT_TEXT,
       failed: (_reason, error) => {
         const status = httpStatus(error);
@@ -133,6 +136,7 @@ export class ProgettiPage {
   protected startNew(): void {
     if (this.starting.busy()) return;
     this.starting.send(this.store.startNew(), {
+      task: msg('iniziare un altro progetto'),
       fallback: SAVE_OFFLINE_TEXT,
       done: () => void this.router.navigateByUrl('/app/progetti/brief'),
       failed: () => () => translate(SAVE_OFFLINE_TEXT),

@@ -181,6 +181,7 @@ export class RisultatiPage {
     this.refusal.set(null);
     const selection = this.selected();
     this.sending.send(this.store.send(cleanContact(contact), this.knownNews), {
+      task: msg('mandare il tuo progetto'),
       fallback: SEND_FAILED_TEXT,
       done: (result) => {
         if (!result) {

@@ -1,6 +1,7 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
 import { Sending } from '../../../core/sending.ts';
+import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { FieldLabel } from '../../../ui/field-label.ts';
@@ -101,6 +102,7 @@ export class BriefRefs {
     if (this.sending.busy()) return;
     this.sending.send(send(), {
       what: slot,
+      task: msg('caricare la foto'),
       fallback: UPLOAD_FAILED_TEXT,
       done: (hasArrived) => {
         if (!hasArrived) this.sending.refuse(this.store.uploadProblem() ?? UPLOAD_FAILED_TEXT);

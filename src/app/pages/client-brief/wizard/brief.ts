@@ -247,7 +247,7 @@ export class BriefPage {
     this.sending.forgive();
     const mode = this.store.mode();
     if (sendRoute(mode) === 'results') {
-      this.sending.send(this.openResults(), { fallback: SAVE_OFFLINE_TEXT });
+      this.sending.send(this.openResults(), { task: null, fallback: SAVE_OFFLINE_TEXT });
     } else if (needsContactSheet(mode, this.auth.isAuthenticated())) {
       this.sheet.set('contatti');
     } else {
@@ -265,6 +265,7 @@ export class BriefPage {
     const isForStudio = sendRoute(this.store.mode()) === 'studio';
     const sent: Promise<unknown> = isForStudio ? this.store.sendToStudio(contact) : this.store.send(contact);
     this.sending.send(sent, {
+      task: msg('mandare il tuo progetto'),
       fallback: msg('Il brief non è partito: controlla la connessione e riprova.'),
       done: (result) => {
         this.sheet.set(null);

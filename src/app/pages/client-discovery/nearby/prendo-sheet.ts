@@ -104,6 +104,7 @@ export class WalkinPrendoSheet {
     if (this.invalid().length) return;
     const row = this.row();
     this.sending.send(this.api.claimWalkIn(row.id, claimBody(this.draft())), {
+      task: msg('chiedere il posto'),
       fallback: msg('Non siamo riusciti a mandare la richiesta. Controlla la connessione e riprova.'),
       stored: () => {
         if (!this.auth.user()) rememberAsked(this.storage, row.id);

@@ -54,6 +54,7 @@ export class AdminUnclaimedSheet {
 
   protected takeDown({ slug }: UnclaimedProfile): void {
     this.sending.send(this.api.removeUnclaimed(slug), {
+      task: msg('togliere la pagina'),
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),
       stored: () => this.removed()(slug),
       failed: (error) => {

@@ -52,6 +52,7 @@ export class UnclaimedDraft {
     this.blamed.set(Object.keys(checkUnclaimedForm(this.form(), this.known())) as (keyof UnclaimedForm)[]);
     if (this.blamed().length) return;
     this.sending.send(this.api.upsertUnclaimed(unclaimedBody(this.form())), {
+      task: msg('salvare la pagina'),
       fallback: msg('Non è partita. Controlla la connessione e riprova.'),
       done: (page) => {
         this.typed.set(EMPTY_FORM);

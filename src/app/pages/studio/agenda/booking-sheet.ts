@@ -189,6 +189,8 @@ export class StudioBookingSheet {
       status: 'CONFIRMED' as const,
     };
     this.saving.send(this.api.createBooking(this.studioId(), body), {
+      task: msg('prenotare l’appuntamento di {name}'),
+      values: { name: body.clientName },
       fallback: msg('Controlla la connessione e riprova: quello che hai scritto resta qui.'),
       stored: (entry) => this.stored()(entry),
       done: (entry) => this.booked.emit(entry),

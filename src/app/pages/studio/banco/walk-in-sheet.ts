@@ -19,7 +19,7 @@ import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
 import { typed } from '../../../ui/typed.ts';
 import { type CounterWindow, fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
@@ -133,6 +133,8 @@ export class WalkInSheet {
     const client = findLinkedClient(draft, this.clients());
     const body = studioBookingBody(draft, seat, this.zone(), client);
     this.saving.send(this.api.createBooking(this.studioId(), body), {
+      task: msg('prenotare l’appuntamento di {name}'),
+      values: { name: draft.name.trim() },
       fallback: BOOKING_SAVE_ERROR,
       stored: () => this.booked()(taking, draft.name.trim()),
       failed: (error) => {

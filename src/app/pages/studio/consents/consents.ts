@@ -5,6 +5,7 @@ import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
+import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
@@ -18,6 +19,12 @@ import { FirmaSheet } from './firma-sheet.ts';
 import { FormList } from './form-list.ts';
 import { CONSENT_EMPTY_TEXTS, CONSENT_TABS, consentRow, type ConsentAction } from './form-texts.ts';
 import { FormWindows } from './form-windows.ts';
+
+const TASKS = {
+  send: msg('mandare il consenso a {name}'),
+  fill: msg('aprire il consenso di {name}'),
+  signed: msg('segnare come firmato il consenso di {name}'),
+};
 
 /** The consent forms of the studio's appointments: the client reads them at home or here, and signs them on paper. */
 @Component({
@@ -92,6 +99,8 @@ export class StudioConsentsPage {
     this.acted.set(form.id);
     this.acting.send(this.move(form, action), {
       what: form.id,
+      task: TASKS[action],
+      values: { name: formatShortName(form.client) },
       fallback: msg('Non è andata. Controlla la connessione e riprova.'),
       stored: (changes) => {
         this.forms.patchRow(form.id, changes);

@@ -6,6 +6,7 @@ import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { CONSENT_QUESTION_KEYS } from '../../../domain/consent-texts.ts';
+import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -45,6 +46,7 @@ export class FirmaSheet {
   private readonly windows = inject(FormWindows);
 
   private readonly id = computed(() => this.form().id);
+  private readonly name = computed(() => formatShortName(this.form().client));
   protected readonly line = computed(() => consentSummaryLine(this.form(), Date.now(), this.zone()));
   private readonly detail = new Reading<Consent>(() => {
     const id = this.id();
@@ -81,6 +83,8 @@ export class FirmaSheet {
     );
     this.sending.send(printed, {
       what: 'print',
+      task: msg('aprire il consenso di {name}'),
+      values: { name: this.name() },
       fallback: msg('Non riusciamo ad aprire il modulo. Controlla la connessione e riprova.'),
       stored: () => this.forms().patchRow(id, { printedAt: printedAt ?? new Date().toISOString() }),
       done: () => this.closed.emit(),
@@ -92,6 +96,8 @@ export class FirmaSheet {
     const id = this.id();
     this.sending.send(this.api.sendConsent(this.studioId(), id), {
       what: 'send',
+      task: msg('mandare il consenso a {name}'),
+      values: { name: this.name() },
       fallback: msg('Non siamo riusciti a mandarlo. Controlla la connessione e riprova.'),
       stored: ({ sentAt }) => {
         this.forms().patchRow(id, { state: 'SENT', sentAt });
@@ -106,6 +112,8 @@ export class FirmaSheet {
     const id = this.id();
     this.minors.send(id, isMinor, this.api.updateConsent(this.studioId(), id, { isMinor }), {
       stored: (stored) => this.forms().patchRow(id, stored),
+      task: msg('salvare il consenso di {name}'),
+      values: { name: this.name() },
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
     });
   }

@@ -202,6 +202,7 @@ export class StudioCreatePage implements OnInit {
     }
     this.errorTitle.set(msg('Lo studio non è stato creato'));
     this.sending.send(this.store.create(name, this.address().trim() || null), {
+      task: msg('creare lo studio'),
       fallback: msg('Lo studio non è stato creato. Controlla la connessione e riprova.'),
       done: ({ id }) => {
         this.studioId.set(id);
@@ -222,6 +223,7 @@ export class StudioCreatePage implements OnInit {
     const switches = Object.fromEntries(this.prefs().map(({ id, on }) => [id, on]));
     this.errorTitle.set(msg('Non è stato salvato'));
     this.sending.send(this.store.savePreferences(switches), {
+      task: msg('salvare le impostazioni dello studio'),
       fallback: msg('Gli interruttori non sono stati salvati. Riprova, oppure salta per ora.'),
       done: () => this.goTo(3),
     });

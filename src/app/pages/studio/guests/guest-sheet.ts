@@ -122,14 +122,18 @@ export class AddGuestSheet {
       : this.api.addGuest(this.studioId(), guestBody(form, zone, null));
     this.removing.forgive();
     this.saving.send(request, {
+      task: msg('salvare il guest {name}'),
+      values: { name: form.name.trim() },
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       done: (saved) => (guest ? this.updated : this.added).emit(saved),
     });
   }
 
-  protected remove({ id }: StudioGuest): void {
+  protected remove({ id, name }: StudioGuest): void {
     this.saving.forgive();
     this.removing.send(this.api.removeGuest(this.studioId(), id).pipe(goneIsRemoved()), {
+      task: msg('cancellare il guest {name}'),
+      values: { name },
       fallback: msg('Non siamo riusciti a cancellarlo. Controlla la connessione e riprova.'),
       done: () => this.removed.emit(id),
     });

@@ -110,6 +110,7 @@ export class StudioContactsSheet {
     formOf: contactsFormOf,
     patchOf: contactsPatch,
     problemsOf: contactsProblems,
+    task: msg('salvare i contatti dello studio'),
     fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
     saved: () => this.closed.emit(),
   });

@@ -77,6 +77,7 @@ export class Gallery {
         this.photos.update((photos) => photos.filter((photo) => photo.id !== id));
         this.options.changed();
       },
+      task: msg('togliere la foto dello studio'),
       fallback: msg('La foto non è stata tolta. Controlla la connessione e riprova.'),
     });
   }

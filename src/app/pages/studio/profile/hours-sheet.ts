@@ -87,6 +87,7 @@ export class StudioHoursSheet {
     if (!this.canSave()) return;
     const week = { rules: openDayRules(this.days()), from: this.week.value() ?? [] };
     this.saving.send(this.api.setOpeningHours(this.studioId(), week), {
+      task: msg('salvare gli orari dello studio'),
       fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
       // The studio's record sums up the days.
       stored: () => {

@@ -42,6 +42,7 @@ export class StudioIdentitySheet {
     formOf: identityFormOf,
     patchOf: identityPatch,
     problemsOf: identityProblems,
+    task: msg('salvare il profilo dello studio'),
     fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
     saved: () => this.closed.emit(),
   });

@@ -10,6 +10,7 @@ interface DraftOptions<Form> {
   readonly formOf: (studio: Studio) => Form;
   readonly patchOf: (form: Form, studio: Studio) => StudioProfilePatch;
   readonly problemsOf: (form: Form, studio: Studio) => FieldProblem[];
+  readonly task: string;
   readonly fallback: string;
   readonly saved: () => void;
 }
@@ -44,7 +45,7 @@ export class ProfileDraft<Form extends object> {
   save(event: Event): void {
     event.preventDefault();
     if (!this.canSave()) return;
-    const { fallback, saved } = this.options;
-    this.sending.send(this.store.saveProfile(this.patch()), { fallback, done: saved });
+    const { task, fallback, saved } = this.options;
+    this.sending.send(this.store.saveProfile(this.patch()), { task, fallback, done: saved });
   }
 }

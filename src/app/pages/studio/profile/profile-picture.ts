@@ -36,20 +36,25 @@ export class ProfilePicture {
     this.again = () => this.upload(file);
     this.save(
       this.media.upload(file, kind).pipe(map(({ url }) => url)),
+      msg('caricare la foto dello studio'),
       msg('La foto non è partita. Controlla la connessione e riprova.'),
     );
   }
 
   remove(): void {
     this.again = () => this.remove();
-    this.save(of(null), msg('Non è stata tolta. Controlla la connessione e riprova.'));
+    this.save(
+      of(null),
+      msg('togliere la foto dello studio'),
+      msg('Non è stata tolta. Controlla la connessione e riprova.'),
+    );
   }
 
   retry(): void {
     this.again();
   }
 
-  private save(url: Observable<string | null>, fallback: string): void {
+  private save(url: Observable<string | null>, task: string, fallback: string): void {
     const { field, studioId, changed } = this.options;
     const id = studioId();
     const saving = url.pipe(
@@ -59,6 +64,7 @@ export class ProfilePicture {
       ),
     );
     this.sending.send(saving, {
+      task,
       fallback,
       done: changed,
       failed: (error) => this.refused.set(isRefusedPicture(error)),

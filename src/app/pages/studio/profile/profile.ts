@@ -92,6 +92,7 @@ export class StudioProfilePage {
 
   protected publish(): void {
     this.publishing.send(this.context.store.saveProfile({ published: true }), {
+      task: msg('pubblicare la pagina dello studio'),
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       // The button goes with its note: what it has made public comes next.
       done: () => this.pageLink()?.nativeElement.focus({ preventScroll: true }),

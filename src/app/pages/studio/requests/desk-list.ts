@@ -68,8 +68,8 @@ export class DeskList {
     if (!wanted || !held || this.isWhole()) return;
     const { studioId, state } = wanted;
     this.more.send(this.api.requests(studioId, state, { skip: held.length, take: PIECE }), {
+      task: null,
       fallback: msg('Controlla la connessione e riprova.'),
-      onlyHere: true,
       done: (found) => {
         this.isWhole.set(found.length < PIECE);
         this.lengths.set(nameOf(wanted), held.length + PIECE);

@@ -172,6 +172,7 @@ export class StudioRequestPage {
     const reading = this.api.request(this.id(), this.requestId()).pipe(catchError(() => of(null)));
     this.sending.send(action.pipe(switchMap(() => reading)), {
       what,
+      task: what === 'archive' ? msg('archiviare la richiesta') : msg('riaprire la richiesta'),
       fallback,
       stored: () => this.refreshStudio(),
       done: (request) => {

@@ -148,6 +148,8 @@ export class StudioRequestsPage {
     }
     this.reopening.send(this.api.reopenRequest(this.id(), request.id), {
       what: request.id,
+      task: msg('riaprire la richiesta di {name}'),
+      values: { name: request.clientName },
       fallback: msg('Controlla la connessione e riprova.'),
       failed: (error) =>
         isMissingError(error)

@@ -53,6 +53,7 @@ export class StudioSettingsPage {
     if (!patch) return;
     this.switchWishes.send(id, value, this.api.savePreferences(this.id(), patch), {
       stored: (answer) => this.context.store.take(answer, patch),
+      task: msg('salvare le impostazioni dello studio'),
       fallback: NOT_SAVED,
     });
   }
@@ -71,6 +72,7 @@ export class StudioSettingsPage {
         const notificationsOff = withMember(known, kind, answer.notificationsOff.includes(kind));
         this.context.store.take({ ...answer, notificationsOff }, { notificationsOff });
       },
+      task: msg('salvare quali email riceve lo studio'),
       fallback: NOT_SAVED,
     });
   }

@@ -76,6 +76,8 @@ export class StationSheet {
     const form = this.form();
     this.removing.forgive();
     this.saving.send(this.api.updateStation(this.studioId(), this.station().id, this.changes()), {
+      task: msg('salvare la sedia «{name}»'),
+      values: { name: form.name },
       fallback: msg('Non siamo riusciti a salvarla. Controlla la connessione e riprova.'),
       done: (saved) => this.saved.emit(saved),
       failed: (error) => {
@@ -87,9 +89,11 @@ export class StationSheet {
   }
 
   protected remove(): void {
-    const { id } = this.station();
+    const { id, name } = this.station();
     this.saving.forgive();
     this.removing.send(this.api.removeStation(this.studioId(), id).pipe(goneIsRemoved()), {
+      task: msg('togliere la sedia «{name}»'),
+      values: { name },
       fallback: msg('Non siamo riusciti a toglierla. Controlla la connessione e riprova.'),
       done: () => this.removed.emit(id),
     });

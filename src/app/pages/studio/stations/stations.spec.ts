@@ -62,7 +62,7 @@ it('adds the first chair, also when somebody else has just done so', async () =>
   const first = chair('Station 1');
   const server = new FakeServer()
     .on('GET /studios/s1', fakeStudio(), on)
-    .on('GET /studios/s1/stations', [], [], [first], [first, chair('Station 2')])
+    .on('GET /studios/s1/stations', [], [first], [first, chair('Station 2')])
     .on('POST /studios/s1/stations', 500, taken, null);
   const page = await open(server);
   expect(page.text()).toContain('Nessuna sedia, ancora.');

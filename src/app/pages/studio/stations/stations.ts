@@ -86,6 +86,7 @@ export class StudioStationsPage {
 
   protected switchOn(): void {
     this.switching.send(this.store.savePreferences({ stationsEnabled: true }), {
+      task: msg('attivare le sedie'),
       fallback: msg('Non si sono accese. Controlla la connessione e riprova.'),
       // The button goes with its note: what it switched on comes next.
       done: () => afterNextRender(() => this.focusFirst(), { injector: this.injector }),
@@ -107,13 +108,12 @@ export class StudioStationsPage {
       switchMap(() => read.pipe(catchError(() => of(null)))),
     );
     this.adding.send(added, {
+      task: msg('aggiungere una sedia'),
       fallback: msg('La sedia non è stata aggiunta. Controlla la connessione e riprova.'),
       done: (stations) => {
         if (stations) this.list.set(stations);
         else this.list.load();
       },
-      // Perhaps only the answer was lost: whoever sees the chair adds no second one.
-      failed: () => this.list.refresh(),
     });
   }
 

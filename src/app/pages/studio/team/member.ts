@@ -141,6 +141,8 @@ export class StudioMemberPage {
     if (!member || role === this.role()) return;
     this.saving.send(this.api.updateMember(this.id(), member.id, { role }), {
       what: role,
+      task: msg('cambiare il ruolo di {name}'),
+      values: { name: member.name },
       fallback: msg('Il ruolo non è cambiato. Controlla la connessione e riprova.'),
       stored: () => {
         this.refreshStudio();
@@ -168,6 +170,8 @@ export class StudioMemberPage {
         const split = { kind: form.kind, value: form.value ?? shownSplitValue(form) };
         this.record.update((record) => ({ ...record, split }));
       },
+      task: msg('salvare la percentuale di {name}'),
+      values: { name: this.member()?.name ?? '' },
       fallback: msg('Non salvato. Controlla la connessione e riprova.'),
     });
   }
@@ -177,10 +181,12 @@ export class StudioMemberPage {
     this.isRemoving.set(true);
   }
 
-  protected remove({ id, isSelf, isAlone }: TeamMemberDetail): void {
+  protected remove({ id, name, isSelf, isAlone }: TeamMemberDetail): void {
     const removed = this.api.removeMember(this.id(), id, isAlone ? { closes: true } : {});
     // Whoever leaves goes on to the studios that they still have.
     this.removal.send(isSelf ? removed.pipe(switchMap(() => from(this.reloadStudios()))) : removed, {
+      task: isSelf ? msg('farti uscire dallo studio') : msg('togliere {name} dal team'),
+      values: { name },
       fallback: msg('Non siamo riusciti a rimuoverlo. Controlla la connessione e riprova.'),
       stored: () => {
         if (!isSelf) this.refreshStudio();
