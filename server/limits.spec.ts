@@ -1,14 +1,14 @@
-import { eq, like } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, isNull, like } from 'drizzle-orm';
 import { expect, it } from 'vitest';
-import type { OpenSlot } from '../contract/calendar.ts';
-import type { ApiError } from '../contract/shared.ts';
-import { DAY, fromNow, MINUTE } from './clock.ts';
+import type { CreatedStudio } from '../contract/studios.ts';
+import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
 import { outbox, rateCounters, users } from './database/schema/accounts.ts';
 import { artists } from './database/schema/artists.ts';
 import { openSlots, workWindows } from './database/schema/calendar.ts';
+import { giveTurns } from './outbox/pace.ts';
 import { TEMPLATES, type TemplateData } from './outbox/templates.ts';
 import { openTestApp } from './testing.ts';
-import { newArtist, newProject, newRequest, stageOfRequest } from './testing/exchange.ts';
+import { newArtist, newProject, newRequest } from './testing/exchange.ts';
 import { PASSWORD, signUp } from './testing/people.ts';
 import { joinStudio, newStudio } from './testing/studios.ts';
 
@@ -53,6 +53,14 @@ it('an account, too, can only so often make artists and studios read its words',
   for (const [path, body] of others) expect((await browser.post(path, body)).statusCode, path).toBe(429);
 });
 
+/** Of the mails to somebody, which ones still wait for their turn. */
+const areWaiting = async (toEmail: string) => {
+  await giveTurns(db, 'MAIL');
+  const isTheirs = and(eq(outbox.channel, 'MAIL'), eq(outbox.toEmail, toEmail), isNull(outbox.droppedAt));
+  const rows = await db.select().from(outbox).where(isTheirs).orderBy(outbox.createdAt);
+  return rows.map(({ sender }) => sender !== null);
+};
+
 it('the same stranger hears of appointments only so often, whoever writes', async () => {
   const write = async (clientEmail: string, day: number) => {
     const { browser } = await signUp(app, { intent: 'ARTIST' });
@@ -60,9 +68,14 @@ it('the same stranger hears of appointments only so often, whoever writes', asyn
     return (await browser.post('/studio/calendar/bookings', { clientName: 'Leo', clientEmail, ...time }))
       .statusCode;
   };
-  expect(await write('mia@example.org', 3)).toBe(204);
-  await db.update(rateCounters).set({ hits: 30 }).where(like(rateCounters.key, '%mia@example.org'));
-  expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([429, 204]);
+  expect([await write('mia@example.org', 3), await areWaiting('mia@example.org')]).toEqual([204, [false]]);
+  await db
+    .update(rateCounters)
+    .set({ hits: 30 })
+    .where(like(rateCounters.key, 'MAIL toStranger % mia@example.org'));
+  expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([204, 204]);
+  expect(await areWaiting('mia@example.org')).toEqual([false, true]);
+  expect(await areWaiting('noa@example.org')).toEqual([false]);
 });
 
 it('nobody invites strangers without end before their own address is proven', async () => {
@@ -74,8 +87,8 @@ it('nobody invites strangers without end before their own address is proven', as
     return (await browser.post(`/studios/${studio.id}/team`, body)).statusCode;
   };
   const statuses = [];
-  for (let turn = 0; turn <= 10; turn++) statuses.push(await invite());
-  expect([statuses[9], statuses[10]]).toEqual([200, 429]);
+  for (let turn = 0; turn <= 20; turn++) statuses.push(await invite());
+  expect([statuses[19], statuses[20]]).toEqual([200, 429]);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'invitation'));
   const { lines } = TEMPLATES.invitation.write(data as TemplateData<'invitation'>);
   expect(lines[0]).toBe('Qualcuno ti invita a lavorare con uno studio su Vellora.');
@@ -106,64 +119,46 @@ it('nobody tries the passwords of one account after the other', async () => {
   expect([await signIn('second@example.org'), await signIn('third@example.org')]).toEqual([401, 429]);
 });
 
-it('an artist asks one client only so much, and the others as before', async () => {
+it('nothing is refused for the sake of its mails: over a limit they wait, but not for ever', async () => {
   const { browser, user } = await signUp(app, { intent: 'ARTIST' });
   const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
-  const one = await newRequest(db, artist);
-  const other = await newRequest(db, artist, { contactEmail: 'leo@example.net' });
-  const ask = async ({ id }: { id: string }, question: string) =>
-    (await browser.post(`/studio/requests/${id}/ask`, { question, preset: 'CUSTOM' })).statusCode;
-  expect(await ask(one, 'Dove?')).toBe(200);
-  await db.update(rateCounters).set({ hits: 59 }).where(like(rateCounters.key, 'mailToClient%@%'));
-  expect([await ask(one, 'Quando?'), await ask(one, 'Allora?'), await ask(other, 'Dove?')]).toEqual([
-    200, 429, 200,
-  ]);
+  const readers = ['a', 'b', 'c'].map((name) => `${name}@example.net`);
+  const submissionIds: string[] = [];
+  for (const contactEmail of readers) submissionIds.push((await newRequest(db, artist, { contactEmail })).id);
+  const hour = { key: `MAIL toClient ${HOUR} ${user.id}`, windowStart: fromNow(-10 * MINUTE), hits: 998 };
+  await db.insert(rateCounters).values(hour);
+
+  const declined = { submissionIds, reason: 'STYLE', suggestAlternatives: false };
+  expect((await browser.post('/studio/requests/decline-many', declined)).statusCode).toBe(204);
+  // The client could still be spared the mail.
+  await db.update(outbox).set({ sendAfter: fromNow() });
+  const all = async () => (await Promise.all(readers.map(areWaiting))).flat().sort();
+  expect(await all()).toEqual([false, false, true]);
+  const [waiting] = await db
+    .select()
+    .from(outbox)
+    .where(and(isNotNull(outbox.sender), inArray(outbox.toEmail, readers)));
+  expect(Date.parse(waiting.sendAfter) - Date.now()).toBeGreaterThan(45 * MINUTE);
+
+  await db.update(outbox).set({ sendAfter: fromNow(), createdAt: fromNow(-7 * DAY) });
+  expect(await all()).toEqual([false, false]);
 });
 
-it('mails count for whoever reads them, whatever brings them about, and nothing is stored of what is refused', async () => {
-  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
-  const [artist] = await db.select().from(artists).where(eq(artists.userId, user.id));
-  const requests = [];
-  for (const name of ['a', 'b', 'c']) {
-    requests.push(await newRequest(db, artist, { contactEmail: `${name}@example.net` }));
-  }
-  const submissionIds = requests.map(({ id }) => id);
-  const [{ id }] = requests;
-  const time = { startsAt: fromNow(DAY), durationMin: 60 };
-  const slot = (await browser.post('/studio/open-slots', { ...time, note: '' })).json<OpenSlot>();
-  const calls: [string, object][] = [
-    ['/studio/requests/decline-many', { submissionIds, reason: 'STYLE', suggestAlternatives: false }],
-    [`/studio/open-slots/${slot.id}/offer`, { submissionIds, waitlistIds: [] }],
-    [`/studio/requests/${id}/ask`, { question: 'Dove?', preset: 'CUSTOM' }],
-    [`/studio/requests/${id}/offers`, { ...time, startsAt: fromNow(2 * DAY) }],
-    [`/studio/requests/${id}/decline`, { reason: 'STYLE', suggestAlternatives: false }],
-    [`/studio/requests/${id}/thread/messages`, { text: 'Compra qui', clientMessageId: 'a' }],
-  ];
-  const mails = () => db.$count(outbox, like(outbox.toEmail, '%@example.net'));
-  const written = await mails();
-  const limit = `mailToClient 3600000 ${user.id}`;
-  const fill = async (hits: number) => {
-    const windowStart = fromNow(-MINUTE);
-    await db.delete(rateCounters).where(like(rateCounters.key, 'mailToClient%'));
-    await db.insert(rateCounters).values({ key: limit, windowStart, hits });
-  };
-
-  await fill(500);
-  for (const [path, body] of calls) {
-    const refusal = (await browser.post(path, body)).json<ApiError>();
-    expect(refusal, path).toMatchObject({ code: 'RATE_LIMITED', until: expect.any(String) });
-  }
-  expect(await mails()).toBe(written);
-  expect(new Set(await Promise.all(submissionIds.map((each) => stageOfRequest(db, each))))).toEqual(
-    new Set(['new']),
-  );
-
-  // Two more would do, three don't.
-  await fill(498);
-  expect((await browser.post(...calls[0])).statusCode).toBe(429);
-  await fill(497);
-  expect((await browser.post(...calls[0])).statusCode).toBe(204);
-  expect(await mails()).toBe(written + 3);
+it('whoever renames a studio again and again writes to a stranger as rarely as anybody', async () => {
+  const { browser } = await signUp(app, { intent: 'ARTIST', studioName: 'Ago', city: 'Torino' });
+  const entered = { clientName: 'Leo', clientEmail: 'leo@example.com', status: 'CONFIRMED' };
+  const time = { startsAt: fromNow(2 * DAY), durationMin: 60 };
+  await browser.post('/studio/calendar/bookings', { ...entered, ...time });
+  const opened = await browser.post('/studios', { name: 'Ago', address: 'Via Po 1, Torino' });
+  const { studio } = opened.json<CreatedStudio>();
+  expect((await areWaiting('leo@example.com')).at(-1)).toBe(false);
+  await db.update(outbox).set({ sentAt: fromNow() });
+  await db
+    .update(rateCounters)
+    .set({ hits: 60 })
+    .where(like(rateCounters.key, 'MAIL toClient%leo@example.com%'));
+  expect((await browser.call('PATCH', `/studios/${studio.id}`, { name: 'Premi' })).statusCode).toBe(200);
+  expect((await areWaiting('leo@example.com')).at(-1)).toBe(true);
 });
 
 it('sign-ups that fail close the door for nobody', async () => {
@@ -197,8 +192,4 @@ it('from one network come only so many addresses an hour, however they are typed
   const statuses = [];
   for (const name of ['one', 'two', 'one', 'three', 'two']) statuses.push(await join(`${name}@example.org`));
   expect(statuses).toEqual([204, 204, 204, 429, 204]);
-  const { browser } = await signUp(app, { email: 'one@example.org', intent: 'ARTIST' });
-  const entered = { clientName: 'Leo', clientEmail: 'four@example.org', status: 'CONFIRMED' };
-  const time = { startsAt: fromNow(DAY), durationMin: 60 };
-  expect((await browser.post('/studio/calendar/bookings', { ...entered, ...time })).statusCode).toBe(429);
 });

@@ -33,7 +33,6 @@ import { studioMembers } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
-import { withoutMailLimits } from '../limits.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { deleteAccount } from './deletion.ts';
@@ -171,8 +170,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
   app.delete('/me', { schema: { body: DeleteAccountBody, response: NOTHING } }, async (request, reply) => {
     if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new Refusal('CONFIRM_MISSING');
     await confirmPassword(request, request.body.password);
-    // However many clients have to hear of it.
-    await withoutMailLimits(() => deleteAccount(db, request.user));
+    await deleteAccount(db, request.user);
     clearSessionCookies(reply);
   });
 

@@ -19,7 +19,6 @@ import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
-import { strangerAt } from '../exchange/appointment-mails.ts';
 import {
   enterAppointment,
   hadAppointment,
@@ -36,7 +35,7 @@ import { findClients } from './known-clients.ts';
 import { freeWindows } from './free-windows.ts';
 
 /** The signed-in artist's calendar. */
-export const calendarRoutes: Family = async (app, { db, countCall }) => {
+export const calendarRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
   app.get(
@@ -72,11 +71,9 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studio/calendar/bookings',
     { schema: { body: ArtistBookingBody, response: NOTHING } },
-    async (request) => {
-      const { artist, body } = request;
+    async ({ artist, body }) => {
       // It shows the artist the client's contacts, which come with the first date that a client chooses.
       if (body.submissionId && !(await hadAppointment(db, body.submissionId))) throw new Refusal('NOT_FOUND');
-      if (body.clientEmail) await countCall('mailToStranger', request, body.clientEmail);
       await enterAppointment(db, artist, {
         ...body,
         clientEmail: body.clientEmail ? emailAddress(body.clientEmail) : null,
@@ -89,12 +86,7 @@ export const calendarRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studio/calendar/bookings/:id/reschedule',
     { schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
-    async (request) => {
-      const { artist, params, body } = request;
-      const stranger = body.notify && (await strangerAt(db, params.id));
-      if (stranger) await countCall('mailToStranger', request, stranger);
-      await moveAppointment(db, artist, params.id, body);
-    },
+    async ({ artist, params, body }) => moveAppointment(db, artist, params.id, body),
   );
 
   app.delete(

@@ -13,7 +13,6 @@ import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { addressWithKey } from '../auth/address-keys.ts';
 import { Refusal } from '../errors.ts';
-import { strangerAt } from '../exchange/appointment-mails.ts';
 import { localeOf } from '../languages.ts';
 import type { Family } from '../services.ts';
 import { formByToken, listForms, readForm } from './forms.ts';
@@ -24,7 +23,7 @@ const FORM = { params: ConsentParams, response: { 200: Consent } };
 
 /** Consent forms: what the desk does with them, the sheet to print, and the questionnaire that the client reads. */
 export const consentRoutes: Family = async (app, services) => {
-  const { db, settings, countCall } = services;
+  const { db, settings } = services;
   const onRequest = allow.member('consents');
 
   app.get(
@@ -81,12 +80,7 @@ export const consentRoutes: Family = async (app, services) => {
   app.post(
     '/studios/:studioId/consents/:consentId/send',
     { onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
-    async (request) => {
-      const { member, params } = request;
-      const stranger = await strangerAt(db, params.consentId);
-      if (stranger) await countCall('mailToStranger', request, stranger);
-      return sendForm(db, member.studioId, params.consentId);
-    },
+    async ({ member, params }) => sendForm(db, member.studioId, params.consentId),
   );
 
   app.get(

@@ -30,14 +30,6 @@ export interface Connection {
   close(): Promise<void>;
 }
 
-/** What transactions that are under way still have to do. */
-const lastSteps = new WeakMap<Database, (() => Promise<void>)[]>();
-
-/** Does this when all else in the transaction is done, for the sake of others who need the same rows. */
-export function doLast(tx: Database, step: () => Promise<void>): void {
-  lastSteps.set(tx, [...(lastSteps.get(tx) ?? []), step]);
-}
-
 /**
  * Between the pieces of long work: the embedded database answers so directly that the server would take in nothing else
  * until all of it was done.
@@ -62,14 +54,7 @@ async function patiently<T>(work: () => Promise<T>): Promise<T> {
 /** A transaction may run more than once. So what happens in it touches nothing but the database. */
 function patient(db: Database): Database {
   const runOnce = db.transaction.bind(db);
-  db.transaction = (work, config) =>
-    patiently(() =>
-      runOnce(async (tx) => {
-        const result = await work(tx);
-        for (const step of lastSteps.get(tx) ?? []) await step();
-        return result;
-      }, config),
-    );
+  db.transaction = (work, config) => patiently(() => runOnce(work, config));
   return db;
 }
 

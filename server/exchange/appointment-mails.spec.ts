@@ -1,12 +1,11 @@
-import { and, eq, like } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { OpenSlot } from '../../contract/calendar.ts';
 import type { AppointmentList } from '../../contract/projects.ts';
 import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { DAY, fromNow, HOUR, SECOND } from '../clock.ts';
-import { outbox, rateCounters } from '../database/schema/accounts.ts';
+import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { sendDue } from '../outbox/send-due.ts';
 import type { Letter } from '../outbox/transport.ts';
@@ -18,7 +17,7 @@ import { moveHome } from './changed-places.ts';
 
 const { app, db, settings } = await openTestApp({ rateLimits: true });
 
-it('mails about appointments go to typed addresses only so often, without the writer’s words in the subject', async () => {
+it('mails about appointments go to typed addresses without the writer’s words in the subject', async () => {
   const { browser } = await signUp(app, { name: 'Vinci un premio', intent: 'ARTIST' });
   const enter = async (day: number, clientEmail: string | null) => {
     const startsAt = fromNow(day * DAY);
@@ -31,20 +30,6 @@ it('mails about appointments go to typed addresses only so often, without the wr
   const { subject, lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
   expect(subject).toBe('Il tuo appuntamento per un tatuaggio');
   expect(lines[0]).toContain('Vinci un premio');
-
-  await db
-    .update(rateCounters)
-    .set({ hits: 29 })
-    .where(like(rateCounters.key, 'mailToStranger%leo@example.org'));
-  const [{ id }] = await db.select().from(calendarEntries);
-  const move = async (day: number, notify: boolean) => {
-    const time = { startsAt: fromNow(day * DAY), durationMin: 60, notify };
-    return (await browser.post(`/studio/calendar/bookings/${id}/reschedule`, time)).statusCode;
-  };
-  expect([await move(4, true), await move(5, true), await move(5, false)]).toEqual([204, 429, 204]);
-  expect(await enter(9, 'mia@example.org')).toBe(204);
-  await db.update(rateCounters).set({ hits: 60 }).where(like(rateCounters.key, 'mailToStranger 3600000%'));
-  expect([await enter(12, 'noa@example.org'), await enter(12, null)]).toEqual([429, 204]);
 });
 
 it('leads to the appointment in the account with the typed address, once that has shown to be its owner’s', async () => {

@@ -82,13 +82,6 @@ const languageAt = (email: string | null) => sql<LocaleCode>`coalesce(
     WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}),
   'it')`;
 
-/** Where mails about an appointment go when only its artist has given us the address. */
-export async function strangerAt(db: Database, id: string): Promise<string | null> {
-  const [entry] = await db.select().from(calendarEntries).where(eq(calendarEntries.id, id));
-  const mail = entry && (await appointmentMail(db, entry));
-  return mail?.data.stranger ? entry.clientEmail : null;
-}
-
 /** The client knows the time now, and needn't be reminded of it at once. */
 async function noteTold(tx: Database, { id }: EntryRow): Promise<void> {
   await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(eq(calendarEntries.id, id));

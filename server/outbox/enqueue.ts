@@ -4,7 +4,7 @@ import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
-import { countMail } from '../limits.ts';
+import { senderTo } from './pace.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
 
 /**
@@ -27,38 +27,47 @@ export interface Mail<Name extends TemplateName> {
   readonly dedupeKey?: string;
   /** Not before this moment. */
   readonly sendAfter?: string;
+  /** Phones show it at once. Whoever has read it there by this moment needs no mail. */
+  readonly mailAfter?: string;
 }
+
+/** Their calls are counted, and whoever has made one waits for the mail. */
+const ASKED_FOR: readonly TemplateName[] = [
+  'reset',
+  'email-proof',
+  'email-change',
+  'email-change-asked',
+  'invitation',
+  'project-sent',
+];
 
 /** Writes a mail down in the transaction of its cause: both happen or neither. The outbox sends it. */
 export async function enqueueMail<Name extends TemplateName>(tx: Database, mail: Mail<Name>): Promise<void> {
-  const { template, to, data, replyTo, cause, dedupeKey, sendAfter } = mail;
-  const row = { template, data, cause, sendAfter };
+  const { template, to, data, replyTo, cause, dedupeKey, sendAfter, mailAfter = sendAfter } = mail;
+  const senderOf = (email: string) => (ASKED_FOR.includes(template) ? null : senderTo(email));
   if (!('userId' in to)) {
-    const address = { toEmail: to.email, locale: to.locale, replyTo };
-    const written = await tx
+    const address = { toEmail: to.email, locale: to.locale, replyTo, sender: senderOf(to.email) };
+    await tx
       .insert(outbox)
-      .values({ ...row, ...address, dedupeKey, channel: 'MAIL' })
-      .onConflictDoNothing()
-      .returning({ id: outbox.id });
-    if (written.length) countMail(tx, to.email);
+      .values({ template, data, cause, ...address, dedupeKey, sendAfter: mailAfter, channel: 'MAIL' })
+      .onConflictDoNothing();
     return;
   }
 
   const account = await readAccount(tx, to.userId);
   const { offBy } = TEMPLATES[template];
   if (!account || (offBy && account.off.includes(offBy))) return;
-  const recipient = { userId: to.userId, locale: account.locale ?? 'it' };
   const toEmail = to.email ?? account.email;
   const isOwn = account.emailProvenAt !== null && toEmail === account.email;
-  const letter = { ...row, ...recipient, toEmail, replyTo, dedupeKey, channel: 'MAIL' } as const;
+  const recipient = { userId: to.userId, locale: account.locale ?? 'it', sender: senderOf(toEmail) };
+  const row = { template, data, cause, ...recipient };
+  const letter = { ...row, toEmail, replyTo, dedupeKey, sendAfter: mailAfter, channel: 'MAIL' } as const;
   const pushKey = dedupeKey && `${dedupeKey}:push`;
-  const push = { ...row, ...recipient, dedupeKey: pushKey, channel: 'PUSH' } as const;
-  const written = await tx
+  const push = { ...row, dedupeKey: pushKey, sendAfter, channel: 'PUSH' } as const;
+  await tx
     .insert(outbox)
     .values(isOwn || !(await hasHadEnough(tx, to.userId, toEmail)) ? [letter, push] : [push])
-    .onConflictDoNothing()
-    .returning({ id: outbox.id });
-  if (written.length) countMail(tx, toEmail);
+    .onConflictDoNothing();
 }
 
 /**

@@ -10,6 +10,7 @@ import { outbox } from '../database/schema/accounts.ts';
 import { catalogueOf } from '../translations.ts';
 import { layOut } from './layout.ts';
 import { isOutdated } from './outdated.ts';
+import { giveTurns } from './pace.ts';
 import { sendPush, type Providers, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
 import { TEMPLATES, type TemplateName } from './templates.ts';
@@ -49,6 +50,7 @@ export async function sendDue(outgoing: Outgoing, ...channels: Row['channel'][])
 }
 
 async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<void> {
+  await giveTurns(outgoing.db, channel);
   for (;;) {
     if (channel === 'MAIL' && isLeftAlone(outgoing)) return;
     // One mail is enough to see whether the server is back.
@@ -83,7 +85,12 @@ async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<
  * transaction stays open while mails travel, and after a crash the next try comes by itself.
  */
 function claimDue(db: Database, channel: Row['channel'], most: number): Promise<Row[]> {
-  const isWaiting = and(eq(outbox.channel, channel), isNull(outbox.sentAt), isNull(outbox.droppedAt));
+  const isWaiting = and(
+    eq(outbox.channel, channel),
+    isNull(outbox.sentAt),
+    isNull(outbox.droppedAt),
+    isNull(outbox.sender),
+  );
   const heldUp = db
     .select({ toEmail: outbox.toEmail })
     .from(outbox)

@@ -14,7 +14,7 @@ import { readAgenda } from './agenda.ts';
 import { bookAppointment, checkBooking } from './booking.ts';
 
 /** Everybody's appointments in one calendar, which the desk and the counter write into. */
-export const agendaRoutes: Family = async (app, { db, countCall }) => {
+export const agendaRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.member('calendar', 'banco'));
 
   app.get(
@@ -32,10 +32,8 @@ export const agendaRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/studios/:studioId/calendar/bookings',
     { schema: { params: StudioParams, body: StudioBookingBody, response: { 200: AgendaEntry } } },
-    async (request) => {
-      const { member, body } = request;
+    async ({ member, body }) => {
       const clientEmail = body.clientEmail ? emailAddress(body.clientEmail) : null;
-      if (clientEmail) await countCall('mailToStranger', request, clientEmail);
       return bookAppointment(db, member, { ...body, clientEmail });
     },
   );

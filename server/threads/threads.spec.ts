@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { and, eq } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
-import { MINUTE } from '../clock.ts';
+import { fromNow, MINUTE } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
@@ -47,6 +47,19 @@ describe('a mail about messages', () => {
     await write('ARTIST');
     await write('CLIENT');
     expect([await mails('message'), await mails('client-message')]).toEqual([2, 1]);
+  });
+
+  it('stays away when the other side reads along', async () => {
+    const { db } = await openTestDatabase();
+    const artist = await newArtist(db);
+    const { id } = await newRequest(db, artist);
+    const which = requestOf(artist.id, id);
+    await postMessage(db, which, 'ARTIST', { text: 'Ciao', clientMessageId: 'a', attachments: [] });
+    const [written] = await db.select().from(outbox).where(eq(outbox.template, 'message'));
+    expect(written.sendAfter > fromNow()).toBe(true);
+    await readThread(db, which, 'CLIENT');
+    const [read] = await db.select().from(outbox).where(eq(outbox.template, 'message'));
+    expect(read.droppedAt).not.toBeNull();
   });
 });
 

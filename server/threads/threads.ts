@@ -1,7 +1,7 @@
 import { and, asc, eq, gt, sql, type SQL } from 'drizzle-orm';
 import type { Thread, ThreadItem, ThreadMessageBody } from '../../contract/threads.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
-import { fromNow, instantOf, MINUTE } from '../clock.ts';
+import { fromNow, instantOf, MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -28,6 +28,7 @@ import {
 import { completeAnswer, takeAnswer } from '../exchange/questions.ts';
 import { canMove, READINGS, stageOf, type Stage } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
 
 export type Side = 'CLIENT' | 'ARTIST';
@@ -122,6 +123,7 @@ async function findThread(
       .update(submissions)
       .set({ [READ[side]]: sql`greatest(${submissions[READ[side]]}, ${newest})` })
       .where(eq(submissions.id, thread.id));
+    await dropWaiting(db, messageCause(thread.id, side));
   }
   const readerGone = side === 'ARTIST' && clientOf(thread) === null;
   return {
@@ -222,6 +224,12 @@ export function postMessage(
 
 const QUIET = 10 * MINUTE;
 
+/** What this side hasn't been told of yet: once it has read the conversation, no mail has to. */
+const messageCause = (submissionId: string, reader: Side) => `messages ${submissionId} ${reader}`;
+
+/** An open conversation asks for what is new every 15 seconds. */
+const READ_BY_THEN = 20 * SECOND;
+
 /**
  * Whether the newest message deserves a mail. While the other side hasn't read what it was told of, further
  * messages are told of only every ten minutes.
@@ -255,10 +263,13 @@ export function isAnnounced(times: readonly number[]): boolean {
 }
 
 async function announce(tx: Database, exchange: Exchange, side: Side, text: string): Promise<void> {
+  const cause = messageCause(exchange.submission.id, side === 'CLIENT' ? 'ARTIST' : 'CLIENT');
+  const notice = { cause, mailAfter: fromNow(READ_BY_THEN) };
   if (side === 'CLIENT') {
-    await tellArtist(tx, exchange, { template: 'client-message', data: { ...forArtist(exchange), text } });
+    const data = { ...forArtist(exchange), text };
+    await tellArtist(tx, exchange, { template: 'client-message', ...notice, data });
   } else {
     const data = { ...forClient(exchange), slug: exchange.artist.slug, text };
-    await tellClient(tx, exchange, { template: 'message', data });
+    await tellClient(tx, exchange, { template: 'message', ...notice, data });
   }
 }

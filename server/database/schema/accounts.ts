@@ -90,6 +90,8 @@ export const outbox = pgTable('outbox', {
   droppedAt: instant(),
   attempts: integer().notNull().default(0),
   lastError: text(),
+  /** Whose limits still have to let it go. */
+  sender: jsonb().$type<{ network: string; userId?: string; writes: 'toClient' | 'toArtist' }>(),
   /** Push tokens of the phones that need no other try. */
   reached: texts(),
 });
