@@ -129,7 +129,7 @@ it('nothing is refused for the sake of its mails: over a limit they wait, but no
   await db.insert(rateCounters).values(hour);
 
   const declined = { submissionIds, reason: 'STYLE', suggestAlternatives: false };
-  expect((await browser.post('/studio/requests/decline-many', declined)).statusCode).toBe(204);
+  expect((await browser.post('/studio/requests/decline-many', declined)).statusCode).toBe(200);
   // The client could still be spared the mail.
   await db.update(outbox).set({ sendAfter: fromNow() });
   const all = async () => (await Promise.all(readers.map(areWaiting))).flat().sort();
