@@ -458,7 +458,8 @@ export const Appointment = Type.Object({
   deposit: Nullable(Deposit),
   place: Nullable(Place),
   artist: Type.Object({ displayName: Type.String(), photoUrl: Nullable(Type.String()) }),
-  project: Nullable(Type.Object({ token: Type.String() })),
+  /** With the artist's page, which names their conversation. */
+  project: Nullable(Type.Object({ token: Type.String(), artistSlug: Type.String() })),
 });
 export type Appointment = Static<typeof Appointment>;
 

@@ -63,7 +63,7 @@ it('shows a guest the appointments of the projects whose keys the device has', a
   const { next, upcoming } = (await list(`?tokens=${mine.project.publicToken},x`)).json<AppointmentList>();
   expect(next).toMatchObject({
     startsAt: inDays(20, 10),
-    project: { token: mine.project.publicToken },
+    project: { token: mine.project.publicToken, artistSlug: artist.slug },
   });
   expect(upcoming).toEqual([]);
 });

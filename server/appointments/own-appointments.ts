@@ -52,7 +52,7 @@ export async function listAppointments(
   const rows = await db
     .select({
       entry: calendarEntries,
-      artist: { displayName: artists.displayName, photoUrl: artists.logoUrl },
+      artist: { slug: artists.slug, displayName: artists.displayName, photoUrl: artists.logoUrl },
       person: users.name,
       project: { token: projects.publicToken, notes: projects.notes },
     })
@@ -94,7 +94,7 @@ export async function listAppointments(
       ),
       place: workplaces[index].place,
       artist: { displayName: artist?.displayName ?? person, photoUrl: pictureUrl(artist?.photoUrl ?? null) },
-      project: project && { token: project.token },
+      project: project && artist && { token: project.token, artistSlug: artist.slug },
     };
   });
   const [next = null, ...upcoming] = appointments.filter((each) => !isOver(each));
@@ -129,7 +129,7 @@ async function sessionsWithFormerArtists(
       deposit: null,
       place: null,
       artist: { displayName: artist.displayName, photoUrl: null },
-      project: { token },
+      project: { token, artistSlug: artist.slug },
     })),
   );
 }

@@ -1,4 +1,5 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import { type Params, RouterLink } from '@angular/router';
 import type { Appointment } from '../../../../../contract/projects.ts';
 import { formatWeekdayDate } from '../../../domain/dates.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
@@ -22,13 +23,15 @@ import {
 /** The next appointment: when, with whom, where, and what is still to do. */
 @Component({
   selector: 'vl-appointment-hero',
-  imports: [Avatar, Button, Card, MapPreview, Tr],
+  imports: [Avatar, Button, Card, MapPreview, RouterLink, Tr],
   templateUrl: './appointment-hero.html',
   styleUrl: './appointment-hero.css',
 })
 export class AppointmentHero {
   readonly appt = input.required<Appointment>();
   readonly icsHref = input.required<string>();
+  /** The query with which the conversation leads back. */
+  readonly origin = input<Params>();
   readonly now = input(Date.now());
   /** The artist knows that the client can't come then. */
   readonly moveSent = input(false, { transform: booleanAttribute });
@@ -45,5 +48,10 @@ export class AppointmentHero {
   protected readonly pending = computed(() => appointmentPendingLine(this.appt()));
   protected readonly payLink = computed(() => depositLink(this.appt()));
   protected readonly due = computed(() => dueLines(this.appt().deposit));
+  /** None belongs to an appointment that the artist has only written down. */
+  protected readonly thread = computed(() => {
+    const project = this.appt().project;
+    return project && ['/app/progetti', project.token, project.artistSlug];
+  });
   protected readonly policy = computed(() => cancellationPolicyLine(this.appt().cancellationHours));
 }

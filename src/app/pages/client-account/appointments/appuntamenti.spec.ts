@@ -37,6 +37,15 @@ it('says until when and how to pay the deposit of the next date, also without a 
   expect(page.text()).toContain('Come versarla: Contanti.');
 });
 
+it.each([
+  ['in the conversation', { token: 't1', artistSlug: 'nina' }, '/app/progetti/t1/nina'],
+  ['by themselves, where there is none', null, undefined],
+])('says to whom clients write who can’t come: %s', async (_, project, path) => {
+  const page = await open(listOf({ next: fakeAppointment({ project }) }));
+  expect(page.text()).toContain('Non puoi venire? Scrivi a Nina Ferri.');
+  expect(page.all('.policy a')[0]?.getAttribute('href')?.split('?')[0]).toBe(path);
+});
+
 it('says what a tap on the map does', async () => {
   const page = await open(listOf({ next: fakeAppointment() }));
   expect(page.textsOf('a.map')).toEqual([expect.stringContaining('Apri in Maps ↗')]);

@@ -16,7 +16,7 @@ export function fakeAppointment(changes: Partial<Appointment> = {}): Appointment
     deposit: null,
     place: { venue: 'Ago', address: 'Via Po 1', city: 'Torino', lat: 45, lng: 7.5 },
     artist: { displayName: 'Nina Ferri', photoUrl: null },
-    project: { token: 't1' },
+    project: { token: 't1', artistSlug: 'nina' },
     ...changes,
   };
 }
