@@ -16,25 +16,20 @@ import {
   waitlistEntries,
 } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
-import {
-  keptReplies,
-  projectReferences,
-  projects,
-  studioRequests,
-  submissions,
-} from '../database/schema/projects.ts';
+import { keptReplies, projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
 import { giveUp } from '../exchange/choices.ts';
 import { readDeposit } from '../exchange/deposits.ts';
+import { endSearches } from '../exchange/desk-requests.ts';
 import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
 import { bridgeHandOvers } from '../exchange/hand-overs.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage } from '../exchange/stages.ts';
 import { addToThread } from '../exchange/thread-items.ts';
-import { ANOTHER_KEY } from '../projects/access.ts';
 import { projectsOf } from '../projects/mine.ts';
+import { forgetSenders } from '../projects/taking-back.ts';
 import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
 
@@ -132,25 +127,14 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
 /** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */
 async function leaveProjects(tx: Database, person: Person): Promise<void> {
   await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
-  const sent = await tx
-    .update(projects)
-    .set({ contactName: null, contactEmail: null, contactPhone: null, publicToken: ANOTHER_KEY })
-    .where(projectsOf(person))
-    .returning({ id: projects.id });
-  const ownIds = sent.map(({ id }) => id);
-  // What a photo is called may say who is on it.
-  await tx.update(projectReferences).set({ name: '' }).where(inArray(projectReferences.projectId, ownIds));
+  const ownIds = await forgetSenders(tx, projectsOf(person));
   const mine = inArray(projects.id, ownIds);
   // Nobody should go on working on an answer that has no reader.
   for (const exchange of await lockExchanges(tx, mine)) {
     if (isOpenStage(exchange.stage)) await giveUp(tx, exchange);
   }
   await tx.delete(keptReplies).where(inArray(keptReplies.projectId, ownIds));
-  const { projectId, state, submissionId } = studioRequests;
-  await tx
-    .update(studioRequests)
-    .set({ state: 'ARCHIVED', archivedAt: fromNow() })
-    .where(and(inArray(projectId, ownIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
+  await endSearches(tx, ownIds);
 
   const replies = tx
     .select({ id: submissions.id })

@@ -70,6 +70,15 @@ export async function declinedByStudios(db: Database, projectIds: string[]): Pro
   return new Set(rows.map(({ projectId }) => projectId));
 }
 
+/** Nobody at a studio looks any longer for somebody who has these projects. */
+export async function endSearches(tx: Database, projectIds: string[]): Promise<void> {
+  const { projectId, state, submissionId } = studioRequests;
+  await tx
+    .update(studioRequests)
+    .set({ state: 'ARCHIVED', archivedAt: fromNow() })
+    .where(and(inArray(projectId, projectIds), ne(state, 'ARCHIVED'), isNull(submissionId)));
+}
+
 /** What the desk gave to somebody without a page reaches them as soon as they have one. */
 export async function openAssigned(tx: Database, userId: string, artistId: string): Promise<void> {
   const { id, state, submissionId, assigneeId } = studioRequests;

@@ -4,6 +4,7 @@ import {
   ClaimProjectsBody,
   DraftCreateBody,
   DraftPatch,
+  DuplicateQuery,
   Match,
   Project,
   ProjectArtistParams,
@@ -35,6 +36,7 @@ import { claimProjects, deviceTokens, listProjects } from './mine.ts';
 import { projectRecord } from './records.ts';
 import { sendProject } from './sending.ts';
 import { sendToStudio } from './studio-intake.ts';
+import { takeProjectBack } from './taking-back.ts';
 
 const PROJECT = { params: TokenParams, response: { 200: Project } };
 
@@ -68,11 +70,21 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     async ({ params, caller }) => deleteDraft(db, params.token, caller),
   );
 
-  app.post('/projects/:token/duplicate', { schema: PROJECT }, async (request) => {
-    const { params, caller } = request;
-    await countCall('newDraft', request);
-    return projectRecord(db, await duplicateProject(db, params.token, caller), caller);
-  });
+  app.post(
+    '/projects/:token/duplicate',
+    { schema: { ...PROJECT, querystring: DuplicateQuery } },
+    async (request) => {
+      const { params, query, caller } = request;
+      await countCall('newDraft', request);
+      return projectRecord(db, await duplicateProject(db, params.token, caller, query), caller);
+    },
+  );
+
+  app.post(
+    '/me/projects/:token/take-back',
+    { schema: { params: TokenParams, response: NOTHING } },
+    async ({ params, caller }) => takeProjectBack(db, params.token, caller),
+  );
 
   app.post(
     '/projects/:token/references',

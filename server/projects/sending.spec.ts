@@ -1,4 +1,4 @@
-import { and, eq, like } from 'drizzle-orm';
+import { and, eq, isNull, like } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type { Project, SendResult } from '../../contract/projects.ts';
 import { fromNow } from '../clock.ts';
@@ -318,5 +318,36 @@ describe('my projects', () => {
     expect((await stranger.post(`/projects/${sent}/duplicate`)).json<Project>().contact).toBeNull();
     const [told] = await db.select().from(outbox).where(eq(outbox.template, 'booked'));
     expect(told.toEmail).toBe(SARA.contactEmail);
+  });
+
+  it('can be taken back from a mistyped address, whose links open nothing then, and sent again', async () => {
+    const artist = await newArtist(db);
+    const falena = { artistId: artist.id, title: 'Falena', priceCents: 18_000, sizeCm: 9 };
+    const [design] = await db.insert(flashDesigns).values(falena).returning();
+    const flash = { entryMode: 'FLASH', sourceFlashId: design.id };
+    const { publicToken: token } = (await guest.post('/projects', flash)).json<Project>();
+    await guest.call('PATCH', `/projects/${token}`, { zoneSlugs: ['polso-dx'], timeWindow: 'ASAP' });
+    const send = async (project: string, contactEmail: string) =>
+      (await guest.post(`/projects/${project}/send`, { ...MARTA, contactEmail })).statusCode;
+    expect(await send(token, 'matra@example.org')).toBe(200);
+
+    const copy = (await guest.post(`/projects/${token}/duplicate?again=true`)).json<Project>();
+    expect(copy).toMatchObject({ entryMode: 'FLASH', source: { id: design.id }, contact: null });
+    expect((await guest.post(`/me/projects/${token}/take-back`)).statusCode).toBe(204);
+    const opened = await Promise.all(
+      [`/projects/${token}`, `/me/projects/${token}`].map(async (path) => (await guest.get(path)).statusCode),
+    );
+    expect(opened).toEqual([404, 404]);
+    const toStranger = and(eq(outbox.toEmail, 'matra@example.org'), isNull(outbox.droppedAt));
+    expect(await db.$count(outbox, toStranger)).toBe(0);
+    expect(await send(copy.publicToken, MARTA.contactEmail)).toBe(200);
+    expect((await requestsOf(copy.publicToken)).map(({ state }) => state)).toEqual(['NEW']);
+
+    const [{ id: submissionId }] = await requestsOf(copy.publicToken);
+    const time = { startsAt: inDays(3, 10), durationMin: 120, status: 'CONFIRMED' } as const;
+    const client = { clientName: 'Marta', clientEmail: null, clientPhone: null };
+    await enterAppointment(db, artist, { ...client, ...time, submissionId });
+    const tooLate = await guest.post(`/me/projects/${copy.publicToken}/take-back`);
+    expect(tooLate.json()).toMatchObject({ code: 'DATE_CHOSEN' });
   });
 });

@@ -16,6 +16,7 @@ export const STORAGE_KEYS = {
   originSource: 'vellora.origin.source',
   projectTokens: 'vellora.project.tokens',
   projectOwned: 'vellora.project.owned',
+  projectSentTo: 'vellora.project.sent-to',
   projectActive: 'vellora.project.active',
   projectLocal: 'vellora.project.local',
   walkinAsked: 'vellora.walkin.asked',

@@ -48,6 +48,15 @@ export class ProjectsApi extends ApiClient {
     return this.post(path`/projects/${token}/duplicate`);
   }
 
+  /** A copy that is to be sent in the place of the project, once that is taken back. */
+  duplicateToSendAgain(token: string): Observable<Project> {
+    return this.post(`${path`/projects/${token}/duplicate`}?again=true`);
+  }
+
+  takeBack(token: string): Observable<void> {
+    return this.postSafely(path`/me/projects/${token}/take-back`);
+  }
+
   deleteDraft(token: string): Observable<void> {
     return this.delete(path`/projects/${token}`);
   }

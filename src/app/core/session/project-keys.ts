@@ -9,6 +9,22 @@ export function projectKeys(
   return Array.isArray(stored) ? stored.filter((key) => typeof key === 'string') : [];
 }
 
+/** The addresses that were given with sent projects on this device, by the projects' keys. */
+export function sentAddresses(storage: StorageService): Readonly<Record<string, string>> {
+  return storage.getJson<Record<string, string>>(STORAGE_KEYS.projectSentTo) ?? {};
+}
+
+/** Keeps no more than the addresses of these projects. */
+export function keepSentAddresses(
+  storage: StorageService,
+  keys: readonly string[],
+  addresses = sentAddresses(storage),
+): void {
+  const kept = Object.entries(addresses).filter(([key]) => keys.includes(key));
+  if (kept.length) storage.setJson(STORAGE_KEYS.projectSentTo, Object.fromEntries(kept));
+  else storage.remove(STORAGE_KEYS.projectSentTo);
+}
+
 /**
  * Whoever opens the device next must not find the projects of an account that has left it. Somebody whose session
  * ended while they were writing keeps the draft.
@@ -21,6 +37,7 @@ export function forgetOwnedProjects(storage: StorageService, { keepsDraft = fals
   if (!gone.length) return;
   const others = projectKeys(storage).filter((key) => !gone.includes(key));
   storage.setJson(STORAGE_KEYS.projectTokens, others);
+  keepSentAddresses(storage, others);
   storage.setJson(STORAGE_KEYS.projectOwned, kept);
   if (draft === null || !gone.includes(draft)) return;
   storage.remove(STORAGE_KEYS.projectActive);

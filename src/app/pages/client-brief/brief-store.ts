@@ -316,6 +316,29 @@ export class BriefStore {
     return copy;
   }
 
+  /**
+   * Takes a sent project back and goes on with its brief under another key, for the same artists: the mails about it went to
+   * a wrong address. Fails like `openDraft`, and leaves it as it is.
+   */
+  async takeBack({ publicToken: token, sent, entryMode }: Project): Promise<Project> {
+    await this.putAway();
+    const copy = await firstValueFrom(this.projects.duplicateToSendAgain(token));
+    try {
+      await firstValueFrom(this.projects.takeBack(token));
+    } catch (error) {
+      // Its answer was lost, and now there is nothing any more to take back.
+      if (httpStatus(error) !== 404) {
+        this.projects.deleteDraft(copy.publicToken).subscribe({ error: () => undefined });
+        throw error;
+      }
+    }
+    this.device.remember(copy.publicToken);
+    this.device.forget(token);
+    const draft = await this.openDraft(copy.publicToken);
+    if (entryMode === 'DISCOVERY') this.selection.set(sent?.artists.map(({ id }) => id) ?? []);
+    return draft;
+  }
+
   async deleteDraft(token: string): Promise<void> {
     const draft = this.draft();
     const isCurrent = this.isInProgress(token);
@@ -513,6 +536,7 @@ export class BriefStore {
       const artists = this.mode() === 'discovery' ? { artistIds: [...this.selection()] } : {};
       const body = { ...artists, ...contactFields(contact) };
       const result = await firstValueFrom(this.projects.send(token, body));
+      if (contact.email) this.device.noteSentTo(token, contact.email);
       this.lastResult.set(result);
       return result;
     });
@@ -526,6 +550,7 @@ export class BriefStore {
     return this.whileSending(this.news(), async (token) => {
       const body = { projectToken: token, memberId: entry.memberId ?? null, ...contactFields(contact) };
       const { assigned } = await firstValueFrom(this.publicApi.sendStudioIntake(studio.slug, body));
+      if (contact.email) this.device.noteSentTo(token, contact.email);
       this.lastResult.set(await this.resultOfStudio(token));
       return { assigned };
     });

@@ -3,7 +3,7 @@ import { EMPTY, filter, fromEvent, type Observable } from 'rxjs';
 import { MAX_KNOWN_TOKENS } from '../../../../contract/limits.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { PlatformService } from '../../core/platform.ts';
-import { projectKeys } from '../../core/session/project-keys.ts';
+import { keepSentAddresses, projectKeys, sentAddresses } from '../../core/session/project-keys.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import type { BriefEntry } from '../../domain/brief-entry.ts';
 import type { ChangeTimes } from './answer-merge.ts';
@@ -124,7 +124,18 @@ export class DeviceProjects {
   forget(token: string): void {
     const others = this.tokens().filter((other) => other !== token);
     this.storage.setJson(STORAGE_KEYS.projectTokens, others);
+    keepSentAddresses(this.storage, others);
     this.release(token);
+  }
+
+  /** Where the answers to a project go. Only the device that sent it knows: its link may be in a stranger's mailbox. */
+  sentTo(token: string): string | null {
+    return sentAddresses(this.storage)[token] ?? null;
+  }
+
+  noteSentTo(token: string, email: string): void {
+    const addresses = { ...sentAddresses(this.storage), [token]: email };
+    keepSentAddresses(this.storage, this.tokens(), addresses);
   }
 
   /** The project goes on without being the draft in progress. */

@@ -80,7 +80,7 @@ export const LEGAL_DOCUMENTS: Readonly<Record<LegalDocId, LegalDoc>> = {
         id: 'cookie',
         h: 'Cookie e sessione',
         p: [
-          'Per farti restare nel tuo account usiamo solo cookie tecnici: due contengono le chiavi della sessione, gli altri non dicono niente di te. Durano al massimo 60 giorni dall’ultimo utilizzo e spariscono quando esci. Sul dispositivo restano anche la lingua, la città, le chiavi dei progetti scritti senza account e quello che stai ancora compilando. Il link per scegliere una nuova password vale un’ora e funziona una volta sola.',
+          'Per farti restare nel tuo account usiamo solo cookie tecnici: due contengono le chiavi della sessione, gli altri non dicono niente di te. Durano al massimo 60 giorni dall’ultimo utilizzo e spariscono quando esci. Sul dispositivo restano anche la lingua, la città, le chiavi dei progetti scritti senza account, l’email che hai dato inviandoli e quello che stai ancora compilando. Il link per scegliere una nuova password vale un’ora e funziona una volta sola.',
           'Non usiamo cookie di profilazione né pixel pubblicitari, e non vendiamo i tuoi dati.',
         ],
       },

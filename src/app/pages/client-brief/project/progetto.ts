@@ -40,12 +40,14 @@ import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
 import { ProjectClaim } from '../project-claim.ts';
 import { isChangePending, isOver, OVER_TEXT, studioText, withdrawUndoLabel } from '../reply-texts.ts';
+import { SentAddress } from '../sent-address.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
 import { ReplyCard } from './reply-card.ts';
 import {
   canWithdraw,
   contactedText,
+  hasDate,
   replaceReply,
   replyBreakdown,
   sortReplies,
@@ -66,6 +68,7 @@ import { SentBrief } from './sent-brief.ts';
     PropostaSheet,
     ReplyCard,
     SectionTitle,
+    SentAddress,
     SentBrief,
     Tr,
     UndoBar,
@@ -134,6 +137,7 @@ export class ProgettoPage {
     const project = this.detail.value()?.project;
     return contactedText(this.replies().length, project && studioText(project));
   });
+  protected readonly settled = computed(() => this.replies().some(({ state }) => hasDate(state)));
   /** The client needs somebody else. */
   protected readonly over = computed(() => {
     const project = this.detail.value()?.project;

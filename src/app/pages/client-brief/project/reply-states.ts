@@ -106,6 +106,11 @@ export function canWithdraw(state: ReplyState): boolean {
   return state === 'WAITING' || state === 'INFO_REQUESTED' || state === 'PROPOSAL';
 }
 
+/** Client and artist have agreed on one, though it may still lack something. */
+export function hasDate(state: ReplyState): boolean {
+  return ['DATE_CHOSEN', 'TO_CONFIRM', 'BOOKED', 'DONE'].includes(state);
+}
+
 /** Replies in the same state stay as the server listed them. */
 export function sortReplies(replies: readonly Reply[]): Reply[] {
   const place = ({ state }: Reply) => REPLY_STATE_ORDER.indexOf(state);

@@ -3,6 +3,7 @@ import { provideRouter, Router } from '@angular/router';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Project } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { STORAGE_KEYS } from '../../../core/storage.ts';
 import { BriefStore } from '../brief-store.ts';
 import { fakeProject, keepDraft } from '../fake-project.ts';
 import { InviatoPage } from './inviato.ts';
@@ -51,13 +52,17 @@ describe('the page', () => {
   });
 
   async function open(progetto?: string) {
+    return (await openElement(progetto)).textContent;
+  }
+
+  async function openElement(progetto?: string): Promise<HTMLElement> {
     const page = TestBed.createComponent(InviatoPage);
     page.componentRef.setInput('progetto', progetto);
     await vi.waitFor(async () => {
       await page.whenStable();
       expect(page.nativeElement.querySelector('vl-loading-row')).toBeNull();
     });
-    return page.nativeElement.textContent as string;
+    return page.nativeElement;
   }
 
   it('confirms the project that it was opened for, never the one sent before', async () => {
@@ -70,6 +75,31 @@ describe('the page', () => {
     server.on('GET /projects/t2', fakeProject(sentTo('Elia', 'Sara')));
     expect(await open('t2')).toContain('2 artisti lo hanno ricevuto.');
     expect(await open('t3')).toContain('Gli artisti selezionati lo hanno ricevuto.');
+  });
+
+  it('says where the answers go on the device that sent it, and mends a mistyped address', async () => {
+    const store = TestBed.inject(BriefStore);
+    store.setNotes('x');
+    await store.send({ email: 'matra@example.org' });
+    server.on('GET /projects/t2', fakeProject({ ...sentTo('Sara'), publicToken: 't2' }));
+    expect(await open('t2')).not.toContain('Ti scriviamo a');
+
+    const page = await openElement('t1');
+    expect(page.textContent).toContain('Ti scriviamo a matra@example.org.');
+    const copy = fakeProject({ publicToken: 't3', notes: 'x' });
+    server
+      .on('POST /projects/t1/duplicate?again=true', copy)
+      // The first answer is lost.
+      .on('POST /me/projects/t1/take-back', 0, 404)
+      .on('GET /projects/t3', copy);
+    for (const name of ['Non è il tuo indirizzo?', 'Ritira e correggi']) {
+      const find = () => [...page.querySelectorAll('button')].find((each) => each.textContent.includes(name));
+      await vi.waitFor(() => expect(find()).toBeDefined());
+      find()?.click();
+    }
+    await vi.waitFor(() => expect(TestBed.inject(Router).url).toBe('/app/progetti/brief'));
+    expect([store.token(), store.knownTokens(), store.selectedArtistIds()]).toEqual(['t3', ['t3'], ['Noa']]);
+    expect(localStorage.getItem(STORAGE_KEYS.projectSentTo)).toBeNull();
   });
 
   it('leads to the projects when the brief is still a draft', async () => {

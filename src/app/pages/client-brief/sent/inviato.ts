@@ -12,12 +12,13 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { BriefStore } from '../brief-store.ts';
+import { SentAddress } from '../sent-address.ts';
 import { SENT_NEXT_STEPS, sentLine } from './sent-line.ts';
 
 /** Says who got the project. Opened later, it asks the server. */
 @Component({
   selector: 'vl-page-client-inviato',
-  imports: [Button, Card, Checklist, LoadingRow, SectionTitle, Tr],
+  imports: [Button, Card, Checklist, LoadingRow, SectionTitle, SentAddress, Tr],
   templateUrl: './inviato.html',
   styleUrl: './inviato.css',
   host: { class: 'vl-page' },
@@ -41,6 +42,7 @@ export class InviatoPage {
       ? this.projects.draft(token).pipe(tap((project) => this.leaveDraft(project)))
       : null;
   }, msg('Qualcosa non ha funzionato. Riprova.'));
+  protected readonly project = computed(() => this.asked.value() ?? this.last()?.project);
   /** The page says that the project went out even when it can't find out to whom. */
   protected readonly line = computed(() => {
     const project = this.asked.value();

@@ -1,0 +1,43 @@
+import { eq, inArray, type SQL } from 'drizzle-orm';
+import type { Caller } from '../auth/sessions.ts';
+import type { Database } from '../database/connect.ts';
+import { projectReferences, projects } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { giveUp } from '../exchange/choices.ts';
+import { endSearches } from '../exchange/desk-requests.ts';
+import { lockExchanges } from '../exchange/exchange.ts';
+import { READINGS } from '../exchange/stages.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
+import { ANOTHER_KEY, lockProject } from './access.ts';
+import { sentCause } from './sending.ts';
+
+/**
+ * Takes a project back from everybody who might answer it. Its mails may have gone to a stranger: their links open nothing
+ * any more, and no other follows.
+ */
+export function takeProjectBack(db: Database, token: string, caller: Caller | null): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { id, status } = await lockProject(tx, token, caller);
+    if (status === 'DRAFT') throw new Refusal('STATE_CHANGED');
+    const ofProject = eq(projects.id, id);
+    for (const exchange of await lockExchanges(tx, ofProject)) {
+      if (!READINGS[exchange.stage].closed) await giveUp(tx, exchange);
+    }
+    await endSearches(tx, [id]);
+    await dropWaiting(tx, sentCause(id));
+    await forgetSenders(tx, ofProject);
+  });
+}
+
+/** What was sent stays with the artists, who can no longer tell whose it was. Answers which projects these are. */
+export async function forgetSenders(tx: Database, which: SQL | undefined): Promise<string[]> {
+  const sent = await tx
+    .update(projects)
+    .set({ contactName: null, contactEmail: null, contactPhone: null, publicToken: ANOTHER_KEY })
+    .where(which)
+    .returning({ id: projects.id });
+  const ids = sent.map(({ id }) => id);
+  // What a photo is called may say who is on it.
+  await tx.update(projectReferences).set({ name: '' }).where(inArray(projectReferences.projectId, ids));
+  return ids;
+}

@@ -1,0 +1,69 @@
+import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import type { Project } from '../../../../contract/projects.ts';
+import { Sending } from '../../core/sending.ts';
+import { msg } from '../../domain/translate.ts';
+import { Callout } from '../../ui/callout.ts';
+import { Removal } from '../../ui/removal.ts';
+import { Sentence } from '../../ui/sentence.ts';
+import { Tr } from '../../ui/tr.ts';
+import { BriefStore } from './brief-store.ts';
+import { DeviceProjects } from './device-projects.ts';
+import { openWizard } from './open-wizard.ts';
+
+/** Says on the device that sent a project where its answers go, and mends a mistyped address. */
+@Component({
+  selector: 'vl-sent-address',
+  imports: [Callout, Removal, Sentence, Tr],
+  template: `
+    @if (address(); as email) {
+      <p class="vl-p-help"><vl-sentence [text]="'Ti scriviamo a {email}.' | tr" [value]="email" /></p>
+      @if (!settled()) {
+        <vl-removal
+          [label]="'Non è il tuo indirizzo?' | tr"
+          [note]="
+            'Ritiriamo il progetto e lo riapriamo come bozza, da inviare di nuovo con l’indirizzo giusto. Il link nell’email già mandata non aprirà più niente.'
+              | tr
+          "
+          [yes]="(correcting.busy() ? 'Ritiro il progetto…' : 'Ritira e correggi') | tr"
+          [no]="'Lascia così' | tr"
+          [removing]="correcting.busy()"
+          (confirmed)="correct()"
+        />
+      }
+      @if (correcting.error(); as text) {
+        <vl-callout alert>{{ text }}</vl-callout>
+      }
+    }
+  `,
+  styles: `
+    :host {
+      display: grid;
+      gap: 10px;
+      overflow-wrap: anywhere;
+    }
+    :host:empty {
+      display: none;
+    }
+  `,
+})
+export class SentAddress {
+  readonly project = input.required<Project>();
+  /** A date is agreed on: only with the artist can it be given up. */
+  readonly settled = input(false, { transform: booleanAttribute });
+
+  private readonly brief = inject(BriefStore);
+  private readonly device = inject(DeviceProjects);
+  private readonly router = inject(Router);
+
+  protected readonly address = computed(() => this.device.sentTo(this.project().publicToken));
+  protected readonly correcting = new Sending();
+
+  protected correct(): void {
+    if (this.correcting.busy()) return;
+    this.correcting.send(this.brief.takeBack(this.project()), {
+      fallback: msg('Non siamo riusciti a ritirare il progetto. Controlla la connessione e riprova.'),
+      done: (draft) => void openWizard(this.brief, this.router, draft, { replaceUrl: true }),
+    });
+  }
+}
