@@ -48,6 +48,8 @@ export const TeamMemberDetail = Type.Object({
   upcomingBookings: Nullable(Type.Integer()),
   /** The stay of a guest. */
   guest: Nullable(Type.Object({ startsAt: Instant, endsAt: Instant })),
+  /** What a guest has yet to accept to be. */
+  askedRole: Type.Optional(Nullable(StudioRole)),
 });
 export type TeamMemberDetail = Static<typeof TeamMemberDetail>;
 
@@ -142,6 +144,8 @@ export const StudioGuest = Type.Object({
   styles: Type.Array(Named),
   photoUrl: Nullable(Type.String()),
   memberId: Nullable(Type.String()),
+  /** The days that the guest has yet to accept. Until then the former ones hold, if there are any. */
+  asked: Type.Optional(Nullable(Type.Object({ startsAt: Instant, endsAt: Instant }))),
 });
 export type StudioGuest = Static<typeof StudioGuest>;
 

@@ -1,5 +1,7 @@
 import type { Instant } from '../../contract/shared.ts';
+import type { StudioRole } from '../../contract/studios.ts';
 import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
+import { ROLE_LABELS } from '../../src/app/domain/studio-options.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
@@ -26,9 +28,16 @@ type Invitation = {
   readonly inviter: string;
   /** Whoever has no account yet makes one for artists. */
   readonly isArtist?: boolean;
-  /** A guest comes for these days. */
-  readonly stay: { readonly startsAt: Instant; readonly endsAt: Instant; readonly zone: string } | null;
+  /** What a guest would be from now on. */
+  readonly role?: StudioRole;
+  /** A guest comes for these days. Mails that were written earlier name only one stay. */
+  readonly stay: Stay | readonly Stay[] | null;
 };
+
+type Stay = { readonly startsAt: Instant; readonly endsAt: Instant; readonly zone: string };
+type ChangedStay = { readonly studio: string; readonly before: Stay; readonly now: Stay | null };
+
+const daysOf = ({ startsAt, endsAt, zone }: Stay) => formatDateRangeLong(startsAt, endsAt, zone);
 
 /** What went when an account came to the owner of its address, and who stays in the studio that it founded. */
 type ShutOut = {
@@ -158,7 +167,7 @@ export const TEMPLATES = {
     }),
   ),
 
-  invitation: template(({ token, studio, inviter, isArtist, stay }: Invitation) => ({
+  invitation: template(({ token, studio, inviter, isArtist, role, stay }: Invitation) => ({
     // Its reader may never have heard of us: no subject with words that somebody else chose.
     subject: translate('Un invito nel team di uno studio'),
     lines: [
@@ -166,9 +175,8 @@ export const TEMPLATES = {
         inviter: readsAsLink(inviter) ? translate('Qualcuno') : inviter,
         studio: readsAsLink(studio) ? translate('uno studio') : studio,
       }),
-      ...(stay
-        ? [translate('Quando: {when}', { when: formatDateRangeLong(stay.startsAt, stay.endsAt, stay.zone) })]
-        : []),
+      ...(role ? [translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) })] : []),
+      ...[stay ?? []].flat().map((each) => translate('Quando: {when}', { when: daysOf(each) })),
       ...(isArtist
         ? [
             translate(
@@ -192,6 +200,18 @@ export const TEMPLATES = {
       ...(station ? [translate('La sua postazione: {station}.', { station })] : []),
     ],
     action: { label: translate('Apri i guest'), path: `/studio/${studioId}/guest` },
+  })),
+
+  'stay-changed': template(({ studio, before, now }: ChangedStay) => ({
+    subject: now
+      ? translate('{studio}: il tuo guest spot è più corto', { studio })
+      : translate('{studio}: il tuo guest spot è annullato', { studio }),
+    lines: [
+      translate('Prima: {dates}.', { dates: daysOf(before) }),
+      ...(now ? [translate('Adesso: {dates}.', { dates: daysOf(now) })] : []),
+      translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.'),
+    ],
+    action: { label: translate('Apri il calendario'), path: '/artista/calendario' },
   })),
 
   'project-sent': template(({ token }: { token: string }) => ({

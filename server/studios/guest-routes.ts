@@ -34,8 +34,8 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
   app.patch(
     '/studios/:studioId/guests/:guestId',
     { schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
-    async ({ member, params, body }) => {
-      await changeGuest(db, member.studioId, params.guestId, body);
+    async ({ user, member, params, body }) => {
+      await changeGuest(db, member, user, params.guestId, body);
       return readGuest(member.studioId, params.guestId);
     },
   );
@@ -43,6 +43,6 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
   app.delete(
     '/studios/:studioId/guests/:guestId',
     { schema: { params: GuestParams, response: NOTHING } },
-    async ({ member, params }) => removeGuest(db, member.studioId, params.guestId),
+    async ({ member, params }) => removeGuest(db, member, params.guestId),
   );
 };

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, desc, eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { PublicStudio } from '../../contract/directory.ts';
 import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-team.ts';
@@ -8,6 +8,7 @@ import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { remindOfGuests } from './reminders.ts';
+import { workplacesOf } from './workplace.ts';
 
 const { app, db } = await openTestApp();
 const { id: studioId, slug } = await newStudio(db);
@@ -82,7 +83,7 @@ describe('a guest', () => {
     expect(await list()).toHaveLength(1);
   });
 
-  it('with an address is invited once, unless already in the team', async () => {
+  it('with an address is invited for all the days, by the newest link', async () => {
     const first = await add({ email: ' Luka@Example.org ' });
     const again = await add({ email: 'luka@example.org', startsAt: inDays(40, 0), endsAt: inDays(41, 23) });
     expect(again.memberId).toBe(first.memberId);
@@ -91,15 +92,55 @@ describe('a guest', () => {
       .from(studioMembers)
       .where(eq(studioMembers.id, first.memberId ?? ''));
     expect(member).toMatchObject({ email: 'luka@example.org', role: 'GUEST', status: 'INVITED' });
-    const { startsAt, endsAt } = first;
-    expect(await mails('invitation')).toMatchObject([
-      { toEmail: 'luka@example.org', data: { stay: { startsAt, endsAt } } },
+    expect(await change(again, { startsAt: again.startsAt, endsAt: inDays(60, 23) })).toMatchObject({
+      email: 'luka@example.org',
+      endsAt: inDays(60, 23),
+    });
+    const sent = (await mails('invitation')).filter(({ droppedAt }) => !droppedAt);
+    const [{ startsAt, endsAt }, later] = [first, { startsAt: again.startsAt, endsAt: inDays(60, 23) }];
+    expect(sent).toMatchObject([
+      { toEmail: 'luka@example.org', data: { stay: [{ startsAt, endsAt }, later] } },
+    ]);
+  });
+
+  it('who is there gets more days, another stay or another role only by accepting that, and hears of fewer', async () => {
+    const home = { intent: 'ARTIST', city: 'Milano' } as const;
+    const vera = await joinStudio(app, db, studioId, 'GUEST', home);
+    const { email, id: personId } = vera.user;
+    const whereIs = async (day: number) => {
+      const [{ studioId: host }] = await workplacesOf(db, [{ personId, startsAt: inDays(day, 12) }]);
+      return host === studioId;
+    };
+    const accept = async () => {
+      const asked = and(eq(outbox.toEmail, email), eq(outbox.template, 'invitation'));
+      const [mail] = await db.select().from(outbox).where(asked).orderBy(desc(outbox.createdAt)).limit(1);
+      return vera.browser.post('/studios/invitations/accept', mail.data);
+    };
+    const stay = await add({ email });
+    expect(stay).toMatchObject({ memberId: null, asked: { startsAt: stay.startsAt, endsAt: stay.endsAt } });
+    expect(await whereIs(11)).toBe(false);
+    await accept();
+    expect([await whereIs(11), await whereIs(20)]).toEqual([true, false]);
+
+    const longer = { startsAt: stay.startsAt, endsAt: inDays(300, 23) };
+    expect(await change(stay, longer)).toMatchObject({ endsAt: stay.endsAt, asked: longer });
+    expect(await whereIs(20)).toBe(false);
+    await accept();
+    expect([await whereIs(20), await whereIs(301)]).toEqual([true, false]);
+    expect(await change(stay, {})).toMatchObject({ endsAt: stay.endsAt, asked: null });
+    expect(await whereIs(20)).toBe(false);
+    expect(await mails('stay-changed')).toMatchObject([
+      { toEmail: email, data: { now: { endsAt: stay.endsAt } } },
     ]);
 
-    const colleague = await joinStudio(app, db, studioId, 'ARTIST');
-    expect(await add({ email: colleague.user.email })).toMatchObject({ memberId: colleague.id });
-    expect(await mails('invitation')).toHaveLength(1);
-    expect(await change(first, { email: 'altri@example.org' })).toMatchObject({ email: 'luka@example.org' });
+    const record = `/studios/${studioId}/team/${vera.id}`;
+    await browser.call('PATCH', record, { role: 'ARTIST' });
+    expect((await browser.get(record)).json()).toMatchObject({ role: 'GUEST', askedRole: 'ARTIST' });
+    expect(await whereIs(20)).toBe(false);
+    await accept();
+    expect((await browser.get(record)).json()).toMatchObject({ role: 'ARTIST', askedRole: null });
+    expect(await whereIs(20)).toBe(true);
+    await db.delete(studioMembers).where(eq(studioMembers.id, vera.id));
   });
 
   it('comes back to the same days after leaving the team, and is neither announced nor seated until then', async () => {

@@ -1,4 +1,4 @@
-import { and, eq, getTableColumns, gte, ne, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, gte, inArray, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
@@ -9,11 +9,12 @@ import type { Database } from '../database/connect.ts';
 import { isExactly } from '../database/is-exactly.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { stations, studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { stations, studioAsks, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import { dropWaiting } from '../outbox/enqueue.ts';
+import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
+import { askMember, forgetAsked, isAsked } from './asking.ts';
 import { invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isActiveMember, memberStyles } from './members.ts';
@@ -39,26 +40,32 @@ export async function readGuests(db: Database, which: SQL | undefined): Promise<
       stationName: stations.name,
       photo: artists.logoUrl,
       styleSlugs: memberStyles,
+      // Begins with a column that is never null: without it the days would count as missing.
+      ask: { id: studioAsks.id, startsAt: studioAsks.startsAt, endsAt: studioAsks.endsAt },
     })
     .from(studioGuests)
     .leftJoin(stations, eq(stations.id, studioGuests.stationId))
     .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
+    .leftJoin(studioAsks, and(eq(studioAsks.guestId, studioGuests.id), isAsked))
     .where(which)
     .orderBy(studioGuests.startsAt, studioGuests.name);
-  return rows.map(({ photo, styleSlugs, ...guest }) => ({
+  return rows.map(({ photo, styleSlugs, ask, ...guest }) => ({
     ...guest,
+    asked: ask?.startsAt && ask.endsAt ? { startsAt: ask.startsAt, endsAt: ask.endsAt } : null,
     styles: stylesOf(styleSlugs),
     state: isPast(guest.startsAt) ? 'IN_PROGRESS' : 'UPCOMING',
     photoUrl: pictureUrl(photo),
   }));
 }
 
-/** Plans a stay. With an address the guest also comes into the team, by invitation unless already there. */
+type Inviter = Pick<Person, 'name' | 'locale'>;
+
+/** Plans a stay. With an address the guest also comes into the team, by invitation, or is asked whether to come then. */
 export function addGuest(
   db: Database,
   member: Member,
-  inviter: Pick<Person, 'name' | 'locale'>,
+  inviter: Inviter,
   { email: typed, ...stay }: GuestBody,
 ): Promise<string> {
   const { studioId } = member;
@@ -71,28 +78,34 @@ export function addGuest(
     const same = isExactly(studioGuests, { ...columns, studioId, email });
     const [known] = await tx.select({ id }).from(studioGuests).where(same);
     if (known) return known.id;
-    const memberId =
-      email &&
-      ((await memberWith(tx, studioId, email)) ??
-        (await invite(tx, member, inviter, { name: stay.name, email, role: 'GUEST' }, stay)));
+    const guest = email ? await memberWith(tx, studioId, email) : undefined;
     const [added] = await tx
       .insert(studioGuests)
-      .values({ ...columns, studioId, email, memberId })
+      .values({ ...columns, studioId, email, memberId: guest?.id === member.id ? member.id : null })
       .returning({ id });
+    if (guest?.status === 'ACTIVE') {
+      if (guest.id !== member.id)
+        await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: added.id });
+    } else if (email) {
+      await invite(tx, member, inviter, { name: stay.name, email, role: guest?.role ?? 'GUEST' });
+    }
     return added.id;
   });
 }
 
-/** Whom they invited stays as it was. */
+/** Whom they invited stays as it was. Days that the guest hasn't accepted count once they have. */
 export async function changeGuest(
   db: Database,
-  studioId: string,
+  member: Member,
+  inviter: Inviter,
   id: string,
   { email: _, works, from, ...patch }: GuestPatch,
 ): Promise<void> {
-  const guest = guestOf(studioId, id);
+  const { studioId } = member;
+  const which = guestOf(studioId, id);
   await db.transaction(async (tx) => {
-    const [before] = await tx.select().from(studioGuests).where(guest).for('update');
+    await lockStudio(tx, studioId);
+    const [before] = await tx.select().from(studioGuests).where(which).for('update');
     if (!before) throw new Refusal('NOT_FOUND');
     const stay = {
       ...before,
@@ -100,22 +113,70 @@ export async function changeGuest(
       works: changedList(before.works, works ?? before.works, from?.works),
     };
     if (endsTooEarly(stay)) throw new Refusal('STATE_CHANGED');
+    const guest = await guestIn(tx, before);
+    const isNew = hasOtherDays(before, stay);
+    const isMore = isNew && !(before.memberId && isWithin(stay, before));
+    const isToAccept = guest?.status === 'ACTIVE' && guest.id !== member.id && isMore;
+    const columns = await stayColumns(tx, studioId, stay);
     await tx
       .update(studioGuests)
-      .set(await stayColumns(tx, studioId, stay))
-      .where(guest);
+      .set({ ...columns, ...(isToAccept && before.memberId && daysOf(before)) })
+      .where(which);
     await dropWaiting(tx, arrivalCause(id));
+    if (!guest || !isNew) return;
+    if (isToAccept) await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
+    else if (guest.status === 'INVITED' && isMore) await invite(tx, member, inviter, guest);
+    else {
+      await forgetAsked(tx, eq(studioAsks.guestId, id));
+      if (guest.id !== member.id) await tellOfStay(tx, before, stay);
+    }
   });
 }
 
 /** Calls a stay off. The guest stays in the team, and appointments made for those days are marked by the agenda. */
-export async function removeGuest(db: Database, studioId: string, id: string): Promise<void> {
-  const removed = await db
-    .delete(studioGuests)
-    .where(guestOf(studioId, id))
-    .returning({ id: studioGuests.id });
-  if (!removed.length) throw new Refusal('NOT_FOUND');
-  await dropWaiting(db, arrivalCause(id));
+export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
+  await db.transaction(async (tx) => {
+    const which = guestOf(member.studioId, id);
+    const [stay] = await tx.select().from(studioGuests).where(which).for('update');
+    if (!stay) throw new Refusal('NOT_FOUND');
+    await forgetAsked(tx, eq(studioAsks.guestId, id));
+    if (stay.memberId !== member.id) await tellOfStay(tx, stay, null);
+    await tx.delete(studioGuests).where(which);
+    await dropWaiting(tx, arrivalCause(id));
+  });
+}
+
+type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
+type Stay = typeof studioGuests.$inferSelect;
+
+const daysOf = ({ startsAt, endsAt }: Days): Days => ({ startsAt, endsAt });
+const isWithin = (days: Days, other: Days) =>
+  minutesBetween(other.startsAt, days.startsAt) >= 0 && minutesBetween(days.endsAt, other.endsAt) >= 0;
+const hasOtherDays = (days: Days, other: Days) => !(isWithin(days, other) && isWithin(other, days));
+
+/** Who comes, or is asked to. */
+async function guestIn(tx: Database, { id, memberId }: Stay) {
+  const asked = tx.select({ id: studioAsks.memberId }).from(studioAsks).where(eq(studioAsks.guestId, id));
+  const { name, email, role, status } = studioMembers;
+  const [guest] = await tx
+    .select({ id: studioMembers.id, name, email, role, status })
+    .from(studioMembers)
+    .where(memberId ? eq(studioMembers.id, memberId) : inArray(studioMembers.id, asked));
+  return guest;
+}
+
+/** Tells guests who have accepted these days that they are fewer now, or none. */
+export async function tellOfStay(tx: Database, before: Stay, now: Days | null): Promise<void> {
+  if (!before.memberId || isPast(before.endsAt)) return;
+  const [guest] = await tx
+    .select({ userId: studioMembers.userId, studio: studios.name, zone: studios.timezone })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(eq(studioMembers.id, before.memberId), isActiveMember));
+  if (!guest?.userId) return;
+  const { userId, studio, zone } = guest;
+  const stays = { before: { ...daysOf(before), zone }, now: now && { ...daysOf(now), zone } };
+  await enqueueMail(tx, { template: 'stay-changed', to: { userId }, data: { studio, ...stays } });
 }
 
 const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>
@@ -131,9 +192,10 @@ async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody,
 }
 
 /** Who has this address and is in the team, or was asked into it. A guest whose invitation has run out needs another. */
-async function memberWith(tx: Database, studioId: string, email: string): Promise<string | null> {
+async function memberWith(tx: Database, studioId: string, email: string) {
+  const { id, role, status } = studioMembers;
   const [member] = await tx
-    .select({ id: studioMembers.id })
+    .select({ id, role, status })
     .from(studioMembers)
     .leftJoin(users, eq(users.id, studioMembers.userId))
     .where(
@@ -144,5 +206,5 @@ async function memberWith(tx: Database, studioId: string, email: string): Promis
       ),
     )
     .orderBy(studioMembers.status);
-  return member?.id ?? null;
+  return member;
 }

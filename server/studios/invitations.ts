@@ -1,11 +1,12 @@
 import { and, eq, gt, isNull, or, sql } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
-import type { GuestBody, InviteBody } from '../../contract/studio-team.ts';
+import type { InviteBody } from '../../contract/studio-team.ts';
+import type { StudioRole } from '../../contract/studios.ts';
 import { isInCharge } from '../../src/app/domain/team-rules.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { linkHash, linkToken } from '../auth/tokens.ts';
-import { DAY, fromNow } from '../clock.ts';
+import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
@@ -13,10 +14,9 @@ import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import type { CountCall } from '../limits.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
+import { acceptAsked, INVITATION_LIFE } from './asking.ts';
 import { lockStudio } from './lock.ts';
 import { isOpenStudio } from './members.ts';
-
-const LIFETIME = 14 * DAY;
 
 export const invitationCause = (memberId: string) => `invitation ${memberId}`;
 
@@ -31,13 +31,15 @@ export async function countInvitation(
   if (!request.user.emailProven) await countCall('unprovenInvitation', request);
 }
 
-/** Invites somebody by mail and answers the member's id. Invited again, only the newest link is good. */
+/**
+ * Invites somebody by mail and answers the member's id. Invited again, only the newest link is good: the mail names all
+ * days for which they would come.
+ */
 export function invite(
   db: Database,
   { studioId, role: rank }: Member,
   inviter: Pick<Person, 'name' | 'locale'>,
-  { name, role, email: typed }: InviteBody,
-  stay: Pick<GuestBody, 'startsAt' | 'endsAt'> | null = null,
+  { name, role, email: typed }: Omit<InviteBody, 'role'> & { role: StudioRole },
 ): Promise<string> {
   const email = emailAddress(typed);
   return db.transaction(async (tx) => {
@@ -58,7 +60,7 @@ export function invite(
       role,
       inviteHash: hash,
       invitedAt: fromNow(),
-      inviteExpiresAt: fromNow(LIFETIME),
+      inviteExpiresAt: fromNow(INVITATION_LIFE),
     };
     const [invited] = await tx
       .insert(studioMembers)
@@ -82,6 +84,11 @@ export function invite(
           isNull(studioGuests.memberId),
         ),
       );
+    const stays = await tx
+      .select({ startsAt: studioGuests.startsAt, endsAt: studioGuests.endsAt })
+      .from(studioGuests)
+      .where(and(eq(studioGuests.memberId, invited.id), gt(studioGuests.endsAt, sql`now()`)))
+      .orderBy(studioGuests.startsAt);
     const cause = invitationCause(invited.id);
     await dropWaiting(tx, cause);
     await enqueueMail(tx, {
@@ -93,7 +100,7 @@ export function invite(
         studio: studio.name,
         inviter: inviter.name,
         isArtist: role === 'ARTIST' || role === 'GUEST',
-        stay: stay && { startsAt: stay.startsAt, endsAt: stay.endsAt, zone: studio.timezone },
+        stay: stays.map((stay) => ({ ...stay, zone: studio.timezone })),
       },
     });
     return invited.id;
@@ -106,9 +113,14 @@ async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'lo
   return account?.locale ?? inviter.locale ?? 'it';
 }
 
-/** Joins the studio of a mailed link, which is good once and for the account with the invited address. */
+/**
+ * Joins the studio of a mailed link, which is good once and for the account with the invited address, or accepts what the
+ * studio asks of somebody who is there already.
+ */
 export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
   return db.transaction(async (tx) => {
+    const asked = await acceptAsked(tx, user, token);
+    if (asked) return asked;
     const [invitation] = await tx
       .select({ member: studioMembers, isFresh: gt(studioMembers.inviteExpiresAt, sql`now()`) })
       .from(studioMembers)

@@ -5,8 +5,9 @@ import { countComing } from '../calendar/agenda.ts';
 import { readWeek } from '../calendar/working-week.ts';
 import type { Database } from '../database/connect.ts';
 import { studioRequests } from '../database/schema/projects.ts';
-import { stations, studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { stations, studioAsks, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
+import { isAsked, roleOf } from './asking.ts';
 import { isAlone, lastOwnerOf, readTeam } from './team.ts';
 import { usualStations } from './usual-stations.ts';
 
@@ -33,7 +34,14 @@ export async function memberRecord(
     assignedRequests: await db.$count(studioRequests, assigned),
     upcomingBookings: userId ? await countComing(db, userId, studioId) : 0,
     guest: person.role === 'GUEST' ? await nextStay(db, memberId) : null,
+    askedRole: await askedRole(db, memberId),
   };
+}
+
+async function askedRole(db: Database, memberId: string): Promise<TeamMemberDetail['askedRole']> {
+  const asked = and(roleOf(memberId), isAsked);
+  const [ask] = await db.select({ role: studioAsks.role }).from(studioAsks).where(asked);
+  return ask?.role ?? null;
 }
 
 async function usualStation(db: Database, studioId: string, userId: string) {

@@ -1,4 +1,4 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, ne } from 'drizzle-orm';
 import type { StudioProfilePatch } from '../../contract/studios.ts';
 import { isValidPhone, isValidWebsite } from '../../src/app/domain/typed-contacts.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
@@ -37,11 +37,12 @@ export async function changeProfile(
   });
 }
 
+/** Guests have a studio of their own elsewhere, which may bear the same name. */
 async function renameOnPages(tx: Database, studioId: string, from: string, to: string): Promise<void> {
   const team = await tx
     .select({ userId: studioMembers.userId })
     .from(studioMembers)
-    .where(and(eq(studioMembers.studioId, studioId), isActiveMember));
+    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.role, 'GUEST')));
   const userIds = team.flatMap(({ userId }) => userId ?? []);
   await renameStudioOnPages(tx, userIds, { from, to });
 }

@@ -5,20 +5,25 @@ import { canEditMember, isInCharge, roleChoices } from '../../src/app/domain/tea
 import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
 import { renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
+import type { Person } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
 import { studioRequests } from '../database/schema/projects.ts';
-import { studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { studioAsks, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { takeAlong } from '../exchange/changed-places.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
+import { askMember, forgetAsked, roleOf } from './asking.ts';
 import { closeStudio, keepRequests, returnRequests } from './desk.ts';
-import { invitationCause } from './invitations.ts';
+import { tellOfStay } from './guests.ts';
+import { invitationCause, invite } from './invitations.ts';
 import { lockStudio } from './lock.ts';
 import { isAlone, lastOwnerOf } from './team.ts';
 
+/** A guest's other role counts once the guest has accepted it: it gives the studio all their days. */
 export function changeMember(
   db: Database,
   member: Member,
+  inviter: Pick<Person, 'name' | 'locale'>,
   memberId: string,
   { role, splitKind, splitValue }: MemberPatch,
 ): Promise<void> {
@@ -31,10 +36,18 @@ export function changeMember(
       if (target.lastOwner) throw new Refusal('LAST_OWNER');
       if (!roleChoices(viewer, target).includes(role)) throw new Refusal('FORBIDDEN');
     }
+    const isGuest = target.role === 'GUEST';
+    const isAsked = isGuest && target.userId !== null && role && role !== 'GUEST';
     await tx
       .update(studioMembers)
-      .set({ role: role ?? target.role, splitKind, splitValue })
+      .set({ role: isAsked ? 'GUEST' : (role ?? target.role), splitKind, splitValue })
       .where(eq(studioMembers.id, memberId));
+    if (isAsked) await askMember(tx, memberId, inviter, { role });
+    else if (role) await forgetAsked(tx, roleOf(memberId));
+    // The link that they have been sent speaks of a few days.
+    if (isGuest && !target.userId && role && role !== 'GUEST') {
+      await invite(tx, member, inviter, { name: target.name, email: target.email, role });
+    }
   });
 }
 
@@ -59,7 +72,7 @@ export function removeMember(
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     // Gone already, which is what was asked for.
     if (!target) return;
-    const { userId, isSelf, isLast, lastOwner } = target;
+    const { userId, role, isSelf, isLast, lastOwner } = target;
     if (!isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
     if (lastOwner && !isLast) throw new Refusal('LAST_OWNER');
     if (isLast !== closes) throw new Refusal('STATE_CHANGED');
@@ -67,6 +80,11 @@ export function removeMember(
       await keepRequests(tx, eq(studioRequests.assigneeId, memberId));
       await closeStudio(tx, studio);
     } else await returnRequests(tx, memberId, studio.name);
+    await forgetAsked(tx, eq(studioAsks.memberId, memberId));
+    if (!isSelf) {
+      const stays = await tx.select().from(studioGuests).where(eq(studioGuests.memberId, memberId));
+      for (const stay of stays) await tellOfStay(tx, stay, null);
+    }
     await tx
       .update(studioGuests)
       .set({ expected: false, stationId: null })
@@ -76,7 +94,8 @@ export function removeMember(
       await dropWaiting(tx, invitationCause(memberId));
       return;
     }
-    await renameStudioOnPages(tx, [userId], { from: studio.name });
+    // A guest's own studio may bear the same name.
+    if (role !== 'GUEST') await renameStudioOnPages(tx, [userId], { from: studio.name });
     await takeAlong(tx, userId, studio.id);
   });
 }
@@ -94,6 +113,8 @@ async function lockTeam(tx: Database, { id, studioId }: Member, memberId: string
     viewer: viewer.role,
     target: target && {
       role: target.role,
+      name: target.name,
+      email: target.email,
       userId: target.userId,
       isSelf: target === viewer,
       isLast: isAlone(target, team),

@@ -11,6 +11,7 @@ import {
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioMembers } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
 import { NOTHING, type Family } from '../services.ts';
 import { countInvitation, invite } from './invitations.ts';
 import { memberRecord } from './member-record.ts';
@@ -41,14 +42,18 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
 
   app.get(
     '/studios/:studioId/team/:memberId',
-    { onRequest, schema: { params: MemberParams, response: { 200: TeamMemberDetail } } },
-    async ({ member, params }) => memberRecord(db, member, params.memberId),
+    { onRequest: allow.member(), schema: { params: MemberParams, response: { 200: TeamMemberDetail } } },
+    async ({ member, params }) => {
+      // Everybody may read their own, before they leave.
+      if (!member.permissions.team && params.memberId !== member.id) throw new Refusal('FORBIDDEN');
+      return memberRecord(db, member, params.memberId);
+    },
   );
 
   app.patch(
     '/studios/:studioId/team/:memberId',
     { onRequest, schema: { params: MemberParams, body: MemberPatch, response: NOTHING } },
-    async ({ member, params, body }) => changeMember(db, member, params.memberId, body),
+    async ({ user, member, params, body }) => changeMember(db, member, user, params.memberId, body),
   );
 
   // Everybody may leave.

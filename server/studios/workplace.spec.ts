@@ -209,4 +209,16 @@ describe('an appointment that is agreed on', () => {
     const [page] = await db.select().from(artists).where(eq(artists.id, artist.id));
     expect(page).toMatchObject({ studioName: 'Bottega', searchText: expect.stringContaining('bottega') });
   });
+
+  it('stays at home when the host of a guest takes the name of that place, and then another', async () => {
+    const nina = await traveller('GUEST');
+    await db.delete(studioMembers).where(eq(studioMembers.id, nina.id));
+    await changeProfile(db, nina.artist.id, { studioName: 'Da Nina' });
+    const { read } = await agree(nina, 4);
+    const host = await joinStudio(app, db, nina.other.id, 'OWNER');
+    for (const name of ['Da Nina', 'Altrove']) {
+      await host.browser.call('PATCH', `/studios/${nina.other.id}`, { name });
+    }
+    expect(await read()).toEqual(['Da Nina, Milano']);
+  });
 });

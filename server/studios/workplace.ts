@@ -113,7 +113,8 @@ export const isWorkHere = ({
  */
 export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studioMembers}
   JOIN ${studios} ON ${studios.id} = ${studioMembers.studioId} AND ${studios.name} = ${artists.studioName}
-  WHERE ${belongsTo(artists.userId)} AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug} LIMIT 1)`;
+  WHERE ${belongsTo(artists.userId)} AND ${ne(studioMembers.role, 'GUEST')}
+    AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug} LIMIT 1)`;
 
 /** For the same queries: the city in which they work then. */
 export const cityOn = (away: ReturnType<typeof awayOn>) =>

@@ -95,3 +95,16 @@ export const studioGuests = pgTable('studio_guests', {
   expected: boolean().notNull().default(true),
   createdAt: stamp(),
 });
+
+/** What somebody in the team has yet to accept: a stay with these days, or another role. */
+export const studioAsks = pgTable('studio_asks', {
+  id: id(),
+  memberId: uuid().notNull(),
+  guestId: uuid(),
+  startsAt: instant(),
+  endsAt: instant(),
+  role: oneOf(StudioRole.enum),
+  tokenHash: text().notNull(),
+  expiresAt: instant().notNull(),
+  acceptedAt: instant(),
+});

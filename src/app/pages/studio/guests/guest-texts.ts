@@ -23,12 +23,19 @@ export interface GuestRow {
 }
 
 export function guestRow(guest: StudioGuest, zone: string): GuestRow {
-  const { id, name, city, startsAt, endsAt, stationName, state, photoUrl, styles } = guest;
+  const { id, name, city, startsAt, endsAt, stationName, state, photoUrl, styles, asked } = guest;
   return {
     id,
     name,
     when: formatDateRange(startsAt, endsAt, zone, { upper: true, spaced: true }),
-    meta: joinParts(city, stationName ?? translate('Da assegnare')),
+    meta: joinParts(
+      city,
+      stationName ?? translate('Da assegnare'),
+      asked &&
+        translate('{dates}: deve ancora accettare', {
+          dates: formatDateRange(asked.startsAt, asked.endsAt, zone),
+        }),
+    ),
     badge: guestBadge(state === 'IN_PROGRESS'),
     photoUrl,
     styles: drawingStyles(styles),

@@ -1,7 +1,10 @@
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { expect, it } from 'vitest';
 import type { StudioRole } from '../../../../../contract/studios.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { AuthService } from '../../../core/session/auth.ts';
 import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studio-options.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioHubPage } from './hub.ts';
@@ -19,9 +22,11 @@ it.each<[StudioRole, string[]]>([
     inputs: { id: 's1' },
     user: { email: 'nadia@example.org', role: 'CLIENT' },
   });
-  expect(page.textsOf('.heading')).toEqual([...areas, ...EXITS]);
+  // Those who lead the team leave it on their own record.
+  const exits = role === 'GUEST' ? EXITS.toSpliced(2, 0, 'Esci dal team') : EXITS;
+  expect(page.textsOf('.heading')).toEqual([...areas, ...exits]);
   expect(page.text().includes('Il tuo ruolo qui non gestisce altro')).toBe(!areas.length);
-  expect(page.find('Esci')?.textContent).toContain('nadia@example.org');
+  expect(page.all('.account button').at(-1)?.textContent).toContain('nadia@example.org');
 });
 
 it('opens the studio again when that failed', async () => {
@@ -33,4 +38,21 @@ it('opens the studio again when that failed', async () => {
   await page.settle();
   expect(page.text()).toContain('Spente: la prima sedia le accende');
   expect(page.find('Torna all’area tatuatore')).toBeDefined();
+});
+
+it('lets a guest leave, who hears first what becomes of the appointments', async () => {
+  const studio = fakeStudio({ role: 'GUEST' });
+  const server = new FakeServer()
+    .on('GET /studios/s1', studio)
+    .on('GET /studios/mine', { studios: [{ ...studio, memberId: 'm9' }], invitations: [] })
+    .on('GET /studios/s1/team/m9', { upcomingBookings: 2 })
+    .on('DELETE /studios/s1/team/m9', null);
+  const page = await openPage(StudioHubPage, server, { inputs: { id: 's1' }, user: { artistSlug: 'nadia' } });
+  await TestBed.inject(AuthService).loadStudios(true);
+  await page.tap('Esci dal team');
+  expect(page.text()).toContain('2 tuoi appuntamenti in arrivo cambiano posto');
+  page.all('dialog button')[0].click();
+  await page.settle();
+  expect(server.calls).toContain('DELETE /studios/s1/team/m9');
+  expect(TestBed.inject(Router).url).toBe('/studio');
 });

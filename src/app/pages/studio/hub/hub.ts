@@ -1,9 +1,14 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
+import { switchMap } from 'rxjs';
 import type { Studio } from '../../../../../contract/studios.ts';
+import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { WEB_ORIGIN } from '../../../core/platform.ts';
+import { Reading } from '../../../core/reading.ts';
+import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { UndoHistory } from '../../../core/undo-history.ts';
 import {
   consentsSummary,
   guestsSummary,
@@ -11,7 +16,7 @@ import {
   stationsSummary,
   teamSummary,
 } from '../../../domain/studio-texts.ts';
-import { translate } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { RowCard } from '../../../ui/row-card.ts';
@@ -19,11 +24,12 @@ import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import type { StudioDestinations } from '../studio-store.ts';
+import { MemberRemoveSheet } from '../team/remove-sheet.ts';
 
 /** What there is to run in a studio, as far as the member may, and the ways out of it. */
 @Component({
   selector: 'vl-page-studio-hub',
-  imports: [EmptyState, LoadingRow, RouterLink, RowCard, StudioLoadError, Tr],
+  imports: [EmptyState, LoadingRow, MemberRemoveSheet, RouterLink, RowCard, StudioLoadError, Tr],
   templateUrl: './hub.html',
   styleUrl: './hub.css',
   host: { class: 'vl-page' },
@@ -31,6 +37,7 @@ import type { StudioDestinations } from '../studio-store.ts';
 export class StudioHubPage {
   readonly id = input.required<string>();
 
+  private readonly api = inject(StudiosApi);
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
   protected readonly context = studioPageContext(this.id, { refresh: true });
@@ -42,6 +49,37 @@ export class StudioHubPage {
   protected readonly isArtist = this.auth.isArtist;
   protected readonly email = computed(() => this.auth.user()?.email);
   protected readonly leaving = signal(false);
+
+  protected readonly isLeavingTeam = signal(false);
+  protected readonly removal = new Sending();
+  private readonly memberId = computed(() => this.auth.membership(this.id())?.memberId ?? '');
+  protected readonly record = new Reading(
+    () => (this.isLeavingTeam() ? this.api.member(this.id(), this.memberId()) : null),
+    msg('Non riusciamo a caricare la scheda. Controlla la connessione e riprova.'),
+  );
+
+  constructor() {
+    new UndoHistory();
+  }
+
+  protected openLeave(): void {
+    this.removal.forgive();
+    this.isLeavingTeam.set(true);
+  }
+
+  protected leaveTeam(): void {
+    const { store } = this.context;
+    const left = this.api.removeMember(this.id(), this.memberId(), {});
+    this.removal.send(
+      left.pipe(
+        switchMap(() => Promise.allSettled([store.loadMemberships(true), this.auth.loadStudios(true)])),
+      ),
+      {
+        fallback: msg('Non siamo riusciti a farti uscire. Controlla la connessione e riprova.'),
+        done: () => void this.back.jump('/studio', { replaceUrl: true }),
+      },
+    );
+  }
 
   protected async logout(): Promise<void> {
     if (this.leaving()) return;

@@ -138,7 +138,9 @@ export class StudioMemberPage {
 
   protected chooseRole(role: StudioRole): void {
     const member = this.member();
-    if (!member || role === this.role()) return;
+    if (!member || (role === this.role() && !member.askedRole)) return;
+    // Guests accept it first. Choosing what they are takes the question back.
+    const isAsked = member.role === 'GUEST' && member.status === 'ACTIVE' && role !== 'GUEST';
     this.saving.send(this.api.updateMember(this.id(), member.id, { role }), {
       what: role,
       task: msg('cambiare il ruolo di {name}'),
@@ -149,7 +151,10 @@ export class StudioMemberPage {
         // Their own pages change with it.
         if (member.isSelf) void this.reloadStudios();
       },
-      done: () => this.record.update((record) => ({ ...record, role })),
+      done: () =>
+        this.record.update((record) =>
+          isAsked ? { ...record, askedRole: role } : { ...record, role, askedRole: null },
+        ),
     });
   }
 

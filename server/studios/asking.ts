@@ -1,0 +1,105 @@
+/**
+ * What a studio wants of somebody in its team beyond what they have accepted: another stay, more days, or a guest's other
+ * role. Their clients would be sent to the studio, and it would read their contacts, so nothing changes before they
+ * accept that, too.
+ */
+import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm';
+import type { GuestBody } from '../../contract/studio-team.ts';
+import type { StudioRole } from '../../contract/studios.ts';
+import type { Person } from '../auth/person.ts';
+import { linkHash, linkToken } from '../auth/tokens.ts';
+import { DAY, fromNow } from '../clock.ts';
+import type { Database } from '../database/connect.ts';
+import { users } from '../database/schema/accounts.ts';
+import { studioAsks, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { Refusal } from '../errors.ts';
+import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
+import { lockStudio } from './lock.ts';
+import { isActiveMember, isOpenStudio } from './members.ts';
+
+export const INVITATION_LIFE = 14 * DAY;
+
+type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
+type Wanted = ({ readonly guestId: string } & Days) | { readonly role: StudioRole };
+
+const askCause = (id: string) => `ask ${id}`;
+
+/** Not accepted so far, and still good. */
+export const isAsked = and(isNull(studioAsks.acceptedAt), gt(studioAsks.expiresAt, sql`now()`));
+
+/** Asked again, only the newest link is good. Needs the lock of the studio. */
+export async function askMember(
+  tx: Database,
+  memberId: string,
+  inviter: Pick<Person, 'name'>,
+  wanted: Wanted,
+): Promise<void> {
+  await forgetAsked(tx, 'role' in wanted ? roleOf(memberId) : eq(studioAsks.guestId, wanted.guestId));
+  const { token, hash } = linkToken();
+  const [ask] = await tx
+    .insert(studioAsks)
+    .values({ ...wanted, memberId, tokenHash: hash, expiresAt: fromNow(INVITATION_LIFE) })
+    .returning({ id: studioAsks.id });
+  const [{ email, locale, studio }] = await tx
+    .select({ email: users.email, locale: users.locale, studio: studios })
+    .from(studioMembers)
+    .innerJoin(users, eq(users.id, studioMembers.userId))
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(eq(studioMembers.id, memberId));
+  const days = 'role' in wanted ? null : { startsAt: wanted.startsAt, endsAt: wanted.endsAt };
+  await enqueueMail(tx, {
+    template: 'invitation',
+    cause: askCause(ask.id),
+    to: { email, locale: locale ?? 'it' },
+    data: {
+      token,
+      studio: studio.name,
+      inviter: inviter.name,
+      isArtist: true,
+      role: 'role' in wanted ? wanted.role : undefined,
+      stay: days && { ...days, zone: studio.timezone },
+    },
+  });
+}
+
+export const roleOf = (memberId: string) =>
+  and(eq(studioAsks.memberId, memberId), isNull(studioAsks.guestId));
+
+/** The studio no longer wants it, or something else. */
+export async function forgetAsked(tx: Database, which: SQL | undefined): Promise<void> {
+  const forgotten = await tx
+    .delete(studioAsks)
+    .where(and(which, isNull(studioAsks.acceptedAt)))
+    .returning({ id: studioAsks.id });
+  if (forgotten.length) await dropWaiting(tx, ...forgotten.map(({ id }) => askCause(id)));
+}
+
+/** Does what the link asks for, once, and answers the studio; null where it asks for nothing of the kind. */
+export async function acceptAsked(tx: Database, user: Person, token: string): Promise<string | null> {
+  const ofToken = eq(studioAsks.tokenHash, linkHash(token));
+  const [found] = await tx
+    .select({ studioId: studioMembers.studioId, userId: studioMembers.userId })
+    .from(studioAsks)
+    .innerJoin(studioMembers, eq(studioMembers.id, studioAsks.memberId))
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(ofToken, isActiveMember, isOpenStudio));
+  if (!found) return null;
+  const { studioId } = found;
+  if (found.userId !== user.id) throw new Refusal('INVITATION_OTHER');
+  await lockStudio(tx, studioId);
+  const [ask] = await tx.select().from(studioAsks).where(ofToken).for('update');
+  if (!ask) return null;
+  if (ask.acceptedAt) return studioId;
+  const { memberId, guestId, startsAt, endsAt, role } = ask;
+  const accepted = await tx
+    .update(studioAsks)
+    .set({ acceptedAt: fromNow() })
+    .where(and(ofToken, isAsked))
+    .returning({ id: studioAsks.id });
+  if (!accepted.length) return null;
+  if (role) await tx.update(studioMembers).set({ role }).where(eq(studioMembers.id, memberId));
+  if (guestId && startsAt && endsAt) {
+    await tx.update(studioGuests).set({ memberId, startsAt, endsAt }).where(eq(studioGuests.id, guestId));
+  }
+  return studioId;
+}
