@@ -8,6 +8,7 @@ import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { placeElsewhere } from '../exchange/changed-places.ts';
 import { shortClient } from '../exchange/client-name.ts';
+import { lostRequests } from '../exchange/former-studios.ts';
 import { isLive } from './entries.ts';
 
 /** An appointment in the person's calendar, also one that was called off. */
@@ -31,6 +32,9 @@ export async function readBooking(db: Database, personId: string, id: string): P
   if (!found) throw new Refusal('NOT_FOUND');
   const { entry, project } = found;
   const { clientName, clientEmail: email, clientPhone: phone, startsAt, endsAt } = entry;
+  const ofRequest = eq(submissions.id, entry.submissionId ?? id);
+  const isReadable =
+    entry.submissionId !== null && !entry.clientGone && !(await lostRequests(db, ofRequest)).size;
   const zones = zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name);
   return {
     id,
@@ -39,8 +43,8 @@ export async function readBooking(db: Database, personId: string, id: string): P
     durationMin: minutesBetween(startsAt, endsAt),
     client: { ...shortClient(clientName), email, phone },
     clientName: clientName ?? '',
-    submissionId: entry.clientGone ? null : entry.submissionId,
-    hasThread: entry.submissionId !== null && !entry.clientGone,
+    submissionId: isReadable ? entry.submissionId : null,
+    hasThread: isReadable,
     notes: entry.notes,
     zones,
     styles: stylesOf(project?.styleSlugs ?? []).map(({ name }) => name),

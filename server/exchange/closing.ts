@@ -10,13 +10,7 @@ import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
 import { readDeposits } from './deposits.ts';
-import {
-  closeOfFormer,
-  moveDeskRequest,
-  refuseOfColleague,
-  refuseOfFormerStudio,
-  reopenDeskRequest,
-} from './desk-requests.ts';
+import { closeOfFormer, moveDeskRequest, refuseOfColleague, reopenDeskRequest } from './desk-requests.ts';
 import {
   forClient,
   lockExchange,
@@ -27,6 +21,7 @@ import {
   type Owner,
 } from './exchange.ts';
 import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
+import { refuseOfFormerStudio } from './former-studios.ts';
 import { keepReplies } from './kept-replies.ts';
 import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { announceRequest, openSubmission, type OpenOptions } from './open.ts';

@@ -135,16 +135,6 @@ export async function moveDeskRequest(
     );
 }
 
-/** What came through a studio stays there when its artist has left. */
-export async function refuseOfFormerStudio(tx: Database, { project, artist }: Exchange): Promise<void> {
-  const membership = tx
-    .select()
-    .from(studioMembers)
-    .where(and(eq(studioMembers.studioId, studioRequests.studioId), eq(studioMembers.userId, artist.userId)));
-  const elsewhere = and(eq(studioRequests.projectId, project.id), notExists(membership));
-  if (await tx.$count(studioRequests, elsewhere)) throw new Refusal('FORBIDDEN');
-}
-
 /** Exactly one artist has what came through a studio: whoever the desk has given it to since. */
 export async function refuseOfColleague(tx: Database, { submission }: Exchange): Promise<void> {
   const elsewhere = and(

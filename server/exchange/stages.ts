@@ -68,6 +68,8 @@ export function stageOf(state: SubmissionState, bookings: readonly BookingStatus
 const OPEN = ['new', 'asked', 'quoted'] as const;
 export const OPEN_STATES: SubmissionState[] = ['NEW', 'INFO_REQUESTED', 'QUOTED'];
 
+export const CLOSED_STATES: SubmissionState[] = ['DECLINED', 'WITHDRAWN', 'PASSED'];
+
 /** The artist doesn't want it. */
 export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
 

@@ -11,6 +11,7 @@ import { hadAppointment } from '../exchange/appointments.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { requestOf } from '../exchange/exchange.ts';
 import { isDesignTaken } from '../exchange/flash-holds.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../exchange/former-studios.ts';
 import { readHandOvers, type HandOver } from '../exchange/hand-overs.ts';
 import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
@@ -152,11 +153,12 @@ export async function requestDetail(
   const [request] = await readRequests(db, artistId, requestOf(artistId, id));
   if (!request) throw new Refusal('NOT_FOUND');
   const { reading, record, fit } = request;
-  const { submission, project, contact } = reading;
-  const references = [
-    ...(await designPicture(db, project)),
-    ...(await referencesOf(db, [project.id]))(project.id),
-  ];
+  const { submission, contact } = reading;
+  const hasEnded = (await db.$count(submissions, and(eq(submissions.id, id), ENDED_AT_FORMER_STUDIO))) > 0;
+  const project = hasEnded ? { ...reading.project, conceptText: null, notes: null } : reading.project;
+  const references = hasEnded
+    ? []
+    : [...(await designPicture(db, project)), ...(await referencesOf(db, [project.id]))(project.id)];
   // Whoever answers a wanted post or takes a design is asked for no idea: it is the artist's own.
   const conceptText = project.conceptText ?? project.sourceCopy?.title ?? null;
   const brief = briefOf({ ...project, conceptText }, references);
@@ -176,14 +178,15 @@ export async function requestDetail(
     contactVisible,
     contact: contactVisible ? { email: contact.email, phone: contact.phone } : null,
     clientPreference: days.length || time ? { days, time } : null,
-    answer: submission.answeredAt
-      ? {
-          text: submission.answerText,
-          attachments: submission.answerAttachments.map((path) => pictureUrl(path)),
-          question: submission.question,
-          at: submission.answeredAt,
-        }
-      : null,
+    answer:
+      submission.answeredAt && !hasEnded
+        ? {
+            text: submission.answerText,
+            attachments: submission.answerAttachments.map((path) => pictureUrl(path)),
+            question: submission.question,
+            at: submission.answeredAt,
+          }
+        : null,
   };
 }
 

@@ -34,6 +34,8 @@ import {
   restoreRequest,
   restoreRequests,
 } from '../exchange/closing.ts';
+import { requestOf } from '../exchange/exchange.ts';
+import { lostRequests } from '../exchange/former-studios.ts';
 import { offerDate, takeDateBack } from '../exchange/gap-offers.ts';
 import { noteDeposit } from '../exchange/received-deposits.ts';
 import { takersOf } from '../exchange/hand-overs.ts';
@@ -70,6 +72,7 @@ export const requestRoutes: Family = async (app, { db }) => {
   app.get('/studio/requests/:id', { schema: DETAIL }, async ({ artist, params }) => {
     const listed = and(eq(submissions.id, params.id), isListed);
     if (!(await db.$count(submissions, listed))) throw new Refusal('NOT_FOUND');
+    if ((await lostRequests(db, requestOf(artist.id, params.id))).size) throw new Refusal('NOT_FOUND');
     return requestDetail(db, artist.id, params.id);
   });
 

@@ -5,6 +5,7 @@ import { isKept, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
+import { lostRequests } from '../exchange/former-studios.ts';
 import { isListed, READINGS, stageOf } from '../exchange/stages.ts';
 
 /** The ids of an artist's listed requests by the tab in which each stands. */
@@ -26,7 +27,10 @@ export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
     .where(and(eq(submissions.artistId, artistId), isListed))
     .groupBy(sql`1, 2`);
   const tabs = { nuove: [], 'in-corso': [], prenotate: [], declinate: [] } as Record<RequestTab, string[]>;
-  for (const { state, bookings, ids } of alike) tabs[READINGS[stageOf(state, bookings)].tab].push(...ids);
+  const lost = await lostRequests(db, eq(submissions.artistId, artistId));
+  for (const { state, bookings, ids } of alike) {
+    tabs[READINGS[stageOf(state, bookings)].tab].push(...ids.filter((id) => !lost.has(id)));
+  }
   return tabs;
 }
 

@@ -1,9 +1,11 @@
 import { and, eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { ProjectDetail } from '../../contract/projects.ts';
+import type { RequestList } from '../../contract/requests.ts';
 import type { StudioRequest } from '../../contract/studio-requests.ts';
 import type { TeamMember, TeamMemberDetail } from '../../contract/studio-team.ts';
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
+import type { Thread } from '../../contract/threads.ts';
 import { DAY, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -216,11 +218,8 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
   const waits = async ({ token }: typeof open) =>
     (await owner.browser.get(`/me/projects/${token}`)).json<ProjectDetail>().project.waitsAtStudio;
   expect([await waits(open), await waits(declined), await waits(booked)]).toEqual([true, false, false]);
-  expect((await nina.browser.get(open.own)).json()).toMatchObject({
-    state: 'PASSED',
-    decline: { passedTo: 'Ago Nero', returned: true },
-  });
   for (const { own } of [open, declined]) {
+    expect((await nina.browser.get(own)).statusCode).toBe(404);
     expect((await nina.browser.post(`${own}/reopen`)).statusCode).toBe(403);
   }
   expect((await nina.browser.get(booked.own)).json()).toMatchObject({ state: 'ACCEPTED' });
@@ -243,4 +242,40 @@ it('gives back what somebody who leaves had to answer, and leaves them their app
   // With the account goes what it had kept.
   await nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
   expect(await listed('UNASSIGNED')).toEqual([open.id, booked.id].sort());
+});
+
+it('leaves somebody who has gone nothing to read of what they had passed on, but what is said about money', async () => {
+  const vera = await join('ARTIST', { intent: 'ARTIST' });
+  const [artist] = await db.select().from(artists).where(eq(artists.userId, vera.user.id));
+  const passOn = async () => {
+    const { id, project } = await newRequest(db, artist, { notes: 'Ho l’epatite B' });
+    await db.insert(studioRequests).values({ studioId: studio.id, projectId: project.id, source: 'STUDIO' });
+    const message = { text: 'Prendo anticoagulanti', clientMessageId: 'a', attachmentUrls: [] };
+    const own = `/studio/requests/${id}`;
+    const thread = `/me/projects/${project.publicToken}/artists/${artist.slug}/thread`;
+    await owner.browser.post(`${thread}/messages`, message);
+    await db.update(submissions).set({ state: 'PASSED', closedAt: fromNow() }).where(eq(submissions.id, id));
+    return { id, own, thread };
+  };
+  const [plain, paid] = [await passOn(), await passOn()];
+  const cancelled = { personId: vera.user.id, kind: 'BOOKING', status: 'CANCELLED' } as const;
+  const deposit = { depositState: 'PAID_VERIFIED', depositCents: 5000 } as const;
+  const time = { startsAt: inDays(3, 10), endsAt: inDays(3, 12) };
+  await db.insert(calendarEntries).values({ ...cancelled, ...deposit, ...time, submissionId: paid.id });
+  const statusOf = async (path: string) => (await vera.browser.get(path)).statusCode;
+  const listed = async () =>
+    (await vera.browser.get('/studio/requests?tab=declinate')).json<RequestList>().items.map(({ id }) => id);
+  expect([await statusOf(plain.own), await statusOf(`${plain.own}/thread`)]).toEqual([200, 200]);
+  expect(await listed()).toHaveLength(2);
+
+  await remove(vera, vera);
+  expect([await statusOf(plain.own), await statusOf(`${plain.own}/thread`)]).toEqual([404, 404]);
+  expect(await listed()).toEqual([paid.id]);
+  expect((await vera.browser.get(paid.own)).json()).toMatchObject({ notes: null, references: [] });
+  const write = (browser: typeof vera.browser, path: string, text: string) =>
+    browser.post(`${path}/messages`, { text, clientMessageId: text, attachmentUrls: [] });
+  await write(owner.browser, paid.thread, 'E i miei 50 €?');
+  await write(vera.browser, `${paid.own}/thread`, 'Te li rendo');
+  const { items } = (await vera.browser.get(`${paid.own}/thread`)).json<Thread>();
+  expect(items.map(({ text }) => text)).toEqual(['E i miei 50 €?', 'Te li rendo']);
 });

@@ -25,6 +25,7 @@ import {
   tellClient,
   type Exchange,
 } from '../exchange/exchange.ts';
+import { ENDED_AT_FORMER_STUDIO } from '../exchange/former-studios.ts';
 import { completeAnswer, takeAnswer } from '../exchange/questions.ts';
 import { canMove, READINGS, stageOf, type Stage } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
@@ -88,10 +89,12 @@ async function findThread(
   const older = before
     ? sql`AND ${seq} < (SELECT seq FROM ${threadItems} WHERE id = ${before} AND submission_id = ${submissions.id})`
     : sql``;
+  const hasEnded = side === 'ARTIST' ? ENDED_AT_FORMER_STUDIO : sql<boolean>`false`;
   const [thread] = await db
     .select({
       id: submissions.id,
       state: submissions.state,
+      hasEnded,
       lastRead: submissions[READ[side]],
       title: projects.title,
       zoneSlugs: projects.zoneSlugs,
@@ -106,6 +109,7 @@ async function findThread(
           SELECT ${id}, ${seq}, ${kind}, ${threadItems.side}, ${text}, ${attachments}, ${data}, ${createdAt} AS "createdAt",
             ${clientMessageId} AS "clientMessageId"
           FROM ${threadItems} WHERE ${submissionId} = ${submissions.id} ${older}
+            AND (${createdAt} >= ${submissions.closedAt} OR NOT ${hasEnded})
           ORDER BY ${seq} DESC LIMIT ${PAGE + 1}
         ) AS item)`,
     })
@@ -117,6 +121,8 @@ async function findThread(
   if (!thread) return null;
 
   const { state, newestFirst } = thread;
+  const isOver = await isClosed(db, thread.id, stageOf(state, []));
+  if (thread.hasEnded && isOver) return null;
   const newest = newestFirst[0]?.seq ?? 0;
   if (!before && newest > thread.lastRead) {
     await db
@@ -132,7 +138,7 @@ async function findThread(
       .reverse()
       .map((item) => toItem(item, side)),
     hasMore: newestFirst.length > PAGE,
-    closed: readerGone || (await isClosed(db, thread.id, stageOf(state, []))),
+    closed: readerGone || isOver,
     readerGone,
     project: headOf(thread),
     ...(side === 'CLIENT'
