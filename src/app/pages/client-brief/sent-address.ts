@@ -62,6 +62,7 @@ export class SentAddress {
   protected correct(): void {
     if (this.correcting.busy()) return;
     this.correcting.send(this.brief.takeBack(this.project()), {
+      task: msg('ritirare il tuo progetto'),
       fallback: msg('Non siamo riusciti a ritirare il progetto. Controlla la connessione e riprova.'),
       done: (draft) => void openWizard(this.brief, this.router, draft, { replaceUrl: true }),
     });

@@ -75,6 +75,7 @@ export class StudioHubPage {
         switchMap(() => Promise.allSettled([store.loadMemberships(true), this.auth.loadStudios(true)])),
       ),
       {
+        task: msg('farti uscire dallo studio'),
         fallback: msg('Non siamo riusciti a farti uscire. Controlla la connessione e riprova.'),
         done: () => void this.back.jump('/studio', { replaceUrl: true }),
       },
