@@ -181,15 +181,18 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
 
 /** The same for all of these that can be taken up again, one after the other. Names the rest. */
 export async function reopenRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
-  const left: string[] = [];
-  for (const id of ids) {
-    await reopenRequest(db, artist, id).catch((error: unknown) => {
+  const open = new Set<string>();
+  // Each takes a transaction: nobody keeps the server busy with thousands that aren't theirs.
+  for (const id of await idsOf(db, and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids)))) {
+    try {
+      await reopenRequest(db, artist, id);
+      open.add(id);
+    } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      left.push(id);
-    });
+    }
     await othersTurn();
   }
-  return left;
+  return ids.filter((id) => !open.has(id));
 }
 
 /** Needs the locks of the project and the request. */
@@ -348,9 +351,10 @@ export async function removeRequests(
     );
     return idsOf(db, and(own, isListed));
   }
-  for (let from = 0; from < ids.length; from += GONE_TOGETHER) {
-    const some = inArray(id, ids.slice(from, from + GONE_TOGETHER));
-    await db.transaction((tx) => deleteClosed(tx, and(own, some)));
+  const there = await idsOf(db, own);
+  for (let from = 0; from < there.length; from += GONE_TOGETHER) {
+    const some = inArray(id, there.slice(from, from + GONE_TOGETHER));
+    await db.transaction((tx) => deleteClosed(tx, and(eq(artistId, artist.id), some)));
     await othersTurn();
   }
   return idsOf(db, own);

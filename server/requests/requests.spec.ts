@@ -1,6 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm';
 import sharp from 'sharp';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { AppointmentList, ProjectDetail, Reply } from '../../contract/projects.ts';
 import type {
   ArtistRequestDetail,
@@ -473,4 +473,24 @@ it('offers free windows that hold the session', async () => {
   const windows = await times(`durationMin=240&take=3&submissionId=${id}`);
   expect(windows).toHaveLength(3);
   expect(windows[2]).toMatchObject({ freeMinutes: 420, preferred: true, matchesClientPreference: true });
+});
+
+it('goes through no requests but the artist’s own, however many are named', async () => {
+  const { browser, artist } = await signUpArtist();
+  const { id } = await newRequest(db, artist);
+  await browser.post(`/studio/requests/${id}/decline`, { reason: 'STYLE', suggestAlternatives: false });
+  const foreign = (await newRequest(db, (await signUpArtist()).artist)).id;
+  const invented = Array.from({ length: 20 }, () => crypto.randomUUID());
+  const submissionIds = [foreign, ...invented, id];
+  for (const [move, left] of [
+    ['reopen-many', [foreign, ...invented]],
+    ['remove-many', [id]],
+  ] as const) {
+    const begun = vi.spyOn(db, 'transaction');
+    const answer = await browser.post(`/studio/requests/${move}`, { submissionIds, definitivo: true });
+    expect(answer.json<LeftRequests>().left).toEqual(left);
+    expect(begun).toHaveBeenCalledTimes(1);
+    begun.mockRestore();
+  }
+  expect(await stageOfRequest(db, id)).toBe('new');
 });
