@@ -262,6 +262,10 @@ export const ERRORS = {
     status: 409,
     message: 'I books restano chiusi: nel periodo che avevi scelto non hai più ore libere.',
   },
+  JOURNEYS_FULL: {
+    status: 409,
+    message: 'Hai già troppi guest spot e convention in arrivo: togline prima qualcuno.',
+  },
   PLACE_TAKEN: { status: 409, message: 'Questo posto non è più libero.' },
   IMAGE_TYPE: { status: 400, message: 'Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.' },
   IMAGE_TOO_LARGE: { status: 413, message: 'Questa immagine è troppo pesante: usane una più leggera.' },

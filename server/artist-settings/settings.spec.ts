@@ -12,7 +12,7 @@ import { DAY, fromNow, HOUR, minutesBetween } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, flashDesigns } from '../database/schema/artists.ts';
-import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
+import { calendarEntries, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { releaseUnpaidDates, remindOfAppointments } from '../exchange/reminders.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/exchange.ts';
@@ -286,6 +286,21 @@ describe('days away', () => {
     expect(moved.slice(0, 2).map((slot) => slot.id)).toEqual(opened.slice(1).map((slot) => slot.id));
     await artist.browser.call('PATCH', `/studio/settings/windows/${id}`, { ...later, walkIns: false });
     expect(await hours()).toEqual([]);
+  });
+
+  it('are so many at most that no travels fill a board', async () => {
+    const { browser, artist } = await signUpArtist();
+    const { startsAt, endsAt } = stay;
+    const other = { artistId: artist.id, kind: 'CONVENTION', title: 'Fiera', startsAt } as const;
+    const past = { startsAt: inDays(-3, 10), endsAt: inDays(-2, 10) };
+    await db
+      .insert(workWindows)
+      .values([...Array.from({ length: 99 }, () => ({ ...other, endsAt })), { ...other, ...past }]);
+    const announce = async (body: object) => (await browser.post('/studio/settings/windows', body)).json();
+    expect(await announce(stay)).not.toHaveProperty('code');
+    expect(await announce(fair)).toMatchObject({ code: 'JOURNEYS_FULL' });
+    // Sent again for want of an answer, it is there already.
+    expect(await announce(stay)).not.toHaveProperty('code');
   });
 
   it.each([

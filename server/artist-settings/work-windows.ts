@@ -6,6 +6,7 @@ import { dateKeyToInstant, daysBetweenKeys, minutesOfDay, toDateKey } from '../.
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { daysOf } from '../calendar/days.ts';
+import { lockCalendar } from '../calendar/taking-time.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isExactly } from '../database/is-exactly.ts';
@@ -15,14 +16,18 @@ import { followJourney } from '../exchange/changed-places.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 
+const isStillToCome = sql`coalesce(${workWindows.endsAt}, ${workWindows.startsAt}, 'infinity') > now()`;
+
+/** Nobody travels every week for two years, and thousands would fill the boards of free places. */
+const MOST_TO_COME = 100;
+
 /** Without those that are over. */
 export async function readWindows(db: Database, artistId: string): Promise<WorkWindow[]> {
-  const { startsAt, endsAt } = workWindows;
   const rows = await db
     .select()
     .from(workWindows)
-    .where(and(eq(workWindows.artistId, artistId), sql`coalesce(${endsAt}, ${startsAt}, 'infinity') > now()`))
-    .orderBy(startsAt);
+    .where(and(eq(workWindows.artistId, artistId), isStillToCome))
+    .orderBy(workWindows.startsAt);
   return rows.map(({ dateLabel, ...row }) => ({ ...row, dateLabel: dateLabel ?? undefined }));
 }
 
@@ -30,7 +35,10 @@ export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindo
   if (!canBeAnnounced(artist, body)) throw new Refusal('INVALID');
   const { createdAt, ...facts } = { ...columnsOf(body), artistId: artist.id };
   await db.transaction(async (tx) => {
+    await lockCalendar(tx, artist.userId);
     if (await tx.$count(workWindows, isExactly(workWindows, facts))) return;
+    const toCome = await tx.$count(workWindows, and(eq(workWindows.artistId, artist.id), isStillToCome));
+    if (toCome >= MOST_TO_COME) throw new Refusal('JOURNEYS_FULL');
     const [window] = await tx
       .insert(workWindows)
       .values({ ...facts, createdAt })

@@ -67,6 +67,8 @@ describe('walk-ins', async () => {
       slot(home.id, fromNow(-HOUR)),
       slot(home.id, inDays(3, 15), { status: 'FILLED' }),
       slot(home.id, inDays(9, 15)),
+      // Announced for the same day once more.
+      slot(traveller.id, fromNow(-HOUR / 2), { kind: 'HOURS', windowId: fair.id }),
     ])
     .returning();
 

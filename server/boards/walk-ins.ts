@@ -1,5 +1,6 @@
 /** The free places near a client: sessions that artists give away, and their open days at conventions. */
-import { and, eq, gt, inArray, lt, or, sql } from 'drizzle-orm';
+import { and, eq, exists, gt, inArray, lt, not, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/pg-core';
 import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../contract/discovery.ts';
 import { citySlug, findCity } from '../../src/app/domain/cities.ts';
 import {
@@ -115,6 +116,25 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
 /** Those near the city. Artists are on their journey, else at home. */
 function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
   const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
+  const other = alias(openSlots, 'other');
+  const dayOf = (time: SQLWrapper) => sql`(${time} AT TIME ZONE ${artists.timezone})::date`;
+  // Nobody has two open days at once.
+  const isSecondOfDay = exists(
+    db
+      .select({ id: other.id })
+      .from(other)
+      .where(
+        and(
+          eq(openSlots.kind, 'HOURS'),
+          eq(other.kind, 'HOURS'),
+          eq(other.artistId, openSlots.artistId),
+          eq(other.status, 'OPEN'),
+          gt(other.endsAt, sql`now()`),
+          eq(dayOf(other.startsAt), dayOf(openSlots.startsAt)),
+          sql`(${other.startsAt}, ${other.id}) < (${openSlots.startsAt}, ${openSlots.id})`,
+        ),
+      ),
+  );
   const condition = and(
     artists.published,
     isOpenSlot,
@@ -122,7 +142,11 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
     gt(openSlots.startsAt, fromNow(-DAY)),
     or(
       place ? eq(openSlots.id, place) : undefined,
-      and(lt(openSlots.startsAt, until), from ? inArray(cityOn(away), slugsNear(from)) : undefined),
+      and(
+        not(isSecondOfDay),
+        lt(openSlots.startsAt, until),
+        from ? inArray(cityOn(away), slugsNear(from)) : undefined,
+      ),
     ),
   );
   return { away, condition };
