@@ -39,6 +39,17 @@ describe('the contract', () => {
     await app.ready();
   });
 
+  it('gives every number of a query a highest value: the database knows none beyond its own', () => {
+    const queries = [...schemas].filter(([url]) => url.endsWith('Query'));
+    const numbers = queries.flatMap(([url, { properties = {} }]: [string, { properties?: object }]) =>
+      Object.entries(properties).flatMap(([name, field]: [string, { type?: string }]) =>
+        field.type === 'integer' || field.type === 'number' ? { at: `${url}.${name}`, ...field } : [],
+      ),
+    );
+    expect(numbers.length).toBeGreaterThan(0);
+    expect(numbers.filter((field) => !('maximum' in field) && !('enum' in field))).toEqual([]);
+  });
+
   /** What is left of a value that comes in and goes out through a schema; the status when it is refused. */
   async function pass(schema: TSchema, payload: object): Promise<unknown> {
     const url = [...schemas].find(([, known]) => known === schema)?.[0];

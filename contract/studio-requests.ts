@@ -85,8 +85,8 @@ export type StudioRequestDetail = Static<typeof StudioRequestDetail>;
 /** Without a length the list comes whole. */
 export const StudioRequestsQuery = Type.Object({
   stato: Type.Optional(StudioRequestState),
-  skip: Type.Optional(Type.Integer({ minimum: 0 })),
-  take: Type.Optional(Type.Integer({ minimum: 1 })),
+  skip: Type.Optional(Type.Integer({ minimum: 0, maximum: 1_000_000 })),
+  take: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000 })),
 });
 export type StudioRequestsQuery = Static<typeof StudioRequestsQuery>;
 

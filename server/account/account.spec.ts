@@ -92,6 +92,14 @@ describe('the account', () => {
     expect(answers.map((answer) => answer.json().code)).toEqual(Array(3).fill('SIGN_IN_AGAIN'));
   });
 
+  it('goes once, however many calls for it come together', async () => {
+    const { browser } = await signUp(app);
+    const answers = await Promise.all(Array.from({ length: 6 }, () => remove(browser)));
+    const statuses = new Set(answers.map(({ statusCode }) => statusCode));
+    expect([...statuses].filter((status) => ![204, 401].includes(status))).toEqual([]);
+    expect(statuses.has(204)).toBe(true);
+  });
+
   it('moves only to an address that is new and nobody else’s', async () => {
     const { browser, user } = await signUp(app);
     const { user: other } = await signUp(app);

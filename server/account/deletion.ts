@@ -6,7 +6,7 @@ import { tellWhoWantedThem } from '../calendar/open-slots.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
-import { outbox, users } from '../database/schema/accounts.ts';
+import { outbox, sessions, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
   artists,
@@ -36,6 +36,10 @@ import { belongsTo, isActiveMember } from '../studios/members.ts';
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
 export async function deleteAccount(db: Database, person: Person): Promise<void> {
   await db.transaction(async (tx) => {
+    // Of several calls at once the others find nothing left to do.
+    const ofPerson = eq(sessions.userId, person.id);
+    await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
+    if (!(await tx.$count(users, eq(users.id, person.id)))) return;
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
     if (person.artist) {

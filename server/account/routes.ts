@@ -55,11 +55,13 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
       if (!(await db.$count(sessions, isRecent))) throw new Refusal('SIGN_IN_AGAIN');
       return;
     }
-    const [{ passwordHash }] = await db
+    const [account] = await db
       .select({ passwordHash: users.passwordHash })
       .from(users)
       .where(eq(users.id, id));
-    if (!(await isPassword(typed, passwordHash))) throw new Refusal('WRONG_PASSWORD');
+    // Deleted a moment ago, from another device or by a second tap.
+    if (!account) throw new Refusal('SIGN_IN_REQUIRED');
+    if (!(await isPassword(typed, account.passwordHash))) throw new Refusal('WRONG_PASSWORD');
   }
 
   app.get('/me/account', { schema: { response: { 200: Account } } }, async ({ user }) => {

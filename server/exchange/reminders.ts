@@ -11,7 +11,7 @@ import { projects, proposals, submissions, threadItems } from '../database/schem
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { appointmentMail, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
-import { clientOf, lockExchange } from './exchange.ts';
+import { clientOf, lockExchanges } from './exchange.ts';
 import { datesCause, readDates } from './offered-dates.ts';
 
 /** A date that can still be lost, as `deadlineOf` has it. */
@@ -29,7 +29,8 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
   const over = await db.select().from(calendarEntries).where(isOver);
   for (const { id, submissionId, personId } of over) {
     await db.transaction(async (tx) => {
-      const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
+      // The request may just have gone.
+      const [exchange = null] = submissionId ? await lockExchanges(tx, eq(submissions.id, submissionId)) : [];
       await lockCalendar(tx, personId);
       // The artist may just have confirmed it.
       const [entry] = await tx
