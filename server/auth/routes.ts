@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { eq } from 'drizzle-orm';
+import { and, eq, ne } from 'drizzle-orm';
 import type { FastifyReply } from 'fastify';
 import {
   AuthResponse,
@@ -164,6 +164,9 @@ export const authRoutes: Family = async (app, services) => {
         .insert(pushDevices)
         .values({ token: body.token, ...owner })
         .onConflictDoUpdate({ target: pushDevices.token, set: owner });
+      // A phone that gets another token no longer has the former one.
+      const former = and(eq(pushDevices.sessionId, user.sessionId), ne(pushDevices.token, body.token));
+      await db.delete(pushDevices).where(former);
     },
   );
 

@@ -127,16 +127,17 @@ describe('the native shell', () => {
     }
 
     const phone = { platform: 'IOS', token: 'push/token 1' };
-    const register = () =>
+    const register = (token = phone.token) =>
       app.inject({
         method: 'POST',
         url: '/api/auth/devices',
-        payload: phone,
+        payload: { ...phone, token },
         headers: { authorization: `Bearer ${accessToken}` },
       });
-    expect((await register()).statusCode).toBe(204);
-    expect((await register()).statusCode).toBe(204);
-    expect(await db.$count(pushDevices)).toBe(1);
+    for (const token of ['another', phone.token, phone.token]) {
+      expect((await register(token)).statusCode).toBe(204);
+      expect(await db.$count(pushDevices)).toBe(1);
+    }
     const renewed = await new Browser(app).post('/auth/refresh', { refreshToken });
     expect([renewed.json().user, renewed.cookies]).toEqual([user, []]);
 

@@ -28,9 +28,15 @@ export interface GoogleEvent {
 }
 
 interface EventPage {
-  readonly items?: readonly GoogleEvent[];
+  readonly items?: readonly Partial<GoogleEvent>[];
   readonly nextPageToken?: string;
 }
+
+const isWhole = (event: Partial<GoogleEvent>): event is GoogleEvent =>
+  Boolean(event.id && event.start && event.end);
+
+/** More than any calendar has: answers without an end would keep everybody else's waiting. */
+const MOST_PAGES = 40;
 
 export class GoogleCalendars {
   readonly #google: Google;
@@ -96,15 +102,17 @@ class GoogleCalendar {
   }
 
   async #list(what: Record<string, string>): Promise<GoogleEvent[]> {
-    const found: GoogleEvent[] = [];
+    // What is moved meanwhile may stand on two pages.
+    const found = new Map<string, GoogleEvent>();
     const query = new URLSearchParams({ singleEvents: 'true', maxResults: '2500', ...what });
-    for (;;) {
+    for (let page = 0; page < MOST_PAGES; page++) {
       const answer = await this.#call('GET', `?${query}`);
       const { items = [], nextPageToken } = (await answer.json()) as EventPage;
-      found.push(...items);
-      if (!nextPageToken) return found;
+      for (const event of items.filter(isWhole)) found.set(event.id, event);
+      if (!nextPageToken) return [...found.values()];
       query.set('pageToken', nextPageToken);
     }
+    throw new Error('Google Calendar sends pages without end');
   }
 
   /** Writes the event under this id, whether or not there is one. */

@@ -5,12 +5,13 @@ import type { AuthResponse } from '../../contract/auth.ts';
 import type { CalendarLink, FreeWindow } from '../../contract/calendar.ts';
 import { MANUAL_HORIZON_DAYS } from '../../contract/limits.ts';
 import { toDateKey, zoneOffsetMinutes } from '../../src/app/domain/day-keys.ts';
-import { calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
+import { busyTimes, calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
 import { writeToken } from '../auth/tokens.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, workEveryDay } from '../testing/exchange.ts';
 import { GOOGLE_CLIENT, startGoogle } from '../testing/google.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
+import type { GoogleEvent } from './google-calendar.ts';
 
 const google = await startGoogle();
 afterAll(() => google.close());
@@ -143,6 +144,35 @@ it('reads as far ahead as dates can be agreed, and takes no time for what has no
     await enter(browser, 'Leo', inDays(5, 10)),
   ];
   expect(answers.map(({ statusCode }) => statusCode)).toEqual([409, 204]);
+});
+
+it('keeps what is sound in a calendar beside events that can’t be', async () => {
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  google.events.clear();
+  const { browser, userId } = await signUpArtist();
+  const [from, to] = [inDays(4, 10), inDays(4, 20)].map((dateTime) => ({ dateTime }));
+  const dentist = { id: 'dentist', start: from, end: to };
+  const events: GoogleEvent[] = [
+    { ...dentist, summary: 'Dentista \0' },
+    // Moved from one page to the next while they were read.
+    dentist,
+    { id: 'backwards', start: to, end: from },
+    { id: 'endless', start: from, end: { dateTime: '+099999-01-01T00:00:00Z' } },
+    { id: 'never', start: from, end: { dateTime: 'mai' } },
+  ];
+  for (const [index, event] of events.entries()) google.events.set(String(index), event);
+  await browser.get(await consent(browser));
+  expect((await linkOf(browser)).lastError).toBeNull();
+  const busy = await db.select().from(busyTimes).where(eq(busyTimes.personId, userId));
+  expect(busy.map(({ externalId, startsAt }) => [externalId, startsAt])).toEqual([
+    ['dentist', from.dateTime],
+  ]);
+
+  google.endless = true;
+  await browser.post('/studio/calendar/sync');
+  google.endless = false;
+  expect((await linkOf(browser)).lastError).toContain('non risponde');
+  google.events.clear();
 });
 
 it('links a calendar from the phone’s app, which alone knows who has asked there', async () => {

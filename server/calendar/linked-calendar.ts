@@ -7,7 +7,7 @@ import { dateKeyToInstant } from '../../src/app/domain/day-keys.ts';
 import { msg } from '../../src/app/domain/translate.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { seal, unseal } from '../auth/sealing.ts';
-import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
+import { DAY, fromNow, instantOf, MINUTE, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
@@ -24,6 +24,7 @@ const HORIZON = (MANUAL_HORIZON_DAYS + 1) * DAY;
 const CONSENT = 15 * MINUTE;
 const FEED_PAST = 30 * DAY;
 const AT_ONCE = 5;
+const STORED_TOGETHER = 1000;
 
 type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
 
@@ -196,12 +197,12 @@ export class LinkedCalendars {
     isWanted: SQL | undefined,
     events: GoogleEvent[],
   ): Promise<void> {
-    const busy = events.filter(takesTime).map((event) => toBusy(userId, timezone, event));
+    const busy = events.filter(takesTime).flatMap((event) => toBusy(userId, timezone, event) ?? []);
     await this.#db.transaction(async (tx) => {
       await lockCalendar(tx, userId);
       if (!(await tx.$count(calendarLinks, isWanted))) return;
       await tx.delete(busyTimes).where(eq(busyTimes.personId, userId));
-      if (busy.length) await tx.insert(busyTimes).values(busy);
+      while (busy.length) await tx.insert(busyTimes).values(busy.splice(0, STORED_TOGETHER));
       await settleCalendar(tx, userId);
     });
   }
@@ -240,15 +241,17 @@ function takesTime(event: GoogleEvent): boolean {
   const isDeclined = event.attendees?.some(
     ({ self, responseStatus }) => self && responseStatus === 'declined',
   );
-  const { start, end } = event;
-  // A reminder without length takes none.
-  const lasts = start.date !== undefined || start.dateTime !== end.dateTime;
-  return !isCopy(event) && !isDeclined && lasts && event.transparency !== 'transparent';
+  return !isCopy(event) && !isDeclined && event.transparency !== 'transparent';
 }
 
+/** Null for a reminder, which has no length, and for times that can't be: one such event must not cost all others. */
 function toBusy(personId: string, zone: string, { id, summary = '', start, end }: GoogleEvent) {
-  const at = ({ date, dateTime }: GoogleEvent['start']) =>
-    dateTime ? instantOf(dateTime) : dateKeyToInstant(zone, date ?? '').toISOString();
-  const times = { startsAt: at(start), endsAt: at(end), allDay: start.date !== undefined };
-  return { personId, externalId: id, title: summary, ...times };
+  const at = ({ date = '', dateTime }: GoogleEvent['start']) =>
+    Date.parse(dateTime ?? date) &&
+    (dateTime ? Date.parse(dateTime) : dateKeyToInstant(zone, date).getTime());
+  const [from, to] = [at(start), at(end)];
+  if (!(from < to && to < Date.parse(NEVER))) return null;
+  const times = { startsAt: instantOf(from), endsAt: instantOf(to), allDay: start.date !== undefined };
+  // The database takes no text with a zero in it.
+  return { personId, externalId: id, title: summary.replaceAll('\0', ''), ...times };
 }

@@ -36,6 +36,8 @@ export async function startGoogle(port = 0) {
     user: null as GoogleUser | null,
     /** The calendar of whoever comes, by the ids of its events. */
     events: new Map<string, GoogleEvent>(),
+    /** Another page follows each of them. */
+    endless: false,
     close: () => app.close(),
   };
   const lasting = randomUUID();
@@ -113,17 +115,20 @@ export async function startGoogle(port = 0) {
     }
   });
   app.get<{ Querystring: Texts }>(calendar, ({ query }, reply) => {
-    const at = ({ date, dateTime }: GoogleEvent['start']) => new Date(dateTime ?? date ?? '').toISOString();
+    const at = ({ date, dateTime }: GoogleEvent['start']) => {
+      const time = Date.parse(dateTime ?? date ?? '');
+      return Number.isNaN(time) ? '9998' : new Date(time).toISOString().replace(/^\+.*/, '9998');
+    };
     const { timeMin, timeMax = '9999', privateExtendedProperty: mark } = query;
     const items = [...google.events.values()].filter(
       ({ start, end, extendedProperties }) =>
         at(start) < timeMax &&
-        at(end) > timeMin &&
+        (at(end) > timeMin || at(start) > timeMin) &&
         (!mark || Object.entries(extendedProperties?.private ?? {}).some((each) => each.join('=') === mark)),
     );
     // In pages of two, as if there were thousands.
     const from = Number(query.pageToken ?? 0);
-    const more = from + 2 < items.length;
+    const more = google.endless || from + 2 < items.length;
     return reply.send({
       items: items.slice(from, from + 2),
       ...(more && { nextPageToken: String(from + 2) }),
