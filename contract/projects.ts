@@ -201,6 +201,14 @@ export const Deposit = Type.Object({
 });
 export type Deposit = Static<typeof Deposit>;
 
+/** What an artist has of a client's money, or may have, though no date stands for it. */
+export const HeldDeposit = Type.Object({
+  amountCents: Cents,
+  /** The artist says that it has come. The client may have paid it all the same. */
+  isPaid: Type.Boolean(),
+});
+export type HeldDeposit = Static<typeof HeldDeposit>;
+
 /** One artist's answer to one project. */
 export const Reply = Type.Object({
   submissionId: Type.String(),
@@ -233,6 +241,8 @@ export const Reply = Type.Object({
   ),
   /** The artist who declined asks that others be proposed. */
   suggestAlternatives: Type.Boolean(),
+  /** The client has paid for a date that came to nothing, or may have. */
+  held: Type.Optional(HeldDeposit),
   /** With `GONE`: the date that was called off by that, and what the client had paid for one, or was to pay. */
   lost: Type.Optional(
     Type.Object({ startsAt: Nullable(Instant), paidCents: Cents, dueCents: Type.Optional(Cents) }),
@@ -278,7 +288,19 @@ export const Project = Type.Object({
 });
 export type Project = Static<typeof Project>;
 
-export const ProjectDetail = Type.Object({ project: Project, replies: Type.Array(Reply) });
+/** With an artist who has passed the project on. */
+export const LeftDeposit = Type.Object({
+  artist: Type.Object({ slug: Type.String(), displayName: Type.String() }),
+  ...HeldDeposit.properties,
+});
+export type LeftDeposit = Static<typeof LeftDeposit>;
+
+export const ProjectDetail = Type.Object({
+  project: Project,
+  replies: Type.Array(Reply),
+  /** Money that stands in none of the replies. */
+  leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
+});
 export type ProjectDetail = Static<typeof ProjectDetail>;
 
 export const ProjectReferenceParams = Type.Object({ ...TokenParams.properties, id: Uuid });

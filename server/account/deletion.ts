@@ -135,7 +135,7 @@ async function leaveProjects(tx: Database, person: Person): Promise<void> {
   const mine = inArray(projects.id, ownIds);
   // Nobody should go on working on an answer that has no reader.
   for (const exchange of await lockExchanges(tx, mine)) {
-    if (isOpenStage(exchange.stage)) await giveUp(tx, exchange);
+    if (isOpenStage(exchange.stage)) await giveUp(tx, exchange, person.email);
   }
   await tx.delete(keptReplies).where(inArray(keptReplies.projectId, ownIds));
   await endSearches(tx, ownIds);

@@ -14,6 +14,7 @@ import { wouldGoTo } from '../matching/reach.ts';
 import { dropWaiting, enqueueMail, type Recipient, type Untold } from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
+import { readDeposit } from './deposits.ts';
 import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf } from './terms.ts';
@@ -22,10 +23,11 @@ import { deadlineOf } from './terms.ts';
 export async function appointmentMail(tx: Database, entry: EntryRow) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   if (!clientUserId && !clientEmail) return null;
-  const [{ name, artist, token, senderEmail, locale }] = await tx
+  const [{ name, artist, slug, token, senderEmail, locale }] = await tx
     .select({
       name: users.name,
       artist: artists.displayName,
+      slug: artists.slug,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
       locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(clientEmail)})`,
@@ -50,7 +52,10 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const { dueAt, released } = deadlineOf(entry);
   // Where nothing is lost by it, the deadline may have passed.
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
-  const due = entry.depositState === 'DUE' ? { amountCents: entry.depositCents, ...deadline } : null;
+  const due =
+    entry.depositState === 'DUE'
+      ? { amountCents: entry.depositCents, ...deadline, mayBePaid: await mayBePaid(tx, entry) }
+      : null;
   const stranger = !mayOpen;
   const hasThread = projectPath !== null;
   const data = {
@@ -65,7 +70,12 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
     stranger,
     hasThread,
   };
-  return { to, projectPath, data };
+  return { to, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };
+}
+
+/** For an earlier date, of whose deposit the artist hasn't said a word. */
+async function mayBePaid(tx: Database, { submissionId }: EntryRow): Promise<boolean> {
+  return submissionId !== null && (await readDeposit(tx, submissionId)).unconfirmedCents > 0;
 }
 
 /**
@@ -197,7 +207,16 @@ export async function announceCancellation(
   const endsAt = endOf(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
   // The agenda no longer shows it. In the project stand the other dates.
   const path = mail.projectPath ?? '/app/cerca';
-  const data = { ...why, artist, startsAt, path, stranger, entry: { id, endsAt, place } };
+  const hasMoney = why.depositCents && why.reason !== 'ACCOUNT_DELETED';
+  const data = {
+    ...why,
+    artist,
+    startsAt,
+    path,
+    stranger,
+    threadPath: hasMoney ? mail.threadPath : null,
+    entry: { id, endsAt, place },
+  };
   await enqueueMail(tx, { template: 'cancelled', to: mail.to, cause, data, replyTo });
 }
 

@@ -21,7 +21,7 @@ import {
 } from './appointment-mails.ts';
 import { seatAt } from './changed-places.ts';
 import { shortClient } from './client-name.ts';
-import { readDeposit } from './deposits.ts';
+import { heldDeposit, readDeposit } from './deposits.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
@@ -251,17 +251,12 @@ export async function cancelAppointment(
       await offerAgain(tx, submission.id);
     }
   }
-  await announceCancellation(tx, entry, { reason, ...(exchange && (await moneyLeft(tx, exchange))) });
+  const held = exchange && heldDeposit(await readDeposit(tx, exchange.submission.id));
+  await announceCancellation(tx, entry, {
+    reason,
+    ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }),
+  });
   await tellOfFreedTime(tx, entry, reason);
-}
-
-/** What the client has paid for the dates that are gone, or may have. */
-async function moneyLeft(tx: Database, { submission }: Exchange) {
-  const { openCents, paidCents, unconfirmedCents } = await readDeposit(tx, submission.id);
-  return {
-    isPaid: openCents > 0 && paidCents > 0,
-    depositCents: openCents && (paidCents || unconfirmedCents),
-  };
 }
 
 /** Some have a date already, others are only planned. */

@@ -10,6 +10,7 @@ import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { bookExchange, depositFor, fromExchange } from './appointments.ts';
+import { heldDeposit, readDeposit } from './deposits.ts';
 import { closeOfFormer } from './desk-requests.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { releaseDesigns } from './flash-holds.ts';
@@ -93,8 +94,8 @@ export function withdraw(db: Database, which: SQL | undefined): Promise<string> 
   });
 }
 
-/** Needs the lock of the request. */
-export async function giveUp(tx: Database, exchange: Exchange): Promise<void> {
+/** Needs the lock of the request. `replyTo` reaches a client whose account goes with it. */
+export async function giveUp(tx: Database, exchange: Exchange, replyTo?: string): Promise<void> {
   checkMove('withdraw', exchange.stage);
   const { id, client } = forArtist(exchange);
   await tx
@@ -107,7 +108,13 @@ export async function giveUp(tx: Database, exchange: Exchange): Promise<void> {
   // Handed on a moment ago, it would be announced after this.
   await dropWaiting(tx, ...(await giversOf(tx, exchange)).map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
-  await tellArtist(tx, exchange, { template: 'withdrawn', data: { client } });
+  const money = heldDeposit(await readDeposit(tx, id));
+  const held = money && { amountCents: money.amountCents, id, byMail: replyTo !== undefined };
+  await tellArtist(tx, exchange, {
+    template: 'withdrawn',
+    data: { client, held },
+    replyTo: held && replyTo,
+  });
 }
 
 /** The requests that ended for this one. In a studio a project goes from one artist to the next. */

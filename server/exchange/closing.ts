@@ -9,7 +9,7 @@ import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
-import { readDeposits } from './deposits.ts';
+import { moneyWith, readDeposits } from './deposits.ts';
 import { closeOfFormer, moveDeskRequest, refuseOfColleague, reopenDeskRequest } from './desk-requests.ts';
 import {
   forClient,
@@ -71,7 +71,8 @@ export async function decline(
   await close(tx, exchange, 'DECLINED', said);
   await closeOfFormer(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
-  const data = { ...forClient(exchange), ...(studio && { artist: studio }), reason, note };
+  const money = await moneyWith(tx, exchange);
+  const data = { ...forClient(exchange), ...(studio && { artist: studio }), ...money, reason, note };
   await tellClient(tx, exchange, { template: 'declined', data, ...undoable(id) });
 }
 
@@ -146,7 +147,7 @@ async function tellOfHandOver(
   const item = { side: 'ARTIST', kind: 'PASSED', text } as const;
   await addToThread(tx, submission.id, { ...item, data: { toName: colleague } });
   await addToThread(tx, passed, { ...item, data: { fromName: artist.displayName } });
-  const data = { ...forClient(exchange), colleague };
+  const data = { ...forClient(exchange), ...(await moneyWith(tx, exchange)), colleague };
   await tellClient(tx, exchange, { template: 'passed', data, ...undoable(submission.id) });
 }
 

@@ -2,12 +2,16 @@
  * The deposit of a request. It is one for all dates that client and artist agree on: whoever asks for money, shows it,
  * books, cancels or closes reads here what has become of it.
  */
-import { asc, inArray } from 'drizzle-orm';
+import { and, asc, eq, inArray, type SQL } from 'drizzle-orm';
+import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { statusNow, type EntryRow } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
+import { submissions } from '../database/schema/projects.ts';
+import type { Exchange } from './exchange.ts';
 
 export interface RequestDeposit {
   /** The artist says that it has come. It counts for every date. */
@@ -78,4 +82,38 @@ export async function readDeposits(
 
 export async function readDeposit(db: Database, submissionId: string): Promise<RequestDeposit> {
   return (await readDeposits(db, [submissionId]))(submissionId);
+}
+
+/** What its client should know of the money when no date stands for it. */
+export function heldDeposit({
+  openCents,
+  paidCents,
+  unconfirmedCents,
+}: RequestDeposit): HeldDeposit | undefined {
+  const amountCents = paidCents || unconfirmedCents;
+  return openCents && amountCents ? { amountCents, isPaid: paidCents > 0 } : undefined;
+}
+
+/** The same, with whom it is: for mails to a client whose request ends there. */
+export async function moneyWith(tx: Database, { submission, artist }: Exchange) {
+  const held = heldDeposit(await readDeposit(tx, submission.id));
+  return held ? { held: { ...held, artist: artist.displayName, slug: artist.slug } } : {};
+}
+
+/** The money that is with artists who have passed these requests on. */
+export async function leftDeposits(db: Database, which: SQL | undefined): Promise<LeftDeposit[]> {
+  const passed = await db
+    .select({ id: submissions.id, artist: { slug: artists.slug, displayName: artists.displayName } })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(and(eq(submissions.state, 'PASSED'), which))
+    .orderBy(submissions.receivedAt);
+  const depositOf = await readDeposits(
+    db,
+    passed.map(({ id }) => id),
+  );
+  return passed.flatMap(({ id, artist }) => {
+    const held = heldDeposit(depositOf(id));
+    return held ? { artist, ...held } : [];
+  });
 }

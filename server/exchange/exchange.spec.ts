@@ -8,6 +8,7 @@ import { calendarEntries, openSlots } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
+import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { sendDue } from '../outbox/send-due.ts';
 import type { Letter } from '../outbox/transport.ts';
 import { requestDetail } from '../requests/records.ts';
@@ -18,6 +19,7 @@ import { enterAppointment, moveAppointment, setAppointmentStatus } from './appoi
 import { chooseDate, requestChange, withdraw } from './choices.ts';
 import { shortClient } from './client-name.ts';
 import { declineRequests, passToColleague, removeRequest, reopenRequest } from './closing.ts';
+import { leftDeposits } from './deposits.ts';
 import type { Owner } from './exchange.ts';
 import { offerDate, takeDateBack } from './gap-offers.ts';
 import { takersOf } from './hand-overs.ts';
@@ -337,6 +339,59 @@ describe('a chosen date', () => {
     expect((await readReply(db, id)).proposal?.deposit).toMatchObject({ amountCents: 10_000 });
     expect((await kindsOf(id)).slice(-5)).toEqual([
       ...['BOOKED', 'DEPOSIT_DROPPED', 'DEPOSIT_PAID', 'CANCELLED', 'DEPOSIT_DROPPED'],
+    ]);
+  });
+
+  it('that ended with a deposit still due asks nobody to pay twice', async () => {
+    const { artist, id, which } = await requestAt('date-chosen');
+    await db
+      .update(proposals)
+      .set({ paymentLink: 'https://pay.example' })
+      .where(eq(proposals.submissionId, id));
+    await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
+    const linesOf = async (template: 'cancelled' | 'deposit-due') => {
+      const ofTemplate = and(eq(outbox.template, template), eq(outbox.toEmail, 'marta@example.org'));
+      const mails = await db.select().from(outbox).where(ofTemplate).orderBy(outbox.createdAt);
+      const data = mails.at(-1)?.data as TemplateData<'cancelled'> & TemplateData<'deposit-due'>;
+      const { lines, action } = TEMPLATES[template].write(data);
+      return { lines: lines.join('\n'), path: action.path };
+    };
+    const warning = 'Se l’hai già versata, non versarla di nuovo: scrivi a Nina Ferri.';
+    const told = await linesOf('cancelled');
+    expect(told.lines).toContain(`Caparra: 100 €\nNina Ferri non ha confermato la caparra. ${warning}`);
+    expect(told.path).toMatch(/progetti\/.+\/artist-/);
+
+    const held = { amountCents: 10_000, isPaid: false };
+    const offered = await readReply(db, id);
+    expect(offered).toMatchObject({
+      held,
+      proposal: { deposit: { amountCents: 10_000, paymentLink: null } },
+    });
+    const next = offered.proposal?.slots.find(({ status }) => status === 'OFFERED');
+    await chooseDate(db, which, next?.id ?? '');
+    const paymentLink = 'https://pay.example';
+    expect(await readReply(db, id)).toMatchObject({ held, appointment: { deposit: { paymentLink } } });
+    expect((await linesOf('deposit-due')).lines).toContain(warning);
+  });
+
+  it('leaves the client a way to whoever has been paid, when a colleague goes on with the request', async () => {
+    const { artist, colleague, id } = await requestAt('date-chosen');
+    const { id: entryId } = await appointmentOf(id);
+    for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
+      await setAppointmentStatus(db, artist, entryId, status);
+    }
+    const isPaid = { amountCents: 10_000, isPaid: true };
+    expect((await readReply(db, id)).held).toEqual(isPaid);
+    await declineRequests(db, artist, [id], NO);
+    expect((await readReply(db, id)).held).toEqual(isPaid);
+    await db
+      .update(submissions)
+      .set({ closedAt: inDays(-1, 10) })
+      .where(eq(submissions.id, id));
+    await reopenRequest(db, artist, id);
+    await passToColleague(db, artist, id, { toArtistId: colleague.id });
+    expect(await leftDeposits(db, eq(submissions.id, id))).toEqual([
+      { artist: { slug: artist.slug, displayName: 'Nina Ferri' }, ...isPaid },
     ]);
   });
 

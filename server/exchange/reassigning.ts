@@ -1,5 +1,6 @@
 import type { Database } from '../database/connect.ts';
 import { close, giveBack } from './closing.ts';
+import { moneyWith } from './deposits.ts';
 import { forClient, tellClient, type Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 import { isOpenStage, READINGS } from './stages.ts';
@@ -36,7 +37,8 @@ export async function reassign(
   if (before) opened = await giveBack(tx, before, { isAnnounced });
   else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced });
   if (left) {
-    const data = { ...forClient(left), studio: studioName, colleague: name };
+    const money = await moneyWith(tx, left);
+    const data = { ...forClient(left), ...money, studio: studioName, colleague: name };
     await tellClient(tx, left, { template: 'reassigned', data, ...undoable(left.submission.id) });
   }
   return opened;
@@ -52,6 +54,6 @@ async function takeBack(tx: Database, exchange: Exchange, studio: string): Promi
 /** Takes a request from an artist who leaves the studio that gave it. Needs the lock of the request. */
 export async function returnToStudio(tx: Database, exchange: Exchange, studio: string): Promise<void> {
   await takeBack(tx, exchange, studio);
-  const data = { ...forClient(exchange), studio };
+  const data = { ...forClient(exchange), ...(await moneyWith(tx, exchange)), studio };
   await tellClient(tx, exchange, { template: 'returned', data });
 }

@@ -6,7 +6,7 @@ import type { Database } from '../database/connect.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { workplacesOf } from '../studios/workplace.ts';
-import type { RequestDeposit } from './deposits.ts';
+import { heldDeposit, type RequestDeposit } from './deposits.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import type { ProposalRow } from './offered-dates.ts';
@@ -80,6 +80,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
           ? { reason: submission.declineReason, note: submission.declineNote, studio: submission.declinedBy }
           : null,
       suggestAlternatives: submission.suggestAlternatives,
+      held: heldOf(reading),
     };
   });
 }
@@ -102,6 +103,14 @@ const hasMoreSessions = ({
   proposal,
 }: Pick<ExchangeReading, 'stage' | 'bookings' | 'proposal'>) =>
   stage === 'done' && bookings.length < (proposal?.sessions ?? 1);
+
+/** A date that stands says itself that it is paid for. */
+function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {
+  const held = heldDeposit(deposit);
+  return bookings.length && (held?.isPaid || bookings.some(({ status }) => status !== 'PENDING'))
+    ? undefined
+    : held;
+}
 
 /** The one that comes next, or else the last one that was. */
 function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
@@ -143,7 +152,8 @@ function toProposal(
       proposal.depositCents && !deposit.paidCents
         ? {
             amountCents: proposal.depositCents,
-            paymentLink: proposal.paymentLink,
+            // Whoever may have paid already opens no page to pay on without meaning to.
+            paymentLink: deposit.unconfirmedCents ? null : proposal.paymentLink,
             methods: proposal.paymentMethods,
             note: proposal.paymentNote,
           }

@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm';
 import {
   AcceptBody,
   AcceptResult,
@@ -9,11 +10,13 @@ import {
 import { TokenParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import type { Caller } from '../auth/sessions.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { acceptPictures } from '../media/pictures.ts';
 import { openProject } from '../projects/access.ts';
 import { projectRecord } from '../projects/records.ts';
 import type { Family } from '../services.ts';
 import { chooseDate, requestChange, withdraw } from './choices.ts';
+import { leftDeposits } from './deposits.ts';
 import { replyOf } from './exchange.ts';
 import { answerQuestion } from './questions.ts';
 import { readReply, repliesOf } from './replies.ts';
@@ -36,7 +39,11 @@ export const replyRoutes: Family = async (app, { db }) => {
     async ({ params, caller }) => {
       const project = await openProject(db, params.token, caller);
       const replies = await repliesOf(db, [project.id]);
-      return { project: await projectRecord(db, project, caller), replies: replies.get(project.id) ?? [] };
+      return {
+        project: await projectRecord(db, project, caller),
+        replies: replies.get(project.id) ?? [],
+        leftDeposits: await leftDeposits(db, eq(submissions.projectId, project.id)),
+      };
     },
   );
 
@@ -57,7 +64,12 @@ export const replyRoutes: Family = async (app, { db }) => {
     async (request) => {
       const id = await chooseDate(db, await named(request), request.body.slotId);
       const reply = await readReply(db, id);
-      return { reply, appointment: { deposit: reply.appointment?.deposit ?? null } };
+      const deposit = reply.appointment?.deposit ?? null;
+      // The page to pay on opens by itself, unless the client may have paid already.
+      return {
+        reply,
+        appointment: { deposit: deposit && reply.held ? { ...deposit, paymentLink: null } : deposit },
+      };
     },
   );
 

@@ -4,10 +4,17 @@ import { slotWhenText } from '../../src/app/domain/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
-import { deadlineLine, depositHowTo } from '../../src/app/domain/proposal-texts.ts';
+import {
+  deadlineLine,
+  depositHowTo,
+  heldDepositLines,
+  keptDepositText,
+  payOnceText,
+  unconfirmedDepositText,
+} from '../../src/app/domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
-import { translate } from '../../src/app/domain/translate.ts';
+import { msg, translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 
 // Aliases, not interfaces: only these can be stored as plain data.
@@ -61,6 +68,13 @@ type DueDeposit = {
   readonly dueAt: Instant | null;
   /** The date is lost without it. */
   readonly released: boolean;
+  /** For an earlier date, without a word of the artist. */
+  readonly mayBePaid?: boolean;
+};
+
+/** What an artist has of the client's money, or may have, while the request ends. */
+type WithMoney = {
+  readonly held?: { amountCents: number; isPaid: boolean; artist: string; slug: string };
 };
 
 /** What a client wants, in short. */
@@ -83,10 +97,13 @@ const openProject = ({ token }: { token: string }) => ({
   label: translate('Apri il progetto'),
   path: `/app/progetti/${token}`,
 });
-const openThread = ({ token, slug }: { token: string; slug: string }) => ({
-  label: translate('Apri la conversazione'),
-  path: `/app/progetti/${token}/${slug}`,
-});
+const openConversation = (path: string) => ({ label: translate('Apri la conversazione'), path });
+const openThread = ({ token, slug }: { token: string; slug: string }) =>
+  openConversation(`/app/progetti/${token}/${slug}`);
+/** The money leads to who has it. */
+const openMoney = ({ token, held }: { token: string } & WithMoney) =>
+  held ? openThread({ token, slug: held.slug }) : openProject({ token });
+const moneyLines = ({ held }: WithMoney) => (held ? heldDepositLines(held, held.artist, true) : []);
 const openRequest = ({ id }: { id: string }) => ({
   label: translate('Apri la richiesta'),
   path: `/artista/richieste/${id}`,
@@ -164,16 +181,37 @@ const newPlace = (artist: string, before: string | null) => [
   translate('Se non sai come arrivarci, scrivi a {artist}.', { artist }),
 ];
 
-const depositLines = ({ amountCents, dueAt, released }: DueDeposit) => [
+const depositLines = ({ amountCents, dueAt, released, mayBePaid }: DueDeposit, artist: string) => [
   translate('Caparra: {amount}', { amount: formatMoney(amountCents) }),
+  ...(mayBePaid ? [payOnceText(artist)] : []),
   ...(dueAt ? [deadlineLine(dueAt)] : []),
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
 
+/** What has become of the money that a cancelled date has cost, or was to cost. */
+function moneyOfCancelled({
+  artist,
+  reason,
+  isPaid = false,
+  depositCents: amountCents,
+}: {
+  artist: string;
+  reason?: string;
+  isPaid?: boolean;
+  depositCents?: number;
+}): string[] {
+  if (amountCents) return heldDepositLines({ amountCents, isPaid }, artist);
+  // Mails that an earlier version has written know no amount.
+  if (isPaid) return [keptDepositText(artist)];
+  return reason === 'DEPOSIT_EXPIRED' ? [unconfirmedDepositText(artist)] : [];
+}
+
 /** What a date still lacks. */
 function isOpenYet({ confirmed, artist, due }: AppointmentData): string[] {
   if (confirmed) return [];
-  return due ? depositLines(due) : [translate('{name} deve ancora confermare la data.', { name: artist })];
+  return due
+    ? depositLines(due, artist)
+    : [translate('{name} deve ancora confermare la data.', { name: artist })];
 }
 
 /** Who else could come when a date was lost. */
@@ -308,23 +346,23 @@ export const EXCHANGE_TEMPLATES = {
       subject: translate('{name} ti ha scritto', { name: nameOf(data.client) }),
       lines: [data.text, answerThere(nameOf(data.client))],
       isPersonal: true,
-      action: {
-        label: translate('Apri la conversazione'),
-        path: `/artista/richieste/${data.id}/conversazione`,
-      },
+      action: openConversation(`/artista/richieste/${data.id}/conversazione`),
     }),
     'CLIENT_REPLY',
   ),
 
-  declined: template((data: ToClient & { reason: DeclineReason | null; note: string | null }) => ({
-    subject: translate('{artist} non può prendere il tuo progetto', { artist: data.artist }),
-    lines: [
-      data.note ?? (declineReasonSentence(data.reason) || translate('Ha declinato il progetto.')),
-      translate('Con lo stesso brief puoi cercare altri artisti.'),
-    ],
-    isPersonal: true,
-    action: openProject(data),
-  })),
+  declined: template(
+    (data: ToClient & WithMoney & { reason: DeclineReason | null; note: string | null }) => ({
+      subject: translate('{artist} non può prendere il tuo progetto', { artist: data.artist }),
+      lines: [
+        data.note ?? (declineReasonSentence(data.reason) || translate('Ha declinato il progetto.')),
+        ...moneyLines(data),
+        translate('Con lo stesso brief puoi cercare altri artisti.'),
+      ],
+      isPersonal: true,
+      action: openMoney(data),
+    }),
+  ),
 
   'artist-gone': template((data: ToClient & { depositCents: number }) => ({
     subject: translate('{artist} non è più su Vellora', { artist: data.artist }),
@@ -332,34 +370,36 @@ export const EXCHANGE_TEMPLATES = {
     action: openProject(data),
   })),
 
-  passed: template((data: ToClient & { colleague: string }) => ({
+  passed: template((data: ToClient & WithMoney & { colleague: string }) => ({
     subject: translate('{artist} ha passato il tuo progetto a {colleague}', {
       artist: data.artist,
       colleague: data.colleague,
     }),
     lines: [
       translate('Lavorano nello stesso studio: ora ti risponde {colleague}.', { colleague: data.colleague }),
+      ...moneyLines(data),
     ],
-    action: openProject(data),
+    action: openMoney(data),
   })),
 
-  reassigned: template((data: ToClient & { studio: string; colleague: string }) => ({
+  reassigned: template((data: ToClient & WithMoney & { studio: string; colleague: string }) => ({
     subject: translate('{studio} ha dato il tuo progetto a {colleague}', {
       studio: data.studio,
       colleague: data.colleague,
     }),
-    lines: [translate('Ora ti risponde {colleague}.', { colleague: data.colleague })],
-    action: openProject(data),
+    lines: [translate('Ora ti risponde {colleague}.', { colleague: data.colleague }), ...moneyLines(data)],
+    action: openMoney(data),
   })),
 
-  returned: template((data: ToClient & { studio: string }) => ({
+  returned: template((data: ToClient & WithMoney & { studio: string }) => ({
     subject: translate('{studio} cerca un altro artista per il tuo progetto', { studio: data.studio }),
     lines: [
       translate('{artist} non può più seguirlo. Ti avvisiamo appena qualcuno risponde.', {
         artist: data.artist,
       }),
+      ...moneyLines(data),
     ],
-    action: openProject(data),
+    action: openMoney(data),
   })),
 
   booked: appointmentTemplate((data: AppointmentData) => ({
@@ -387,7 +427,7 @@ export const EXCHANGE_TEMPLATES = {
       subject: translate('Manca la caparra per la tua data con {artist}', { artist: data.artist }),
       lines: [
         ...whenAndWhere(data),
-        ...depositLines(data),
+        ...depositLines(data, data.artist),
         ...[depositHowTo(data)].filter(Boolean),
         ifYouCannotCome(data),
       ],
@@ -437,8 +477,10 @@ export const EXCHANGE_TEMPLATES = {
         path: string;
         reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' | 'ACCOUNT_DELETED';
         isPaid?: boolean;
-        /** With `ACCOUNT_DELETED`: what the client has paid, or was to pay. */
+        /** What the client has paid, or was to pay. */
         depositCents?: number;
+        /** To talk about that. */
+        threadPath?: string | null;
         /** Missing in mails that an earlier version has written. */
         entry?: Pick<EventData, 'id' | 'endsAt' | 'place'>;
       },
@@ -448,27 +490,15 @@ export const EXCHANGE_TEMPLATES = {
           ? translate('La tua data con {artist} è tornata libera', { artist: data.artist })
           : translate('{artist} ha annullato il tuo appuntamento', { artist: data.artist }),
       lines: [
-        ...(data.reason === 'DEPOSIT_EXPIRED'
-          ? [
-              translate('La caparra non è arrivata in tempo. Se l’hai già versata, scrivi a {artist}.', {
-                artist: data.artist,
-              }),
-            ]
-          : []),
         ...(data.reason === 'ACCOUNT_DELETED' ? accountDeleted(data) : []),
         translate('L’appuntamento annullato: {when}', { when: slotWhenText(data.startsAt) }),
         translate('Se è ancora nel tuo calendario, toglilo.'),
-        ...(data.isPaid
-          ? [
-              translate(
-                'Per la prossima data con {artist} non serve un’altra caparra. Se vuoi indietro quella che hai versato, scrivi a {artist}.',
-                { artist: data.artist },
-              ),
-            ]
-          : []),
+        ...(data.reason === 'ACCOUNT_DELETED' ? [] : moneyOfCancelled(data)),
         translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
       ],
-      action: { label: translate('Apri Vellora'), path: data.path },
+      action: data.threadPath
+        ? openConversation(data.threadPath)
+        : { label: translate('Apri Vellora'), path: data.path },
       event: data.entry && { ...calendarEvent({ ...data, ...data.entry }), isCancelled: true },
     }),
   ),
@@ -505,10 +535,27 @@ export const EXCHANGE_TEMPLATES = {
   })),
 
   withdrawn: template(
-    (data: { client: ShortClient }) => ({
+    (data: {
+      client: ShortClient;
+      /** What the client has paid, or may have, and how the artist can talk about it. */
+      held?: { amountCents: number; id: string; byMail: boolean };
+    }) => ({
       subject: translate('Richiesta ritirata: {client}', { client: nameOf(data.client) }),
-      lines: [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
-      action: { label: translate('Apri le richieste'), path: '/artista/richieste' },
+      lines: data.held
+        ? [
+            translate('Il cliente ha ritirato la richiesta.'),
+            translate(
+              data.held.byMail
+                ? msg('Se hai la sua caparra di {amount}, rispondi a questa email: arriva al cliente.')
+                : msg('Se hai la sua caparra di {amount}, mettetevi d’accordo nella conversazione.'),
+              { amount: formatMoney(data.held.amountCents) },
+            ),
+          ]
+        : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
+      action:
+        data.held && !data.held.byMail
+          ? openConversation(`/artista/richieste/${data.held.id}/conversazione`)
+          : { label: translate('Apri le richieste'), path: '/artista/richieste' },
     }),
     'CANCELLATION',
   ),

@@ -1,5 +1,11 @@
 /** What a proposal offers: price, hours, dates, deposit and terms. */
-import type { Deposit, OfferedSlot, Proposal, ProposalDeposit } from '../../../contract/projects.ts';
+import type {
+  Deposit,
+  HeldDeposit,
+  OfferedSlot,
+  Proposal,
+  ProposalDeposit,
+} from '../../../contract/projects.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import { formatDayMonth, formatWeekdayDate, slotWhenText } from './dates.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
@@ -108,6 +114,35 @@ export function depositHowTo(
   const howTo = methods && translate('Come versarla: {methods}.', { methods });
   return [howTo, deposit.note?.trim()].filter(Boolean).join(' ');
 }
+
+/** Of money that an artist has, or may have, though no date stands for it; `isOver` when none will come. */
+export function heldDepositLines(
+  { amountCents, isPaid }: HeldDeposit,
+  artist: string,
+  isOver = false,
+): string[] {
+  const amount = formatMoney(amountCents);
+  if (isPaid && isOver) {
+    return [
+      translate('Hai versato una caparra di {amount}: per parlarne scrivi a {artist}.', { amount, artist }),
+    ];
+  }
+  return isPaid
+    ? [translate('Caparra versata: {amount}', { amount }), keptDepositText(artist)]
+    : [translate('Caparra: {amount}', { amount }), unconfirmedDepositText(artist)];
+}
+
+export const keptDepositText = (artist: string): string =>
+  translate(
+    'Per la prossima data con {artist} non serve un’altra caparra. Se vuoi indietro quella che hai versato, scrivi a {artist}.',
+    { artist },
+  );
+
+export const unconfirmedDepositText = (artist: string): string =>
+  `${translate('{artist} non ha confermato la caparra.', { artist })} ${payOnceText(artist)}`;
+
+export const payOnceText = (artist: string): string =>
+  translate('Se l’hai già versata, non versarla di nuovo: scrivi a {artist}.', { artist });
 
 /** The deposit and what remains, or the price alone. */
 export function depositRows(quoteCents: number | null, deposit: Deposit | null): MoneyRow[] {

@@ -3,6 +3,7 @@ import type { Project, Reply } from '../../../../contract/projects.ts';
 import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
+import { heldDepositLines } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -61,6 +62,14 @@ export function goneLines({ artist, lost }: Reply): string[] {
   return [
     translate('{artist} ha chiuso il suo account.', { artist: artist.displayName }),
     ...(when ? [translate('L’appuntamento annullato: {when}', { when })] : []),
+    ...(lost?.dueCents
+      ? [
+          translate(
+            'Se hai versato la caparra di {amount}, per parlarne con {artist} rispondi all’email che ti abbiamo mandato.',
+            { amount: formatMoney(lost.dueCents), artist: artist.displayName },
+          ),
+        ]
+      : []),
     ...(lost?.paidCents
       ? [
           translate(
@@ -70,6 +79,12 @@ export function goneLines({ artist, lost }: Reply): string[] {
         ]
       : []),
   ];
+}
+
+/** Of money that no date of this reply shows. */
+export function heldMoneyLines({ held, state, artist }: Reply): string[] {
+  const isClosed = state === 'DECLINED' || state === 'WITHDRAWN';
+  return held && state !== 'GONE' ? heldDepositLines(held, artist.displayName, isClosed) : [];
 }
 
 export function askingLine(displayName: string): string {

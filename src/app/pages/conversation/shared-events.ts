@@ -34,7 +34,7 @@ export const SHARED_EVENTS = {
   CANCELLED: ({ data, zone }) => [
     translate('APPUNTAMENTO ANNULLATO'),
     data.reason === 'DEPOSIT_EXPIRED'
-      ? translate('Caparra non versata in tempo')
+      ? translate('Caparra non confermata in tempo')
       : dateText(data.startsAt, zone),
   ],
 } satisfies TimelineSide['events'];

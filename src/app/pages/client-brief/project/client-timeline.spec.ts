@@ -57,7 +57,7 @@ it.each<[ThreadItem, string | undefined]>([
   [item('RESCHEDULED', { data: { to: startsAt } }), 'APPUNTAMENTO SPOSTATO: 8 maggio · 10:00'],
   [
     item('CANCELLED', { data: { reason: 'DEPOSIT_EXPIRED', startsAt } }),
-    'APPUNTAMENTO ANNULLATO: Caparra non versata in tempo',
+    'APPUNTAMENTO ANNULLATO: Caparra non confermata in tempo',
   ],
   [item('CANCELLED', { data: { reason: 'ARTIST', startsAt } }), 'APPUNTAMENTO ANNULLATO: 8 maggio · 10:00'],
   [item('WITHDRAWN', { data: { reason: null } }), 'HAI RINUNCIATO: La richiesta è chiusa'],

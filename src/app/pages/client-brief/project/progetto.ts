@@ -9,9 +9,9 @@ import {
   signal,
   untracked,
 } from '@angular/core';
-import { ActivatedRoute, Router } from '@angular/router';
+import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { catchError, of, tap, throwError } from 'rxjs';
-import type { ProjectDetail, Reply } from '../../../../../contract/projects.ts';
+import type { LeftDeposit, ProjectDetail, Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { HeldBack } from '../../../core/held-back.ts';
@@ -24,7 +24,7 @@ import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { lineupRowFromNext } from '../../../domain/artist-rows.ts';
 import { flashWithdrawnText } from '../../../domain/flash-request-texts.ts';
-import { paymentPage } from '../../../domain/proposal-texts.ts';
+import { heldDepositLines, paymentPage } from '../../../domain/proposal-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Aside } from '../../../ui/aside.ts';
 import { Button } from '../../../ui/button.ts';
@@ -67,6 +67,7 @@ import { SentBrief } from './sent-brief.ts';
     LoadingRow,
     PropostaSheet,
     ReplyCard,
+    RouterLink,
     SectionTitle,
     SentAddress,
     SentBrief,
@@ -144,6 +145,7 @@ export class ProgettoPage {
     return project !== undefined && isOver(project, this.replies());
   });
   protected readonly overText = OVER_TEXT;
+  protected readonly leftLines = (left: LeftDeposit) => heldDepositLines(left, left.artist.displayName, true);
   protected readonly searching = new Sending();
   protected readonly breakdown = computed(() => replyBreakdown(this.replies().map(({ state }) => state)));
   protected readonly suggestHost = computed(() => suggestionHost(this.detail.value()?.replies ?? []));
@@ -349,7 +351,7 @@ export class ProgettoPage {
     this.dateChoice.set(null);
   }
 
-  private openThread({ artist }: Reply, query = {}): void {
+  protected openThread({ artist }: Reply, query = {}): void {
     const queryParams = { ...this.origin(), ...query };
     void this.router.navigate(['/app/progetti', this.token(), artist.slug], { queryParams });
   }

@@ -18,6 +18,7 @@ import {
   depositHowTo,
   hasDeposit,
   offeredSlots,
+  payOnceText,
   slotOption,
 } from '../../../domain/proposal-texts.ts';
 
@@ -43,6 +44,8 @@ export class PropostaSheet {
   readonly confirm = output<string>();
   readonly change = output();
   readonly withdraw = output();
+  /** To the artist, about money that may have arrived. */
+  readonly write = output();
 
   private readonly proposal = computed(() => this.reply().proposal);
   private readonly terms = computed(() => this.proposal()?.deposit ?? null);
@@ -70,6 +73,14 @@ export class PropostaSheet {
   protected readonly deposit = computed(() => {
     const terms = this.terms();
     return hasDeposit(terms) ? formatMoney(terms.amountCents) : '';
+  });
+  protected readonly paid = computed(() => {
+    const { held } = this.reply();
+    return held?.isPaid ? formatMoney(held.amountCents) : '';
+  });
+  protected readonly payOnce = computed(() => {
+    const { held, artist } = this.reply();
+    return held && !held.isPaid && this.deposit() ? payOnceText(artist.displayName) : '';
   });
   protected readonly cancel = computed(() => cancellationText(this.proposal()?.cancellationHours ?? null));
   protected readonly cta = computed(() => confirmLabel(this.terms()));

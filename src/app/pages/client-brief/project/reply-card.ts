@@ -32,6 +32,7 @@ import {
   changeLine,
   declineText,
   goneLines,
+  heldMoneyLines,
   isChangePending,
   lacksNextDate,
   passedLine,
@@ -82,6 +83,13 @@ export class ReplyCard {
     const { passedFrom, artist } = this.reply();
     return passedFrom && passedLine(passedFrom, artist);
   });
+  protected readonly money = computed(() => heldMoneyLines(this.reply()));
+  /** Whoever has paid finds a way to write on every card. */
+  protected readonly lacksThread = computed(
+    () =>
+      this.money().length > 0 &&
+      ['WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN'].includes(this.reply().state),
+  );
   protected readonly waitText = computed(() => {
     const { sentAt, artist } = this.reply();
     return waitingLine(sentAt, artist.respondsInDays);
