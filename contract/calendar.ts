@@ -12,6 +12,7 @@ import {
   BookingStatus,
   Cents,
   DateKey,
+  DepositNote,
   HoursRule,
   Instant,
   Minute,
@@ -177,6 +178,8 @@ export const Booking = Type.Object({
   priceCents: Nullable(Cents),
   /** What the client still has to pay for the date to stand. Confirming says that it has arrived. */
   depositDueCents: Nullable(Cents),
+  /** Of the request that it belongs to. */
+  depositNote: Type.Optional(DepositNote),
   /** Where the client will come, although the artist works elsewhere that day. */
   placeElsewhere: Type.Optional(Type.String()),
 });

@@ -6,7 +6,7 @@ import {
   PROPOSAL_NOTE_MAX,
   QUESTION_MAX,
 } from './limits.ts';
-import { Brief, BriefSource, BudgetRange, RadiusKm, ReferenceKind } from './projects.ts';
+import { Brief, BriefSource, BudgetRange, LeftDeposit, RadiusKm, ReferenceKind } from './projects.ts';
 import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 import {
   AskPreset,
@@ -14,6 +14,7 @@ import {
   Cents,
   DateKey,
   DeclineReason,
+  DepositNote,
   DepositState,
   Instant,
   Named,
@@ -84,7 +85,7 @@ export const ArtistRequest = Type.Object({
   /** The client wants another proposal since then. */
   changeRequestedAt: Nullable(Instant),
   infoRequest: Nullable(Type.Object({ preset: Nullable(AskPreset), askedAt: Nullable(Instant) })),
-  /** Of the chosen date. */
+  /** One for all dates. */
   deposit: Nullable(Type.Object({ amountCents: Cents, state: DepositState })),
   decline: Nullable(
     Type.Object({
@@ -137,7 +138,7 @@ export const ArtistRequestDetail = Type.Object({
   notAcceptingMatch: Nullable(Type.String()),
   radiusKm: Nullable(RadiusKm),
   /** The artist's own wanted post or design that the client answers, whatever they call their project. */
-  source: Type.Optional(Nullable(Type.Pick(BriefSource, ['kind', 'title']))),
+  source: Type.Optional(Nullable(Type.Pick(BriefSource, ['kind', 'title', 'priceCents']))),
   conceptText: Nullable(Type.String()),
   notes: Nullable(Type.String()),
   references: Type.Array(Type.Object({ url: Type.String(), kind: ReferenceKind })),
@@ -149,6 +150,10 @@ export const ArtistRequestDetail = Type.Object({
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   clientPreference: Nullable(Type.Object({ days: Type.Array(Weekday), time: Nullable(DayPart) })),
   answer: Nullable(ClientAnswer),
+  /** While money is open, or was given back. */
+  depositNote: Type.Optional(DepositNote),
+  /** What the client has paid to colleagues who had the request before, or may have. */
+  leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
 });
 export type ArtistRequestDetail = Static<typeof ArtistRequestDetail>;
 
@@ -194,6 +199,8 @@ export const ProposalBody = Body({
   sessions: OneNumberOf(1, 2, 3),
   slots: Type.Array(ProposalSlot, { minItems: 1, maxItems: PROPOSAL_MAX_DATES }),
   note: Type.Optional(Text(0, PROPOSAL_NOTE_MAX)),
+  /** What the client has paid to a colleague counts: no deposit is asked. */
+  withoutDeposit: Type.Optional(Type.Boolean()),
 });
 export type ProposalBody = Static<typeof ProposalBody>;
 

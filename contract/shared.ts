@@ -64,6 +64,14 @@ export type BookingStatus = Static<typeof BookingStatus>;
 export const DepositState = OneOf('NONE', 'DUE', 'PAID_VERIFIED');
 export type DepositState = Static<typeof DepositState>;
 
+/** What an artist has said of a deposit, where that can be put right. */
+export const DepositNote = Type.Object({
+  amountCents: Cents,
+  /** Null: the date that it was for has ended without a word of it. */
+  received: Nullable(Type.Boolean()),
+});
+export type DepositNote = Static<typeof DepositNote>;
+
 export const PaymentMethod = OneOf('CASH', 'BANK_TRANSFER', 'CARD', 'SATISPAY', 'PAYPAL', 'REVOLUT');
 export type PaymentMethod = Static<typeof PaymentMethod>;
 

@@ -1,5 +1,5 @@
 import { Type, type Static } from 'typebox';
-import { Brief, Contact, ProjectReference } from './projects.ts';
+import { Brief, Contact, LeftDeposit, ProjectReference } from './projects.ts';
 import { SubmissionState } from './requests.ts';
 import { Body, Nullable, OneOf } from './schema.ts';
 import { BookingStatus, BooksStatus, Instant, Named, Uuid } from './shared.ts';
@@ -70,6 +70,8 @@ export const StudioRequestDetail = Type.Object({
   references: Type.Array(ProjectReference),
   referenceCount: Type.Integer(),
   notes: Nullable(Type.String()),
+  /** What the client has paid to artists of the studio, or may have, though no date stands for it. */
+  leftDeposits: Type.Optional(Type.Array(LeftDeposit)),
   /** Only while assigned, as in the brief. */
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   /** `DIRECT`: the client chose the artist on the studio's page. */

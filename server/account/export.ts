@@ -33,6 +33,7 @@ import {
   type StoredItem,
 } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
+import { depositsByDate } from '../exchange/deposits.ts';
 import { isSender } from '../projects/access.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { textFor } from '../threads/threads.ts';
@@ -119,8 +120,16 @@ async function exportProjects(db: Database, person: Person) {
   }));
 }
 
+/** What `depositsByDate` asks for. */
+const MONEY = {
+  submissionId: calendarEntries.submissionId,
+  status: calendarEntries.status,
+  depositState: calendarEntries.depositState,
+  depositCents: calendarEntries.depositCents,
+};
+
 async function exportAppointments(db: Database, person: Person) {
-  const { startsAt, endsAt, status, title, priceCents, depositCents, clientName, clientEmail, clientPhone } =
+  const { startsAt, endsAt, status, title, priceCents, clientName, clientEmail, clientPhone } =
     calendarEntries;
   const rows = await db
     .select({
@@ -131,8 +140,8 @@ async function exportAppointments(db: Database, person: Person) {
         status,
         title,
         priceCents,
-        depositCents,
       },
+      money: MONEY,
       contacts: { clientName, clientEmail, clientPhone },
       consent: { state: consents.state, isMinor: consents.isMinor, signedAt: consents.signedAt },
       sentAsGuest: sql<boolean>`coalesce(${projects.sentAsGuest}, true)`,
@@ -144,9 +153,11 @@ async function exportAppointments(db: Database, person: Person) {
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
-    .orderBy(startsAt);
-  return rows.map(({ appointment, contacts, consent, sentAsGuest }) => ({
+    .orderBy(calendarEntries.createdAt, startsAt);
+  const deposits = depositsByDate(rows.map(({ money }) => money));
+  return rows.map(({ appointment, contacts, consent, sentAsGuest }, index) => ({
     ...appointment,
+    deposit: deposits[index],
     ...(isSender(person, { sentAsGuest, contactEmail: contacts.clientEmail }) && contacts),
     consent,
   }));
@@ -246,11 +257,16 @@ async function exportArtist(db: Database, userId: string, artistId: string) {
 }
 
 /** The artist's own time. Who comes is told to nobody else. */
-function exportCalendar(db: Database, userId: string) {
+async function exportCalendar(db: Database, userId: string) {
   const { kind, status, startsAt, endsAt, title, priceCents, notes } = calendarEntries;
-  return db
-    .select({ kind, status, startsAt, endsAt, title, priceCents, notes })
+  const rows = await db
+    .select({ entry: { kind, status, startsAt, endsAt, title, priceCents, notes }, money: MONEY })
     .from(calendarEntries)
     .where(eq(calendarEntries.personId, userId))
-    .orderBy(startsAt);
+    .orderBy(calendarEntries.createdAt, startsAt);
+  const deposits = depositsByDate(rows.map(({ money }) => money));
+  return rows.map(({ entry }, index) => ({
+    ...entry,
+    ...(entry.kind === 'BOOKING' && { deposit: deposits[index] }),
+  }));
 }

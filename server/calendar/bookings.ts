@@ -1,12 +1,13 @@
 import { and, eq, inArray, isNull, lte, or, sql } from 'drizzle-orm';
 import type { Booking } from '../../contract/calendar.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
-import { minutesBetween } from '../clock.ts';
+import { isPast, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { placeElsewhere } from '../exchange/changed-places.ts';
+import { depositNote, readDeposit } from '../exchange/deposits.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { lostRequests } from '../exchange/former-studios.ts';
 import { isLive } from './entries.ts';
@@ -51,7 +52,12 @@ export async function readBooking(db: Database, personId: string, id: string): P
     project: project && { placement: zones[0] ?? null },
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
-    depositDueCents: isLive(entry) && entry.depositState === 'DUE' ? entry.depositCents : null,
+    depositDueCents:
+      isLive(entry) && entry.depositState === 'DUE' && !isPast(startsAt) ? entry.depositCents : null,
+    depositNote:
+      entry.submissionId && !entry.clientGone
+        ? depositNote(await readDeposit(db, entry.submissionId))
+        : undefined,
     placeElsewhere: await placeElsewhere(db, entry),
   };
 }

@@ -1,5 +1,5 @@
 /** The client decides on a proposal: takes a date, asks for another one, or gives up. */
-import { and, eq, sql, type SQL } from 'drizzle-orm';
+import { and, eq, type SQL } from 'drizzle-orm';
 import { clashes } from '../calendar/availability.ts';
 import { isKept } from '../calendar/entries.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
@@ -14,6 +14,7 @@ import { heldDeposit, readDeposit } from './deposits.ts';
 import { closeOfFormer } from './desk-requests.ts';
 import { forArtist, lockExchange, tellArtist, type Exchange } from './exchange.ts';
 import { releaseDesigns } from './flash-holds.ts';
+import { gaveTo } from './hand-overs.ts';
 import { newestProposal, withdrawDates } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
 import { addToThread } from './thread-items.ts';
@@ -106,7 +107,8 @@ export async function giveUp(tx: Database, exchange: Exchange, replyTo?: string)
   await releaseDesigns(tx, id);
   await closeOfFormer(tx, id);
   // Handed on a moment ago, it would be announced after this.
-  await dropWaiting(tx, ...(await giversOf(tx, exchange)).map(({ id }) => closingCause(id)));
+  const givers = await tx.select({ id: submissions.id }).from(submissions).where(gaveTo(exchange));
+  await dropWaiting(tx, ...givers.map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
   const money = heldDeposit(await readDeposit(tx, id));
   const held = money && { amountCents: money.amountCents, id, byMail: replyTo !== undefined };
@@ -115,13 +117,4 @@ export async function giveUp(tx: Database, exchange: Exchange, replyTo?: string)
     data: { client, held },
     replyTo: held && replyTo,
   });
-}
-
-/** The requests that ended for this one. In a studio a project goes from one artist to the next. */
-function giversOf(tx: Database, { submission, project }: Exchange): Promise<{ id: string }[]> {
-  const { id, projectId, state } = submissions;
-  const isGiver = project.targetStudioId
-    ? and(eq(projectId, project.id), eq(state, 'PASSED'))
-    : sql`${id} = ${submission.passedFrom}`;
-  return tx.select({ id }).from(submissions).where(isGiver);
 }

@@ -4,7 +4,7 @@
  */
 import { and, asc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
-import type { Instant } from '../../contract/shared.ts';
+import type { DepositNote, Instant } from '../../contract/shared.ts';
 import { statusNow, type EntryRow } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -82,6 +82,36 @@ export async function readDeposits(
 
 export async function readDeposit(db: Database, submissionId: string): Promise<RequestDeposit> {
   return (await readDeposits(db, [submissionId]))(submissionId);
+}
+
+/**
+ * What has become of the money for each of these appointments, given in the order in which they were made. One deposit
+ * may have kept several of them: it stands at the first, so that the amounts add up.
+ */
+export function depositsByDate(
+  entries: readonly Pick<EntryRow, 'submissionId' | 'status' | 'depositState' | 'depositCents'>[],
+) {
+  const counted = new Set<string>();
+  return entries.map(({ submissionId, status, depositState, depositCents: amountCents }) => {
+    if (depositState === 'NONE') return { state: amountCents ? 'DROPPED' : 'NONE', amountCents } as const;
+    if (depositState === 'DUE') {
+      return { state: status === 'CANCELLED' ? 'UNCONFIRMED' : 'DUE', amountCents } as const;
+    }
+    if (submissionId && counted.has(submissionId)) return { state: 'PAID_BEFORE', amountCents: 0 } as const;
+    if (submissionId) counted.add(submissionId);
+    return { state: 'PAID', amountCents } as const;
+  });
+}
+
+/** What the artist has said of it, and can put right. */
+export function depositNote({
+  paidCents,
+  unconfirmedCents,
+  droppedCents,
+}: RequestDeposit): DepositNote | undefined {
+  const amountCents = paidCents || unconfirmedCents || droppedCents;
+  if (!amountCents) return undefined;
+  return { amountCents, received: paidCents ? true : unconfirmedCents ? null : false };
 }
 
 /** What its client should know of the money when no date stands for it. */

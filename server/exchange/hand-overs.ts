@@ -1,11 +1,11 @@
-import { and, eq, inArray, ne, sql } from 'drizzle-orm';
+import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm';
 import type { Colleague } from '../../contract/requests.ts';
 import type { ThreadItemData } from '../../contract/threads.ts';
 import type { Database } from '../database/connect.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
-import { requestOf, type Owner } from './exchange.ts';
+import { requestOf, type Exchange, type Owner } from './exchange.ts';
 import { canMove, stageOf } from './stages.ts';
 
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
@@ -29,6 +29,12 @@ export async function readHandOvers(
   }
   return known;
 }
+
+/** The requests that ended for this one. In a studio a project goes from one artist to the next. */
+export const gaveTo = ({ submission, project }: Pick<Exchange, 'submission' | 'project'>): SQL | undefined =>
+  project.targetStudioId
+    ? and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'))
+    : sql`${submissions.id} = ${submission.passedFrom}`;
 
 /** The colleagues to whom an artist can pass a request on: nobody who has the project, or has turned it down. */
 export async function takersOf(db: Database, artist: Owner, id: string): Promise<Colleague[]> {

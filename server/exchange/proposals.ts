@@ -22,10 +22,20 @@ export async function propose(
   db: Database,
   artist: Owner,
   id: string,
-  { from, slots, priceCents, estimatedHours, sessions, note: typed }: ProposalBody,
+  {
+    from,
+    slots,
+    priceCents: typedCents,
+    estimatedHours,
+    sessions,
+    note: typed,
+    withoutDeposit,
+  }: ProposalBody,
 ): Promise<void> {
   checkOrder(slots);
   const note = typed || null;
+  // Everybody reads whole euros: earlier versions of the phone app still send others.
+  const priceCents = Math.round(typedCents / 100) * 100;
   await db.transaction(async (tx) => {
     const exchange = await lockExchange(tx, requestOf(artist.id, id));
     checkMove('propose', exchange.stage);
@@ -37,6 +47,7 @@ export async function propose(
       sessions,
       note,
       ...(await termsOf(tx, artist.id, priceCents)),
+      ...(withoutDeposit && { depositCents: 0 }),
     };
     const newest = await newestProposal(tx, id);
     // Sent again after a lost answer, it would reach the client twice.

@@ -12,7 +12,8 @@ import { shortClient } from '../exchange/client-name.ts';
 import { requestOf } from '../exchange/exchange.ts';
 import { isDesignTaken } from '../exchange/flash-holds.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../exchange/former-studios.ts';
-import { readHandOvers, type HandOver } from '../exchange/hand-overs.ts';
+import { depositNote, leftDeposits, type RequestDeposit } from '../exchange/deposits.ts';
+import { gaveTo, readHandOvers, type HandOver } from '../exchange/hand-overs.ts';
 import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
 import { isOpenStage, READINGS } from '../exchange/stages.ts';
@@ -74,12 +75,10 @@ function toRequest(
   unread: number,
   handOver?: HandOver,
 ): ArtistRequest {
-  const { submission, stage, project, contact, artist, dates, bookings } = reading;
+  const { submission, stage, project, contact, artist, dates, bookings, deposit } = reading;
   const { request: state, tab, micro, closed } = READINGS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
-  // One deposit keeps them all: the artist may have entered others around the date that it was asked for.
-  const kept = bookings.find(({ depositState }) => depositState !== 'NONE') ?? first;
   // The artist may have entered another one, or moved it.
   const isChosen = dates.some(({ status, startsAt }) => status === 'CHOSEN' && startsAt === first?.startsAt);
   return {
@@ -104,7 +103,7 @@ function toRequest(
     infoRequest: submission.askedAt
       ? { preset: submission.questionPreset, askedAt: submission.askedAt }
       : null,
-    deposit: kept ? { amountCents: kept.depositCents, state: kept.depositState } : null,
+    deposit: toDeposit(deposit),
     decline: closed
       ? {
           byClient: stage === 'withdrawn',
@@ -123,6 +122,11 @@ function toRequest(
     firstSessionAt: first?.startsAt ?? null,
     thread: { unread },
   };
+}
+
+function toDeposit({ paidCents, dueCents }: RequestDeposit): ArtistRequest['deposit'] {
+  if (paidCents) return { amountCents: paidCents, state: 'PAID_VERIFIED' };
+  return dueCents ? { amountCents: dueCents, state: 'DUE' } : null;
 }
 
 function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | null {
@@ -187,6 +191,9 @@ export async function requestDetail(
             at: submission.answeredAt,
           }
         : null,
+    depositNote:
+      reading.deposit.openCents || reading.deposit.droppedCents ? depositNote(reading.deposit) : undefined,
+    leftDeposits: record.decline ? undefined : await leftDeposits(db, gaveTo(reading)),
   };
 }
 

@@ -94,7 +94,7 @@ export const requestRoutes: Family = async (app, { db }) => {
     },
   );
 
-  app.put(
+  app.post(
     '/studio/requests/:id/deposit',
     { schema: { ...DETAIL, body: DepositBody } },
     async ({ artist, params, body }) => {

@@ -1,5 +1,5 @@
 import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm';
-import type { Contact } from '../../contract/projects.ts';
+import type { Contact, LeftDeposit } from '../../contract/projects.ts';
 import type { SubmissionState } from '../../contract/requests.ts';
 import type {
   StudioRequest,
@@ -18,6 +18,7 @@ import { keptReplies, projects, studioRequests, submissions } from '../database/
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { shortClient } from '../exchange/client-name.ts';
+import { heldDeposit, leftDeposits } from '../exchange/deposits.ts';
 import { contactOf } from '../exchange/exchange.ts';
 import { needsDates, readExchanges, type ExchangeReading } from '../exchange/readings.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -127,6 +128,7 @@ export async function requestDetail(db: Database, member: Member, id: string): P
   return {
     ...toRequest(reading, member),
     references,
+    leftDeposits: await moneyLeft(db, reading),
     brief: { ...briefOf(project, references), contact },
     referenceCount: references.length,
     notes: project.notes,
@@ -138,6 +140,15 @@ export async function requestDetail(db: Database, member: Member, id: string): P
       ? []
       : candidatesFor(project, await readBench(db, member.studioId)),
   };
+}
+
+/** With artists who had the request, and with whoever has it now. */
+async function moneyLeft(db: Database, { project, exchange }: DeskReading): Promise<LeftDeposit[]> {
+  const left = await leftDeposits(db, eq(submissions.projectId, project.id));
+  const held = exchange && exchange.stage !== 'passed' && heldDeposit(exchange.deposit);
+  if (!held || exchange.bookings.length) return left;
+  const { slug, displayName } = exchange.artist;
+  return [...left, { artist: { slug, displayName }, ...held }];
 }
 
 /**

@@ -11,12 +11,13 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
+import { setAppointmentStatus } from '../exchange/appointments.ts';
 import { withdraw } from '../exchange/choices.ts';
 import { declineRequests } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
-import { repliesOf } from '../exchange/replies.ts';
+import { readReply, repliesOf } from '../exchange/replies.ts';
 import { openTestApp } from '../testing.ts';
-import { inDays, newProject, workEveryDay } from '../testing/exchange.ts';
+import { agreeOn, inDays, newProject, workEveryDay } from '../testing/exchange.ts';
 import type { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { PERMISSIONS } from './permissions.ts';
@@ -533,4 +534,32 @@ it('hands out its closed requests in pieces, the last closed first', async () =>
     [7, 8],
     sizes,
   ]);
+});
+
+it('names what the client has paid and to whom, to the desk and to the colleague who goes on', async () => {
+  const id = await arrive({ targetStudioId: studio.id });
+  await assign(id, nina);
+  await db.update(artistSettings).set({ depositCents: 8000 });
+  const { submissionId } = await read(id);
+  if (!submissionId) return expect.fail('Nobody has the request.');
+  const request = { id: submissionId, which: eq(submissions.id, submissionId) };
+  await agreeOn(db, nina.artist, request as Parameters<typeof agreeOn>[2], inDays(5, 10));
+  const ofRequest = eq(calendarEntries.submissionId, submissionId);
+  const [date] = await db.select().from(calendarEntries).where(ofRequest);
+  for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
+    await setAppointmentStatus(db, nina.artist, date.id, status);
+  }
+  const paid = [{ artist: { displayName: 'Nina Ferri' }, amountCents: 8000, isPaid: true }];
+  expect((await read(id)).leftDeposits).toMatchObject(paid);
+  await assign(id, bruno);
+  const { submissionId: passed, leftDeposits } = await read(id);
+  expect(leftDeposits).toMatchObject(paid);
+  const path = `/studio/requests/${passed}`;
+  const detail = (await bruno.browser.get(path)).json<ArtistRequestDetail>();
+  expect(detail).toMatchObject({ leftDeposits: paid, deposit: null });
+
+  const slots = [{ startsAt: inDays(6, 10), durationMin: 120 }];
+  const offer = { priceCents: 20_000, estimatedHours: 2, sessions: 1, slots, withoutDeposit: true };
+  await bruno.browser.post(`${path}/proposal`, offer);
+  expect((await readReply(db, passed ?? '')).proposal?.deposit).toBeNull();
 });

@@ -2,6 +2,7 @@
 import type {
   Deposit,
   HeldDeposit,
+  LeftDeposit,
   OfferedSlot,
   Proposal,
   ProposalDeposit,
@@ -131,6 +132,21 @@ export function heldDepositLines(
     ? [translate('Caparra versata: {amount}', { amount }), keptDepositText(artist)]
     : [translate('Caparra: {amount}', { amount }), unconfirmedDepositText(artist)];
 }
+
+/** For the studio's desk, and for whoever goes on with a colleague's request. */
+export function leftDepositText({ artist, amountCents, isPaid }: LeftDeposit): string {
+  const values = { amount: formatMoney(amountCents), artist: artist.displayName };
+  return isPaid
+    ? translate('Il cliente ha versato una caparra di {amount} a {artist}.', values)
+    : translate('Il cliente può aver versato una caparra di {amount} a {artist}.', values);
+}
+
+/** With this the note of a proposal begins. */
+export const paidToColleagueText = ({ artist, amountCents }: LeftDeposit): string =>
+  translate('Hai già versato una caparra di {amount} a {artist}.', {
+    amount: formatMoney(amountCents),
+    artist: artist.displayName,
+  });
 
 export const keptDepositText = (artist: string): string =>
   translate(

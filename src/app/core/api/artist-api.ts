@@ -132,6 +132,10 @@ export class ArtistApi extends ApiClient {
     return this.postSafely(path`/studio/requests/${id}/pass`, body);
   }
 
+  noteDeposit(id: string, received: boolean): Observable<ArtistRequestDetail> {
+    return this.postSafely(path`/studio/requests/${id}/deposit`, { received });
+  }
+
   reopenRequest(id: string): Observable<ArtistRequestDetail> {
     return this.postSafely(path`/studio/requests/${id}/reopen`);
   }

@@ -39,7 +39,7 @@ it('quotes the client once when idea and notes agree', () => {
 });
 
 it('names the wanted post that is answered, whatever the client writes', () => {
-  const source = { kind: 'WANTED' as const, title: 'Bestiario' };
+  const source = { kind: 'WANTED' as const, title: 'Bestiario', priceCents: null };
   const post = { label: 'WANTED', text: '«Bestiario»' };
   expect(requestQuotes({ source, conceptText: 'Bestiario', notes: null })).toEqual([post]);
   expect(requestQuotes({ source, conceptText: 'Un lupo', notes: 'Niente colore' })).toEqual([

@@ -29,6 +29,7 @@ import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { Well } from '../../../ui/well.ts';
+import { DepositNoteWidget } from '../../artist-requests/deposit-note.ts';
 import { CalendarData } from '../calendar-data.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import type { CalendarItem } from '../days/items.ts';
@@ -49,6 +50,7 @@ const NEW_STATUS: Partial<Record<BookingAction, BookingStatusBody['status']>> = 
     BadgeLabel,
     Button,
     Callout,
+    DepositNoteWidget,
     Failure,
     IconButton,
     LoadingRow,
@@ -141,6 +143,11 @@ export class BookingSheet {
       stored: () => this.data.reload(),
       done: () => this.sheets.close(),
     });
+  }
+
+  protected onDepositNoted(): void {
+    this.bookingDetail.refresh();
+    this.data.reload();
   }
 
   protected onSaveNote(text: string): void {

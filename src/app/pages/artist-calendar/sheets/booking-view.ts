@@ -1,6 +1,6 @@
 /** What the sheet of a block says and offers. */
 import type { Booking } from '../../../../../contract/calendar.ts';
-import type { BookingStatus } from '../../../../../contract/shared.ts';
+import type { BookingStatus, DepositNote } from '../../../../../contract/shared.ts';
 import { type Badge, type BadgeTone } from '../../../domain/badges.ts';
 import type { CalendarNow } from '../../../domain/booking-clashes.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
@@ -40,6 +40,8 @@ export interface BookingView {
   readonly whatLine: string;
   /** What the appointment still waits for. */
   readonly deposit: string | null;
+  /** What the artist has said of the deposit. While it is still due, confirming says so. */
+  readonly depositNote: DepositNote | null;
   /** Somebody would stand before the wrong door. */
   readonly elsewhere: string | null;
   /** The artist's own. */
@@ -74,6 +76,7 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
           amount: formatMoney(detail.depositDueCents),
         })
       : null,
+    depositNote: (!detail?.depositDueCents && detail?.depositNote) || null,
     elsewhere: detail?.placeElsewhere
       ? translate('Quel giorno lavori altrove, ma il cliente ha questo indirizzo: {place}.', {
           place: detail.placeElsewhere,

@@ -23,6 +23,7 @@ import { KeptWords, keptWords } from '../../../core/kept-words.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { paidToColleagueText } from '../../../domain/proposal-texts.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -35,6 +36,7 @@ import { SendButton } from '../../../ui/send-button.ts';
 import { SlotOption } from '../../../ui/slot-option.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { TextArea, TextInput } from '../../../ui/text-input.ts';
+import { Toggle, ToggleRow } from '../../../ui/toggle.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
@@ -93,6 +95,8 @@ const HOURS_RELOAD_DELAY_MS = 350;
     StickyBar,
     TextArea,
     TextInput,
+    Toggle,
+    ToggleRow,
     Tr,
   ],
   templateUrl: './proposal-form.html',
@@ -111,13 +115,23 @@ export class ProposalForm {
   private readonly manualOpener = viewChild('manualOpener', { read: ElementRef });
   private readonly manualForm = viewChild(ManualDateForm);
 
+  /** To colleagues who had the request before. */
+  protected readonly paid = computed(() =>
+    (this.request().leftDeposits ?? []).filter(({ isPaid }) => isPaid),
+  );
+
   /** When the last one was sent, as far as the artist knows: nothing, once they have heard of a newer one. */
   private readonly from = typed<string | null | undefined>(() => this.request().proposal?.sentAt ?? null);
   /** One for each proposal that it follows: what was typed before a newer one doesn't stand in its place. */
   private readonly draftName = typed(() => `proposal/${this.request().id}/${this.from() ?? ''}`);
+  /** Its client has read it on the design. */
+  private readonly designPrice = computed(() => {
+    const { source } = this.request();
+    return source?.kind === 'FLASH' ? source.priceCents : null;
+  });
   protected readonly price = keptWords(
     () => `${this.draftName()}/price`,
-    () => priceText(this.request().proposal?.priceCents),
+    () => priceText(this.request().proposal?.priceCents ?? this.designPrice()),
   );
   protected readonly hoursText = keptWords(
     () => `${this.draftName()}/hours`,
@@ -130,7 +144,12 @@ export class ProposalForm {
   );
   protected readonly note = keptWords(
     () => `${this.draftName()}/note`,
-    () => this.request().proposal?.note ?? '',
+    () => this.request().proposal?.note ?? this.paid().map(paidToColleagueText).join(' '),
+  );
+  /** Whether what was paid to a colleague counts is the artist's to say. */
+  protected readonly withoutDeposit = keptWords(
+    () => `${this.draftName()}/without-deposit`,
+    () => false,
   );
 
   protected readonly windows = new Reading(
@@ -332,6 +351,7 @@ export class ProposalForm {
       sessions: this.sessions(),
       slots: proposalSlots(starts, this.hours(), manual),
       ...(note && { note }),
+      ...(this.paid().length && this.withoutDeposit() && { withoutDeposit: true }),
     };
     this.sending.send(this.api.sendProposal(this.request().id, body), {
       task: msg('mandare la proposta a {name}'),

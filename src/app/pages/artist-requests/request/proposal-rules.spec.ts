@@ -32,9 +32,10 @@ describe('price and hours', () => {
     ['€ 1.200', 120_000],
     ['1 200', 120_000],
     ['1.005', 100_500],
-    ['1.234,5', 123_450],
-    ['1.23', 123],
-    ['12,5', 1250],
+    ['1.234,00', 123_400],
+    ['12,00', 1200],
+    ['49,50', null],
+    ['1.23', null],
     ['0', 0],
     ['20000', 2_000_000],
     ['20000,01', null],
@@ -57,7 +58,7 @@ describe('price and hours', () => {
   ])('reads %j as %i hours', (text, hours) => expect(parseHours(text)).toBe(hours));
 
   it('writes the last proposal back into the fields', () => {
-    expect([null, 12_000, 12_050, 0].map(priceText)).toEqual(['', '120', '120,50', '0']);
+    expect([null, 12_000, 12_050, 0].map(priceText)).toEqual(['', '120', '121', '0']);
     expect([null, 0, 3.6, 6].map(hoursText)).toEqual(['4', '4', '4', '6']);
   });
 

@@ -47,10 +47,10 @@ export function hoursText(hours: number | null | undefined): string {
 /** "1.200" or "1.234,50": a dot before three digits only sets the thousands apart. */
 const WITH_THOUSANDS = /^\d{1,3}(\.\d{3})+(,\d{1,2})?$/;
 
-/** Null for what is no price, or too high a one. */
+/** Null for what is no price in whole euros, as everybody reads it, or too high a one. */
 export function parsePriceCents(text: string): number | null {
   const cents = readCents(text);
-  return cents !== null && cents <= PROPOSAL_MAX_PRICE_CENTS ? cents : null;
+  return cents !== null && cents % 100 === 0 && cents <= PROPOSAL_MAX_PRICE_CENTS ? cents : null;
 }
 
 function readCents(text: string): number | null {
@@ -60,10 +60,9 @@ function readCents(text: string): number | null {
   return Math.round(Number(amount) * 100);
 }
 
-/** "120" or "120,50", as it is typed. */
+/** As it is typed. */
 export function priceText(cents: number | null | undefined): string {
-  if (cents == null) return '';
-  return cents % 100 ? (cents / 100).toFixed(2).replace('.', ',') : String(cents / 100);
+  return cents == null ? '' : String(Math.round(cents / 100));
 }
 
 export type ProposalProblem = 'PRICE' | 'SLOTS';
@@ -75,7 +74,7 @@ export const PROPOSAL_PROBLEM_TEXTS: Readonly<Record<ProposalProblem, string>> =
 
 /** What to say of it, and the values that belong in there. */
 export function proposalProblemText(problem: ProposalProblem, price: string): [string, MessageParams?] {
-  const isTooHigh = problem === 'PRICE' && readCents(price) !== null;
+  const isTooHigh = problem === 'PRICE' && (readCents(price) ?? 0) > PROPOSAL_MAX_PRICE_CENTS;
   return isTooHigh
     ? [msg('Il prezzo può essere al massimo {amount}.'), { amount: formatMoney(PROPOSAL_MAX_PRICE_CENTS) }]
     : [PROPOSAL_PROBLEM_TEXTS[problem]];

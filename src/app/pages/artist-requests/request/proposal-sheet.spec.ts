@@ -75,7 +75,10 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
     },
     async tap(name: string) {
       const buttons = [...element.querySelectorAll('button')];
-      const nameOf = (button: Element) => button.getAttribute('aria-label') ?? button.textContent;
+      const nameOf = (button: Element) =>
+        button.getAttribute('aria-label') ??
+        element.querySelector(`[id="${button.getAttribute('aria-labelledby')}"]`)?.textContent ??
+        button.textContent;
       const button = buttons.find((other) => nameOf(other)?.includes(name)) ?? expect.fail(name);
       button.click();
       await wait();
@@ -85,14 +88,14 @@ async function open(changes: Partial<ArtistRequestDetail> = {}) {
 
 it('begins with the last proposal, but with dates that are free now', async () => {
   const sheet = await open({
-    proposal: { ...PROPOSAL, priceCents: 14_050, sessions: 3, note: 'Senza colore' },
+    proposal: { ...PROPOSAL, priceCents: 14_000, sessions: 3, note: 'Senza colore' },
   });
-  expect([sheet.value('Prezzo in euro'), sheet.value('Ore di lavoro')]).toEqual(['140,50', '3']);
+  expect([sheet.value('Prezzo in euro'), sheet.value('Ore di lavoro')]).toEqual(['140', '3']);
   expect(sheet.picked()).toEqual([11, 12]);
   server.on(SEND, fakeRequestDetail());
   await sheet.tap('Manda la proposta');
   expect(sentBody()).toMatchObject({
-    priceCents: 14_050,
+    priceCents: 14_000,
     estimatedHours: 3,
     sessions: 3,
     note: 'Senza colore',
@@ -282,4 +285,22 @@ it('stays open while a proposal is on its way, and sends it once', async () => {
   answer.resolve(fakeRequestDetail({ state: 'QUOTED' }));
   await sheet.wait();
   expect(sheet.sent).toHaveBeenCalledWith(expect.objectContaining({ state: 'QUOTED' }));
+});
+
+it('begins with the price of the design, and with what the client has paid to a colleague', async () => {
+  const left = { artist: { slug: 'noa', displayName: 'Noa' }, amountCents: 5000, isPaid: true };
+  server.on(SEND, fakeRequestDetail());
+  const sheet = await open({
+    proposal: null,
+    source: { kind: 'FLASH', title: 'Falena', priceCents: 12_000 },
+    leftDeposits: [left],
+  });
+  expect(sheet.value('Prezzo in euro')).toBe('120');
+  await sheet.tap('La caparra versata al collega vale anche per te');
+  await sheet.tap('Manda la proposta');
+  expect(sentBody()).toMatchObject({
+    priceCents: 12_000,
+    note: 'Hai già versato una caparra di 50 € a Noa.',
+    withoutDeposit: true,
+  });
 });

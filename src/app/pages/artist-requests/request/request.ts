@@ -10,6 +10,7 @@ import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
 import { artistFitReasons, fitLevelLabel } from '../../../domain/fit.ts';
+import { leftDepositText } from '../../../domain/proposal-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Aside } from '../../../ui/aside.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -34,6 +35,7 @@ import { OtherAccount } from '../../auth/other-account.ts';
 import { unreadBadgeText } from '../artist-conversation.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
 import { DeclineSheet } from '../decline-sheet.ts';
+import { DepositNoteWidget } from '../deposit-note.ts';
 import { RequestBrief } from '../request-brief.ts';
 import {
   clientAnswerCard,
@@ -68,6 +70,7 @@ interface ShownPhotos {
     Callout,
     Card,
     DeclineSheet,
+    DepositNoteWidget,
     EmptyState,
     Failure,
     FitReasons,
@@ -118,6 +121,7 @@ export class ArtistRequestPage {
     return {
       answer: clientAnswerCard(request),
       status: request.designTaken ? designTakenPanel() : requestStatusPanel(request),
+      leftDeposits: (request.leftDeposits ?? []).map(leftDepositText),
       signals: [
         strongSignal && strongSignalText(strongSignal),
         notAcceptingMatch && notAcceptingText(notAcceptingMatch),

@@ -9,6 +9,7 @@ import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { briefRows } from '../../../domain/brief-rows.ts';
+import { leftDepositText } from '../../../domain/proposal-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Aside } from '../../../ui/aside.ts';
 import { BriefpienoSheet } from '../../../ui/briefpieno-sheet.ts';
@@ -102,6 +103,7 @@ export class StudioRequestPage {
       briefRows: briefRows(request.brief),
       contacts: studioContactRows(request),
       contactNote: contactNoteText(request),
+      leftDeposits: (request.leftDeposits ?? []).map(leftDepositText),
       events: studioRequestEvents(request, now, zone),
     };
   });
