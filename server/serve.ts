@@ -26,9 +26,13 @@ export async function serve(
   settings: Settings,
   { moreFamilies = [] }: { moreFamilies?: Family[] } = {},
 ): Promise<RunningServer> {
-  const tellPort = (error: unknown) => {
+  const tellPort = (error: Error & { code?: string }) => {
+    const { host, port } = settings;
+    const isTaken = error.code === 'EADDRINUSE' || error.code === 'EACCES';
     throw new Error(
-      `Port ${settings.port} can't be used: stop what runs there, or set another PORT. (${error})`,
+      isTaken
+        ? `Port ${port} can't be used: stop what runs there, or set another PORT. (${error})`
+        : `This machine has no address ${host}: set another HOST, or none. (${error})`,
     );
   };
   // Opening the database brings it up to date, and the version before refuses it from then on: what else is missing

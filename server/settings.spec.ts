@@ -56,6 +56,9 @@ describe('the settings', () => {
     const mails = { SMTP_URL: 'smtp://localhost', MAIL_FROM: 'ciao@example.org' };
     const whole = { WEB_ORIGIN: 'https://example.org', ...mails, ...operator };
     expect(lacks(service)).toEqual(Object.keys(whole));
+    // With a mail server, real people get what a database of its own holds.
+    const { SMTP_URL, ...others } = whole;
+    expect(lacks({ SMTP_URL })).toEqual(Object.keys(others));
     expect(lacks({ ...service, ...whole, OPERATOR_ADDRESS: '' })).toEqual(Object.keys(operator));
     expect(lacks({ ...service, ...whole })).toEqual([]);
   });

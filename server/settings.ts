@@ -178,7 +178,8 @@ function keptSecret(dataDir: string): string {
 /** What a service for real people lacks, though it runs: each is a sentence for the log. */
 export function whatIsMissing({ databaseUrl, webOrigin, smtpUrl, mailFrom, operator }: Settings): string[] {
   const missing: string[] = [];
-  if (!databaseUrl) return missing;
+  // On a database of its own, without a way for mails, somebody looks around.
+  if (!databaseUrl && !smtpUrl) return missing;
   if (new URL(webOrigin).hostname === 'localhost') {
     missing.push('The links in mails lead to this machine alone: set WEB_ORIGIN.');
   }

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { eq, sql } from 'drizzle-orm';
+import { eq, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
@@ -198,7 +198,11 @@ describe('a mail server', () => {
   });
 
   it('that refuses an address ends that mail alone, and its text can still be read', async () => {
-    const answers = { ada: '550 5.1.1 nobody here', bea: '450 busy', cleo: '554 5.7.1 no relaying' };
+    const answers = {
+      ada: '550 5.1.1 <ada@example.org> isn’t here',
+      bea: '450 busy',
+      cleo: '554 5.7.1 no relaying',
+    };
     const server = await openMailServer((line) => {
       const [, name = ''] = line.match(/^RCPT TO:<(.*)@/) ?? [];
       return Object.entries(answers).find(([each]) => each === name)?.[1];
@@ -213,22 +217,50 @@ describe('a mail server', () => {
       { toEmail: 'cleo@example.org', ...waiting },
       { toEmail: 'dora@example.org', sentAt: expect.any(String), data: {} },
     ]);
-    expect(error.mock.calls).toEqual([[expect.stringContaining('ada@example.org is refused')]]);
+    // The log names the mail, not its reader.
+    expect(error.mock.calls).toEqual([
+      [expect.stringMatching(/^project-sent [\w-]+ given up: [^@]+ 5\.1\.1 [^@]+$/)],
+    ]);
     await server.close();
   });
 
-  it('that refuses a text for good gets it five times', async () => {
-    const server = await openMailServer((line) => (line === '.' ? '550 5.7.1 looks like spam' : undefined));
-    const error = vi.spyOn(log, 'error');
-    await write('ada@example.org');
-    for (let day = 0; day < 9; day++) {
-      await sendDue({ ...outgoing, sendLetter: server.sendLetter });
-      await db.update(outbox).set({ sendAfter: sql`now()` });
-    }
-    expect(server.received).toHaveLength(5);
-    expect(await stored()).toMatchObject([{ droppedAt: expect.any(String), data: { token: 'abc' } }]);
-    expect(error.mock.calls).toEqual([[expect.stringContaining('ada@example.org is refused (')]]);
-    await server.close();
+  it.each(['RCPT', '.'])(
+    'that has taken enough for today, and says so to %s, costs no mail',
+    async (word) => {
+      const server = await openMailServer((line) =>
+        line.startsWith(word) ? '550 5.4.5 Daily sending limit exceeded' : undefined,
+      );
+      await write('ada@example.org');
+      let waited = 0;
+      for (let tries = 0; tries < 60; tries++) {
+        await sendDue({ ...outgoing, sendLetter: server.sendLetter });
+        const [{ sendAfter, droppedAt }] = await stored();
+        if (droppedAt) break;
+        waited += Date.parse(sendAfter) - Date.now();
+        await db.update(outbox).set({ sendAfter: sql`now()` });
+      }
+      expect(waited).toBeGreaterThan(DAY);
+      expect(await stored()).toMatchObject([{ droppedAt: expect.any(String), data: { token: 'abc' } }]);
+      await server.close();
+    },
+  );
+
+  it('that takes minutes over a mail gets it once, and the others meanwhile', async () => {
+    const arrived: unknown[] = [];
+    let confirm = () => undefined as void;
+    const sendLetter = async ({ to }: Letter) => {
+      if (to === 'slow@example.org') await new Promise<void>((resolve) => (confirm = resolve));
+      arrived.push(to);
+    };
+    await write('slow@example.org');
+    for (let count = 0; count < 12; count++) await write(`${count}@example.org`);
+    const sending = sendDue({ ...outgoing, sendLetter });
+    await vi.waitFor(() => expect(arrived).toHaveLength(12));
+    const [{ sendAfter }] = await db.select().from(outbox).where(isNull(outbox.sentAt));
+    expect(Date.parse(sendAfter) - Date.now()).toBeGreaterThan(10 * MINUTE);
+    confirm();
+    await sending;
+    expect(arrived.at(-1)).toBe('slow@example.org');
   });
 
   it('that takes a mail only later still gets each reader’s in their order, but none waits long for another', async () => {

@@ -1,10 +1,12 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { and, between, eq, gt, inArray, isNull, lte, notInArray, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
+import type { Instant } from '../../contract/shared.ts';
 import { truncate } from '../../src/app/domain/short-texts.ts';
 import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { alertsPath } from '../alerts/links.ts';
 import { attachedFile } from '../calendar/calendar-file.ts';
-import { fromNow, MINUTE } from '../clock.ts';
+import { fromNow, isPast, MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { catalogueOf } from '../translations.ts';
@@ -14,7 +16,14 @@ import { giveTurns } from './pace.ts';
 import { sendPush, type Providers, type Push } from './push.ts';
 import type { MailContent } from './template.ts';
 import { TEMPLATES, type TemplateName } from './templates.ts';
-import { AddressRefused, ServerAway, TextRefused, type Letter, type SendLetter } from './transport.ts';
+import {
+  AddressRefused,
+  LetterRefused,
+  LONGEST_ANSWER,
+  ServerAway,
+  type Letter,
+  type SendLetter,
+} from './transport.ts';
 
 type Row = typeof outbox.$inferSelect;
 
@@ -30,15 +39,20 @@ export interface Outgoing {
   away?: { readonly times: number; readonly until: number };
 }
 
-/** Minutes from each try to the next. The last pause repeats. */
-const PAUSES = { MAIL: [1, 5, 30, 120, 360], PUSH: [1, 5, 10] };
+/**
+ * Minutes from each try to the next. The last pause repeats. It may be up to twice as long, so that what was refused together
+ * doesn't come back together: a server may take only so many a minute.
+ */
+const PAUSES = { MAIL: [1, 4, 10, 15, 30], PUSH: [1, 5, 10] };
 /** The same for a server that is away. No longer ones: what is written meanwhile waits too. */
 const PAUSES_AWAY = [1, 5, 15, 30];
 const AT_ONCE = 10;
 /** Many servers take a stranger's mail at the second or third try. Until then the reader's other ones wait for it. */
 const HOLDS_UP = { MAIL: 2, PUSH: 0 };
-/** A text that is refused as often as this stays so. */
-const LAST_TRY_OF_TEXT = 5;
+/** It comes after a day and some hours. Until then the server may have had enough of us for today, whatever it says. */
+const LAST_TRY_OF_REFUSED = 40;
+/** For so long nobody else sends what one server has taken on: longer than that may take. */
+const CLAIM = LONGEST_ANSWER + 5 * MINUTE;
 
 /** A phone shows a few lines, and its provider takes 4 KB. */
 const PUSH_LENGTH = 200;
@@ -49,25 +63,29 @@ export async function sendDue(outgoing: Outgoing, ...channels: Row['channel'][])
   await Promise.all(all.map((channel) => sendAll(outgoing, channel)));
 }
 
+/** So many at once. Those that take their time hold up nobody else's. */
 async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<void> {
-  await giveTurns(outgoing.db, channel);
+  const underWay = new Set<Promise<void>>();
   for (;;) {
-    if (channel === 'MAIL' && isLeftAlone(outgoing)) return;
-    // One mail is enough to see whether the server is back.
-    const most = channel === 'MAIL' && outgoing.away ? 1 : AT_ONCE;
-    const rows = await claimDue(outgoing.db, channel, most);
+    await giveTurns(outgoing.db, channel);
+    const rows = await claimDue(outgoing, channel, underWay.size);
     const byReader = Map.groupBy(rows, ({ toEmail, userId }) => toEmail ?? userId);
-    await Promise.all([...byReader.values()].map((theirs) => sendInOrder(outgoing, theirs)));
-    if (rows.length < most) return;
+    for (const theirs of byReader.values()) {
+      const sending = sendInOrder(outgoing, theirs).finally(() => underWay.delete(sending));
+      underWay.add(sending);
+    }
+    if (!underWay.size) return;
+    await Promise.race([...underWay, wait(5 * SECOND, undefined, { ref: false })]);
   }
 }
 
 /** Nobody should read that a project was declined, and then that its artist has a question. */
 async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<void> {
   const inOrder = rows.toSorted((one, other) => Date.parse(one.createdAt) - Date.parse(other.createdAt));
+  const claimedAt = fromNow();
   let isHeldUp = false;
   for (const row of inOrder) {
-    if (isHeldUp) await putBack(outgoing.db, row);
+    if (isHeldUp || isPast(claimedAt, CLAIM - LONGEST_ANSWER)) await putBack(outgoing.db, row);
     else isHeldUp = (await send(outgoing, row)) && row.attempts <= HOLDS_UP[row.channel];
   }
 }
@@ -81,10 +99,15 @@ async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<
 }
 
 /**
- * Takes the next rows for this server alone by counting the try and setting the time of the next one. No
- * transaction stays open while mails travel, and after a crash the next try comes by itself.
+ * Takes the next rows for this server alone by counting the try and putting the next one off. No transaction stays open
+ * while mails travel, and after a crash the next try comes by itself.
  */
-function claimDue(db: Database, channel: Row['channel'], most: number): Promise<Row[]> {
+async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: number): Promise<Row[]> {
+  const { db, away } = outgoing;
+  if (channel === 'MAIL' && isLeftAlone(outgoing)) return [];
+  // One mail is enough to see whether the server is back.
+  const free = (channel === 'MAIL' && away ? 1 : AT_ONCE) - underWay;
+  if (free <= 0) return [];
   const isWaiting = and(
     eq(outbox.channel, channel),
     isNull(outbox.sentAt),
@@ -100,17 +123,11 @@ function claimDue(db: Database, channel: Row['channel'], most: number): Promise<
     .from(outbox)
     .where(and(isWaiting, lte(outbox.sendAfter, sql`now()`), notInArray(outbox.toEmail, heldUp)))
     .orderBy(outbox.createdAt)
-    .limit(most)
+    .limit(free)
     .for('update', { skipLocked: true });
-  const pauses = PAUSES[channel];
-  const next = sql`least(${outbox.attempts} + 1, ${sql.raw(String(pauses.length))})`;
-  const pause = sql`(${sql.param(`{${pauses.join()}}`)}::int[])[${next}]`;
   return db
     .update(outbox)
-    .set({
-      attempts: sql`${outbox.attempts} + 1`,
-      sendAfter: sql`now() + make_interval(mins => ${pause})`,
-    })
+    .set({ attempts: sql`${outbox.attempts} + 1`, sendAfter: fromNow(CLAIM) })
     .where(inArray(outbox.id, due))
     .returning();
 }
@@ -143,19 +160,28 @@ async function send(outgoing: Outgoing, row: Row): Promise<boolean> {
     if (error instanceof ServerAway) {
       leaveAlone(outgoing, lastError);
       await putBack(db, row);
-    } else if (error instanceof AddressRefused) {
-      log.error(`${template} ${id} given up: ${toEmail} is refused (${lastError})`);
-      await note({ lastError, droppedAt: fromNow() });
-    } else if (error instanceof TextRefused && attempts >= LAST_TRY_OF_TEXT) {
-      log.error(`${template} ${id} given up: its text for ${toEmail} is refused (${lastError})`);
+    } else if (
+      error instanceof AddressRefused ||
+      (error instanceof LetterRefused && attempts >= LAST_TRY_OF_REFUSED)
+    ) {
+      log.error(`${template} ${id} given up: ${withoutAddresses(lastError)}`);
       await note({ lastError, droppedAt: fromNow() });
     } else {
-      log.warn(`${template} ${id} not sent, try ${attempts}: ${lastError}`);
-      await note({ lastError });
+      log.warn(`${template} ${id} not sent, try ${attempts}: ${withoutAddresses(lastError)}`);
+      await note({ lastError, sendAfter: nextTry(row) });
       return true;
     }
   }
   return false;
+}
+
+/** Who a mail was for stands in the database alone. */
+const withoutAddresses = (text: string) => text.replace(/[^\s<]+@[^\s>]+/g, '…');
+
+function nextTry({ channel, attempts }: Row): Instant {
+  const pauses = PAUSES[channel];
+  const pause = pauses[Math.min(attempts, pauses.length) - 1];
+  return fromNow(pause * MINUTE * (1 + Math.random()));
 }
 
 const isLeftAlone = ({ away }: Outgoing) => away !== undefined && Date.now() < away.until;

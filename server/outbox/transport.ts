@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FastifyBaseLogger } from 'fastify';
 import { createTransport, type SendMailOptions } from 'nodemailer';
-import { fromNow } from '../clock.ts';
+import { fromNow, MINUTE, SECOND } from '../clock.ts';
 import type { Settings } from '../settings.ts';
 
 export interface Letter extends SendMailOptions {
@@ -17,8 +17,11 @@ export class ServerAway extends Error {}
 /** Nobody gets letters at this address. */
 export class AddressRefused extends Error {}
 
-/** What a letter says isn't taken, though its address is. */
-export class TextRefused extends Error {}
+/** For good, says the server. It says so as well when it has taken enough from us for today. */
+export class LetterRefused extends Error {}
+
+/** Some look through a whole letter before they take it. Whoever doesn't wait as long sends it twice. */
+export const LONGEST_ANSWER = 10 * MINUTE;
 
 export type SendLetter = (letter: Letter) => Promise<void>;
 
@@ -26,15 +29,20 @@ export type SendLetter = (letter: Letter) => Promise<void>;
 export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendLetter {
   const { smtpUrl, mailFrom: from, dataDir, databaseUrl } = settings;
   if (smtpUrl) {
-    const timeouts = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 30_000 };
+    const timeouts = {
+      connectionTimeout: 10 * SECOND,
+      greetingTimeout: 10 * SECOND,
+      socketTimeout: LONGEST_ANSWER,
+    };
     const server = createTransport({ url: smtpUrl, ...timeouts });
     return async (letter) => {
       try {
         await server.sendMail({ from, ...letter });
       } catch (error) {
-        // A server that takes nothing from us says so in the same place (5.7).
-        if (isRefused(error, 'RCPT TO', /^5\d\d(?![ -]5\.7\.)/)) throw new AddressRefused(error.message);
-        if (isRefused(error, 'DATA', /^5/)) throw new TextRefused(error.message);
+        if (isRefused(error, 'RCPT TO', OF_ADDRESS)) throw new AddressRefused(error.message);
+        if (isRefused(error, 'RCPT TO', /^5/) || isRefused(error, 'DATA', /^5/)) {
+          throw new LetterRefused(error.message);
+        }
         // Whatever went wrong, it is the letter's own trouble only if the server would take another one.
         await server.verify().catch(({ message }) => {
           throw new ServerAway(message);
@@ -59,6 +67,9 @@ export function mailTransport(settings: Settings, log: FastifyBaseLogger): SendL
     log.info(`Mail ${told}`);
   };
 }
+
+/** Only these codes speak of the address itself. */
+const OF_ADDRESS = /^5\d\d[ -]5\.1\.([1236]|10)\b/;
 
 function isRefused(error: unknown, command: string, answer: RegExp): error is Error {
   if (!(error instanceof Error && 'response' in error && 'command' in error)) return false;
