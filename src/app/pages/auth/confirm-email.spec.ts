@@ -43,6 +43,20 @@ it('leaves the link to its own account, and offers the way there', async () => {
   expect(again.textOf('h2')).toBe('Email cambiata');
 });
 
+it('has another link sent where the first has run out', async () => {
+  const server = new FakeServer()
+    .on('GET /auth/session', { user: eva, refreshable: true })
+    .on(CONFIRM, { code: 'LINK_INVALID', statusCode: 400, message: 'Link non valido.' })
+    .on('POST /me/email/proof', { waits: true }, { waits: false });
+  const page = await openPage(ConfirmEmailPage, server, { token: 'old' });
+  expect(page.textOf('p')).toContain('quello nuovo che abbiamo mandato a eva@example.org');
+
+  // That of a change which was asked for long ago, by somebody whose address is known to be theirs.
+  TestBed.resetTestingModule();
+  const other = await openPage(ConfirmEmailPage, server, { token: 'older' });
+  expect(other.textOf('p')).toBe('Link non valido.');
+});
+
 it('tries again only while the link may still be good', async () => {
   const gone = { code: 'GONE', statusCode: 410, message: '' };
   const page = await openPage(ConfirmEmailPage, new FakeServer().on(CONFIRM, 503, 429, gone), {

@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { defer, firstValueFrom } from 'rxjs';
+import { AccountApi } from '../../core/api/account-api.ts';
 import { AuthApi } from '../../core/api/auth-api.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
@@ -25,7 +26,7 @@ import {
 /** A body is written where it is shown: the account's language may arrive after the answer. */
 type ConfirmState =
   | ({ readonly kind: 'done' } & Confirmed)
-  | { readonly kind: 'other'; readonly email: string }
+  | { readonly kind: 'other' | 'another'; readonly email: string }
   | { readonly kind: 'retry' | 'dead'; readonly body: () => string };
 
 /**
@@ -41,6 +42,7 @@ type ConfirmState =
 export class ConfirmEmailPage {
   readonly token = input<string>();
 
+  private readonly account = inject(AccountApi);
   private readonly api = inject(AuthApi);
   private readonly auth = inject(AuthService);
   private readonly router = inject(Router);
@@ -90,8 +92,17 @@ export class ConfirmEmailPage {
       return { kind: 'done', ...confirmed };
     } catch (error) {
       if (mayStillConfirm(error)) forgetOutcome(token);
-      return errorCode(error) === 'LINK_OTHER' ? { kind: 'other', email: before } : failureOf(error);
+      const code = errorCode(error);
+      if (code === 'LINK_OTHER') return { kind: 'other', email: before };
+      if (code === 'LINK_INVALID' && (await this.getsAnother())) return { kind: 'another', email: before };
+      return failureOf(error);
     }
+  }
+
+  /** Many open the link when it has run out: while the address still waits for it, a good one is mailed there. */
+  private async getsAnother(): Promise<boolean> {
+    const proof = await firstValueFrom(this.account.proveAddress()).catch(() => null);
+    return proof?.waits ?? false;
   }
 }
 

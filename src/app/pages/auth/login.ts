@@ -18,6 +18,7 @@ import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
+import { GUEST_PROJECT_TEXT } from '../../domain/guest-project.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -41,6 +42,7 @@ import {
   LANGUAGE_CHIPS,
   LEGAL_LINE,
   SESSION_ENDED_TEXT,
+  TO_PROJECTS,
   authCtaLabel,
   authProblemForStatus,
   googleProblem,
@@ -109,6 +111,8 @@ export class LoginPage {
   protected readonly reason = computed(() =>
     this.auth.wasEnded() ? SESSION_ENDED_TEXT : signInReason(this.ritorno()),
   );
+  protected readonly toProjects = TO_PROJECTS;
+  protected readonly guestText = GUEST_PROJECT_TEXT;
   private readonly isInvitedAsArtist = computed(() =>
     /^\/studio\?invito=.*&ruolo=artista$/.test(this.ritorno() ?? ''),
   );

@@ -11,6 +11,7 @@ import { ScrollService } from '../../core/scroll.ts';
 import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';
 import { StepHistory } from '../../core/step-history.ts';
+import { GUEST_PROJECT_TEXT } from '../../domain/guest-project.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { normalizeEmail } from '../../domain/typed-email.ts';
 import { Button } from '../../ui/button.ts';
@@ -58,6 +59,7 @@ export class RecoverPage {
 
   protected readonly isEmailWrong = computed(() => this.problem()?.field === 'email');
   protected readonly resentNote = RECOVER_MESSAGES.resent;
+  protected readonly guestText = GUEST_PROJECT_TEXT;
   protected readonly maxEmail = MAX_EMAIL_LENGTH;
 
   private timer?: ReturnType<typeof setTimeout>;

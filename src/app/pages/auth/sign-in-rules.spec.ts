@@ -54,6 +54,7 @@ it.each([
   ['/app/progetti/brief?artista=noa', 'inviare il progetto'],
   ['/app/risultati', 'inviare il progetto'],
   ['/app/progetti', 'vedere i tuoi progetti'],
+  ['/app/appuntamenti?verifica=1', 'con l’indirizzo a cui è arrivata l’email'],
   ['/app/cerca', undefined],
 ])('on the way to %s gives the reason for that', (ritorno, reason) => {
   expect(signInReason(ritorno)).toEqual(reason && expect.stringContaining(reason));

@@ -46,6 +46,7 @@ export function signInEntry(registrati?: string): SignInEntry {
   };
 }
 
+export const TO_PROJECTS = msg('Per vedere i tuoi progetti entra, o crea un account.');
 const TO_SEND = msg('Per inviare il progetto a tuo nome entra, o crea un account.');
 
 const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
@@ -56,7 +57,12 @@ const REASONS: readonly (readonly [leadsTo: string, text: string])[] = [
   ],
   ['/app/progetti/brief', TO_SEND],
   ['/app/risultati', TO_SEND],
-  ['/app/progetti', msg('Per vedere i tuoi progetti entra, o crea un account.')],
+  ['/app/progetti', TO_PROJECTS],
+  // From the mail about an appointment that an artist has written down with the reader's address.
+  [
+    '/app/appuntamenti?verifica',
+    msg('Per vedere l’appuntamento entra, o crea un account, con l’indirizzo a cui è arrivata l’email.'),
+  ],
   ['/app/appuntamenti', msg('Per vedere i tuoi appuntamenti entra, o crea un account.')],
   ['/app/avvisi', msg('Per vedere i tuoi avvisi entra, o crea un account.')],
 ];

@@ -11,6 +11,7 @@ import { keepFresh } from '../../../core/keep-fresh.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { GUEST_PROJECT_TEXT } from '../../../domain/guest-project.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -67,6 +68,7 @@ export class ProgettiPage {
   /** The draft that is being opened, or the project that is being copied. */
   protected readonly taking = new Sending<string>();
   protected readonly starting = new Sending();
+  protected readonly guestText = GUEST_PROJECT_TEXT;
   protected readonly cardError = signal<CardError | null>(null);
 
   constructor() {
