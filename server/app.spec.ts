@@ -10,16 +10,20 @@ import { writeToken } from './auth/tokens.ts';
 import { MINUTE } from './clock.ts';
 import { users } from './database/schema/accounts.ts';
 import { describeError, Refusal } from './errors.ts';
-import type { Family } from './services.ts';
+import { EACH_TIME, ONCE, type Family } from './services.ts';
 import { openTestApp } from './testing.ts';
 
 const Note = Body({ text: Text(2, 5), size: Type.Integer(), password: Type.Optional(Type.String()) });
 
 const notes: Family = async (app, { db, countCall }) => {
   app.get('/notes', { schema: { querystring: Type.Object({ page: Type.Integer() }) } }, ({ query }) => query);
-  app.post('/notes', { schema: { body: Note, response: { 200: Note } } }, async ({ body }) => body);
+  app.post(
+    '/notes',
+    { config: ONCE, schema: { body: Note, response: { 200: Note } } },
+    async ({ body }) => body,
+  );
   const oneNote = { params: Type.Object({ id: Type.Integer() }), response: { 204: Type.Null() } };
-  app.delete('/notes/:id', { schema: oneNote }, async () => undefined);
+  app.delete('/notes/:id', { config: ONCE, schema: oneNote }, async () => undefined);
   app.get('/public', async (_request, reply) => {
     reply.header('cache-control', 'public, max-age=60');
     throw new Refusal('BRIEF_INCOMPLETE', { missing: ['ZONE'] });
@@ -28,7 +32,7 @@ const notes: Family = async (app, { db, countCall }) => {
   app.get('/texts/:length', { schema: length }, async ({ params }) => 'é'.repeat(params.length));
   app.get('/slow', () => wait(300));
   app.get('/broken', () => db.insert(users).values({ email: 'Not@Lower.case', name: 'Ada' }));
-  app.post('/sign-in', async (request) => {
+  app.post('/sign-in', { config: EACH_TIME }, async (request) => {
     await countCall('signIn', request, 'ada@example.org');
     return {};
   });
@@ -158,7 +162,7 @@ describe('origins', () => {
       'access-control-allow-origin': 'capacitor://localhost',
       'access-control-allow-credentials': 'true',
       'access-control-allow-methods': expect.stringContaining('DELETE'),
-      'access-control-allow-headers': 'Authorization, Content-Type',
+      'access-control-allow-headers': 'Authorization, Content-Type, Idempotency-Key',
     });
     expect((await ask('https://example.org')).headers).not.toHaveProperty('access-control-allow-origin');
   });

@@ -10,6 +10,7 @@ import { exportRoutes } from './account/export-routes.ts';
 import { accountRoutes } from './account/routes.ts';
 import { adminRoutes } from './admin/routes.ts';
 import { alertRoutes } from './alerts/routes.ts';
+import { answerOnce, READING } from './answers.ts';
 import { appointmentRoutes } from './appointments/routes.ts';
 import { artistSettingsRoutes } from './artist-settings/routes.ts';
 import { artistRoutes } from './artists/routes.ts';
@@ -24,6 +25,7 @@ import { catalogRoutes } from './catalog/routes.ts';
 import { MINUTE } from './clock.ts';
 import { consentRoutes } from './consents/routes.ts';
 import type { Database } from './database/connect.ts';
+import { withinCalls } from './database/whole-calls.ts';
 import { directoryRoutes } from './directory/routes.ts';
 import { answerError, callName, Refusal } from './errors.ts';
 import { replyRoutes } from './exchange/routes.ts';
@@ -114,12 +116,14 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
   if (app.log.level === 'debug' || app.log.level === 'trace') app.addHook('onResponse', logCall);
 
   servePicturesFrom(settings.apiOrigin);
-  const services: Services = { settings, db, countCall: callCounter(db, settings.rateLimits) };
+  const rules = withinCalls(db);
+  const services: Services = { settings, db: rules, countCall: callCounter(rules, settings.rateLimits) };
   await app.register(
     async (api) => {
       await prepare(api, settings);
       knowCallers(api, services);
       if (settings.rateLimits) watchCalls(api, db);
+      answerOnce(api, db);
       for (const family of families) await api.register(family, services);
     },
     { prefix: '/api' },
@@ -145,7 +149,7 @@ async function prepare(app: FastifyInstance, settings: Settings): Promise<void> 
     origin: [...settings.nativeOrigins],
     credentials: true,
     methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
-    allowedHeaders: ['Authorization', 'Content-Type'],
+    allowedHeaders: ['Authorization', 'Content-Type', 'Idempotency-Key'],
     exposedHeaders: ['Content-Disposition'],
     maxAge: 7200,
     strictPreflight: false,
@@ -183,8 +187,6 @@ function noticeProxy(app: FastifyInstance): void {
     done();
   });
 }
-
-const READING = new Set(['GET', 'HEAD', 'OPTIONS']);
 
 /** A route whose schema knows no other success than 204 answers it without saying so again. */
 function answerWithoutBody(route: RouteOptions): void {

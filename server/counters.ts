@@ -79,15 +79,27 @@ export async function countEach(
   const rowsOf = await readLive(tx, wanted.flat());
   const counted: Counter[] = [];
   const turns = wanted.map((counters) => {
-    const alike = counters.map((counter) => ({ counter, rows: rowsOf.get(counter.key) ?? [] }));
-    const freeAt = Math.max(0, ...alike.map(({ counter, rows }) => freeFrom(counter, rows)));
-    if (freeAt) return instantOf(freeAt);
-    for (const { rows } of alike) rows[rows.length - 1].hits++;
+    const turn = turnOf(counters, rowsOf);
+    if (turn) return turn;
+    for (const { key } of counters) {
+      const newest = rowsOf.get(key)?.at(-1);
+      if (newest) newest.hits++;
+    }
     counted.push(...counters);
     return null;
   });
   await addHits(tx, counted, 1);
   return turns;
+}
+
+/** The same for a single one, which isn't counted yet. */
+export async function readTurn(db: Database, counters: readonly Counter[]): Promise<Instant | null> {
+  return turnOf(counters, await readLive(db, counters));
+}
+
+function turnOf(counters: readonly Counter[], rowsOf: ReadonlyMap<string, CounterRow[]>): Instant | null {
+  const freeAt = Math.max(0, ...counters.map((counter) => freeFrom(counter, rowsOf.get(counter.key) ?? [])));
+  return freeAt ? instantOf(freeAt) : null;
 }
 
 export async function addHits(tx: Database, counters: readonly Counter[], each: number): Promise<void> {

@@ -4,6 +4,7 @@ import type { FastifyBaseLogger } from 'fastify';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../src/app/domain/day-keys.ts';
 import { forgetClients } from './account/deletion.ts';
 import { fireAlerts } from './alerts/firing.ts';
+import { deleteOldAnswers } from './answers.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
 import { LinkedCalendars } from './calendar/linked-calendar.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
@@ -48,6 +49,7 @@ export interface Job {
 
 export const JOBS: readonly Job[] = [
   { name: 'old counters, sessions, links and mails', every: HOUR, run: ({ db }) => deleteOldRows(db) },
+  { name: 'answers that nobody asks for again', every: 5 * MINUTE, run: ({ db }) => deleteOldAnswers(db) },
   { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
   { name: 'alerts', run: ({ db }) => fireAlerts(db) },
   { name: 'next dates in the directory', run: ({ db }) => refreshNextDates(db) },

@@ -6,11 +6,13 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { and, eq, gt } from 'drizzle-orm';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
+import type { Instant } from '../contract/shared.ts';
 import { msg } from '../src/app/domain/translate.ts';
 import { DAY, fromNow, HOUR, MINUTE } from './clock.ts';
-import { addHits, countEach, counterOf, countersOf, type Counter, type Limit } from './counters.ts';
+import { addHits, countEach, counterOf, countersOf, readTurn, type Counter, type Limit } from './counters.ts';
 import type { Database } from './database/connect.ts';
 import { rateCounters } from './database/schema/accounts.ts';
+import { doLast, isOneTransaction } from './database/whole-calls.ts';
 import { Refusal } from './errors.ts';
 
 interface Kind {
@@ -113,8 +115,19 @@ export function callCounter(db: Database, enabled: boolean): CountCall {
     const who = { ...callerOf(request), place: slug ?? id, email: isOwn ? undefined : email };
     const counters = countersOf(name, limits, who);
     if (email && toStranger && !isOwn) counters.push(...(await newAddress(db, who.network, email)));
-    const [until] = await db.transaction((tx) => countEach(tx, [counters]));
-    if (until) throw new Refusal('RATE_LIMITED', { message: says, until });
+    const refuseUntil = (until: Instant | null) => {
+      if (until) throw new Refusal('RATE_LIMITED', { message: says, until });
+    };
+    const count = async () => {
+      const [until] = await db.transaction((tx) => countEach(tx, [counters]));
+      refuseUntil(until);
+    };
+    if (isOneTransaction()) {
+      // Whoever counts the same would wait for all of the call. If that is refused, its count is undone with it.
+      refuseUntil(await readTurn(db, counters));
+      return doLast(count);
+    }
+    await count();
     countedFor.set(request, [...(countedFor.get(request) ?? []), ...counters]);
   };
 }

@@ -1,5 +1,6 @@
 import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
+import { forgetAnswersAbout } from '../answers.ts';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { isKept, isLiveBooking } from '../calendar/entries.ts';
 import { tellWhoWantedThem } from '../calendar/open-slots.ts';
@@ -40,6 +41,7 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
     const ofPerson = eq(sessions.userId, person.id);
     await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
     if (!(await tx.$count(users, eq(users.id, person.id)))) return;
+    await forgetAnswersAbout(tx, person);
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
     if (person.artist) {

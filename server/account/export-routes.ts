@@ -2,7 +2,7 @@ import { UrlAnswer } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { addressWithKey } from '../auth/address-keys.ts';
 import { pictureUrl } from '../media/pictures.ts';
-import type { Family } from '../services.ts';
+import { EACH_TIME, type Family } from '../services.ts';
 import { exportAccount } from './export.ts';
 
 /** All that is kept about the signed-in person, as a file. */
@@ -15,7 +15,7 @@ export const exportRoutes: Family = async (app, services) => {
   // For phones whose app can't save a file: their browser can.
   app.post(
     '/me/export/link',
-    { onRequest: allow.user, schema: { response: { 200: UrlAnswer } } },
+    { config: EACH_TIME, onRequest: allow.user, schema: { response: { 200: UrlAnswer } } },
     async ({ user }) => ({ url: await addressWithKey(services, user, '/me/export') }),
   );
 };

@@ -34,7 +34,7 @@ import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { deleteAccount } from './deletion.ts';
 import { notificationSettings, switchOff } from './notifications.ts';
 
@@ -77,18 +77,22 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     };
   });
 
-  app.patch('/me', { schema: { body: AccountPatch, response: { 200: User } } }, async ({ user, body }) => {
-    const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
-    if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
-    // Studios list their people by name.
-    const { name } = changes;
-    if (name) await db.update(studioMembers).set({ name }).where(eq(studioMembers.userId, user.id));
-    return userRecord({ ...user, ...changes });
-  });
+  app.patch(
+    '/me',
+    { config: ONCE, schema: { body: AccountPatch, response: { 200: User } } },
+    async ({ user, body }) => {
+      const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
+      if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
+      // Studios list their people by name.
+      const { name } = changes;
+      if (name) await db.update(studioMembers).set({ name }).where(eq(studioMembers.userId, user.id));
+      return userRecord({ ...user, ...changes });
+    },
+  );
 
   app.post(
     '/me/email',
-    { schema: { body: ChangeEmailBody, response: { 200: PendingEmail } } },
+    { config: EACH_TIME, schema: { body: ChangeEmailBody, response: { 200: PendingEmail } } },
     async (request) => {
       const { user, body } = request;
       const newEmail = emailAddress(body.newEmail);
@@ -109,15 +113,19 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
   );
 
   // For pages that show nothing of what others have left for the address before it has shown to be the person's.
-  app.post('/me/email/proof', { schema: { response: { 200: AddressProof } } }, async (request) => {
-    const { user } = request;
-    const locale = user.locale ?? localeOf(request);
-    return { waits: await db.transaction((tx) => askForProof(tx, user, locale, HOUR)) };
-  });
+  app.post(
+    '/me/email/proof',
+    { config: ONCE, schema: { response: { 200: AddressProof } } },
+    async (request) => {
+      const { user } = request;
+      const locale = user.locale ?? localeOf(request);
+      return { waits: await db.transaction((tx) => askForProof(tx, user, locale, HOUR)) };
+    },
+  );
 
   app.post(
     '/me/password',
-    { schema: { body: ChangePasswordBody, response: { 200: RevokedSessions } } },
+    { config: EACH_TIME, schema: { body: ChangePasswordBody, response: { 200: RevokedSessions } } },
     async (request) => {
       const { user, body } = request;
       await confirmPassword(request, body.currentPassword);
@@ -149,15 +157,19 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.delete(
     '/me/sessions/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ user, params }) => {
       await db.delete(sessions).where(and(eq(sessions.id, params.id), eq(sessions.userId, user.id)));
     },
   );
 
-  app.post('/me/sessions/revoke-others', { schema: { response: NOTHING } }, async ({ user }) => {
-    await endSessions(db, user.id, user.sessionId);
-  });
+  app.post(
+    '/me/sessions/revoke-others',
+    { config: ONCE, schema: { response: NOTHING } },
+    async ({ user }) => {
+      await endSessions(db, user.id, user.sessionId);
+    },
+  );
 
   app.get('/me/notifications', { schema: { response: { 200: NotificationSettings } } }, async ({ user }) =>
     notificationSettings(db, user.id),
@@ -165,20 +177,24 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
 
   app.put(
     '/me/notifications',
-    { schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } } },
+    { config: ONCE, schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } } },
     async ({ user, body }) => switchOff(db, user.id, body),
   );
 
-  app.delete('/me', { schema: { body: DeleteAccountBody, response: NOTHING } }, async (request, reply) => {
-    if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new Refusal('CONFIRM_MISSING');
-    await confirmPassword(request, request.body.password);
-    await deleteAccount(db, request.user);
-    clearSessionCookies(reply);
-  });
+  app.delete(
+    '/me',
+    { config: EACH_TIME, schema: { body: DeleteAccountBody, response: NOTHING } },
+    async (request, reply) => {
+      if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new Refusal('CONFIRM_MISSING');
+      await confirmPassword(request, request.body.password);
+      await deleteAccount(db, request.user);
+      clearSessionCookies(reply);
+    },
+  );
 
   app.post(
     '/me/artist-profile',
-    { schema: { body: ArtistProfileBody, response: NOTHING } },
+    { config: ONCE, schema: { body: ArtistProfileBody, response: NOTHING } },
     async ({ user, body }) => {
       const displayName = body.displayName || user.name;
       await db.transaction((tx) => createArtist(tx, user.id, { displayName }));

@@ -8,7 +8,7 @@ import {
 } from '../../contract/admin.ts';
 import { IdParams, SlugParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { approveClaim, listClaims, rejectClaim } from './claims.ts';
 import { addUnclaimed, listUnclaimed, takeDown } from './unclaimed.ts';
 
@@ -25,13 +25,17 @@ export const adminRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/admin/claims/:id/approve',
-    { onRequest: allow.admin, schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, onRequest: allow.admin, schema: { params: IdParams, response: NOTHING } },
     async ({ params }) => approveClaim(db, params.id),
   );
 
   app.post(
     '/admin/claims/:id/reject',
-    { onRequest: allow.admin, schema: { params: IdParams, body: RejectClaimBody, response: NOTHING } },
+    {
+      config: ONCE,
+      onRequest: allow.admin,
+      schema: { params: IdParams, body: RejectClaimBody, response: NOTHING },
+    },
     async ({ params, body }) => rejectClaim(db, params.id, body.note || null),
   );
 
@@ -43,13 +47,17 @@ export const adminRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/admin/unclaimed',
-    { onRequest: allow.admin, schema: { body: UnclaimedProfileBody, response: { 200: UnclaimedProfile } } },
+    {
+      config: ONCE,
+      onRequest: allow.admin,
+      schema: { body: UnclaimedProfileBody, response: { 200: UnclaimedProfile } },
+    },
     async ({ body }) => addUnclaimed(db, body),
   );
 
   app.delete(
     '/admin/unclaimed/:slug',
-    { onRequest: allow.admin, schema: { params: SlugParams, response: NOTHING } },
+    { config: ONCE, onRequest: allow.admin, schema: { params: SlugParams, response: NOTHING } },
     async ({ params }) => takeDown(db, params.slug),
   );
 };

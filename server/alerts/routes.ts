@@ -22,7 +22,7 @@ import { alertRules } from '../database/schema/alerts.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { listEvents } from './events.ts';
 import { isAlertKey } from './links.ts';
 import { makeRule, readRules, switchRule, type AlertOwner } from './rules.ts';
@@ -55,7 +55,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     const types = ['application/x-www-form-urlencoded', 'multipart/form-data'];
     forms.addContentTypeParser(types, { parseAs: 'string' }, async () => undefined);
     const schema = { querystring: AlertEndQuery, response: NOTHING };
-    forms.post('/alerts/open', { schema }, async ({ query }) => {
+    forms.post('/alerts/open', { config: EACH_TIME, schema }, async ({ query }) => {
       const matched = inArray(alertRules.target, query.targets.split(','));
       const theirs = rulesOf(addressOf(query) ?? '');
       await db.update(alertRules).set({ active: false }).where(and(matched, theirs));
@@ -77,7 +77,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
 
   app.post(
     '/alerts',
-    { onRequest: allow.anyone, schema: { body: AlertRequest, response: { 200: AlertRule } } },
+    { config: ONCE, onRequest: allow.anyone, schema: { body: AlertRequest, response: { 200: AlertRule } } },
     async (request) => makeRule(db, await ownerOf(request), request.body),
   );
 
@@ -98,7 +98,11 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
 
   app.patch(
     '/alerts/:id',
-    { preHandler: allowLinkOrUser, schema: { ...ONE, body: AlertPatch, response: { 200: AlertRule } } },
+    {
+      config: ONCE,
+      preHandler: allowLinkOrUser,
+      schema: { ...ONE, body: AlertPatch, response: { 200: AlertRule } },
+    },
     async (request) => {
       const { params, query, body } = request;
       return switchRule(db, and(eq(alertRules.id, params.id), ownRules(query, request)), body.active);
@@ -107,7 +111,7 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
 
   app.delete(
     '/alerts/:id',
-    { preHandler: allowLinkOrUser, schema: { ...ONE, response: NOTHING } },
+    { config: ONCE, preHandler: allowLinkOrUser, schema: { ...ONE, response: NOTHING } },
     async (request) => {
       const { params, query } = request;
       await db.delete(alertRules).where(and(eq(alertRules.id, params.id), ownRules(query, request)));

@@ -5,7 +5,7 @@ import { CALENDAR_TYPE } from '../calendar/calendar-file.ts';
 import { askToMove } from '../exchange/appointments.ts';
 import { localeOf } from '../languages.ts';
 import { deviceTokens } from '../projects/mine.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
 
 /** The appointments of a client. */
@@ -42,6 +42,7 @@ export const appointmentRoutes: Family = async (app, { db }) => {
   app.post(
     '/me/appointments/:id/reschedule-request',
     {
+      config: ONCE,
       onRequest: allow.user,
       schema: { params: IdParams, body: RescheduleRequestBody, response: NOTHING },
     },

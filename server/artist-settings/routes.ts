@@ -13,7 +13,7 @@ import {
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { Refusal } from '../errors.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import {
   readSettings,
   saveAccountSettings,
@@ -37,53 +37,65 @@ export const artistSettingsRoutes: Family = async (app, { db }) => {
     readSettings(db, artist, user),
   );
 
-  app.put('/studio/settings/booking', { schema: { body: BookingSettingsPatch, response } }, async (request) =>
-    saved(request, saveBookingSettings(db, request.artist, request.body)),
+  app.put(
+    '/studio/settings/booking',
+    { config: ONCE, schema: { body: BookingSettingsPatch, response } },
+    async (request) => saved(request, saveBookingSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/payments',
-    { schema: { body: PaymentSettingsPatch, response } },
+    { config: ONCE, schema: { body: PaymentSettingsPatch, response } },
     async (request) => saved(request, savePaymentSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/requests',
-    { schema: { body: RequestSettingsPatch, response } },
+    { config: ONCE, schema: { body: RequestSettingsPatch, response } },
     async (request) => saved(request, saveRequestSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/notifications',
-    { schema: { body: ArtistNotificationPatch, response } },
+    { config: ONCE, schema: { body: ArtistNotificationPatch, response } },
     async (request) => saved(request, saveNotificationSettings(db, request.artist, request.body)),
   );
 
-  app.put('/studio/settings/account', { schema: { body: ArtistAccountPatch, response } }, async (request) =>
-    saved(request, saveAccountSettings(db, request.artist, request.body)),
+  app.put(
+    '/studio/settings/account',
+    { config: ONCE, schema: { body: ArtistAccountPatch, response } },
+    async (request) => saved(request, saveAccountSettings(db, request.artist, request.body)),
   );
 
-  app.post('/studio/settings/windows', { schema: { body: WorkWindowBody, response } }, async (request) =>
-    saved(request, addWindow(db, request.artist, request.body)),
+  app.post(
+    '/studio/settings/windows',
+    { config: ONCE, schema: { body: WorkWindowBody, response } },
+    async (request) => saved(request, addWindow(db, request.artist, request.body)),
   );
 
   app.patch(
     '/studio/settings/windows/:id',
-    { schema: { params: IdParams, body: WorkWindowPatch, response } },
+    { config: ONCE, schema: { params: IdParams, body: WorkWindowPatch, response } },
     async (request) => saved(request, changeWindow(db, request.artist, request.params.id, request.body)),
   );
 
-  app.delete('/studio/settings/windows/:id', { schema: { params: IdParams, response } }, async (request) =>
-    saved(request, removeWindow(db, request.artist, request.params.id)),
+  app.delete(
+    '/studio/settings/windows/:id',
+    { config: ONCE, schema: { params: IdParams, response } },
+    async (request) => saved(request, removeWindow(db, request.artist, request.params.id)),
   );
 
   app.post(
     '/studio/payments/paypal/connect',
-    { schema: { response: { 200: PaymentConnection } } },
+    { config: ONCE, schema: { response: { 200: PaymentConnection } } },
     async () => {
       throw new Refusal('UNAVAILABLE');
     },
   );
 
-  app.delete('/studio/payments/paypal', { schema: { response: NOTHING } }, async () => undefined);
+  app.delete(
+    '/studio/payments/paypal',
+    { config: ONCE, schema: { response: NOTHING } },
+    async () => undefined,
+  );
 };

@@ -19,7 +19,7 @@ import { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { waitlistEntries } from '../database/schema/artists.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { changeBooks, readBooks } from './own-books.ts';
 import { hangDesign, moveDesign, readWall } from './own-designs.ts';
 import { changePost, publishPost, readOwnPosts, removePost } from './own-posts.ts';
@@ -36,7 +36,7 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.patch(
     '/studio/profile',
-    { schema: { body: ArtistProfilePatch, response: { 200: ArtistProfile } } },
+    { config: ONCE, schema: { body: ArtistProfilePatch, response: { 200: ArtistProfile } } },
     async ({ user, artist, body }) => {
       await changeProfile(db, artist.id, body);
       return readProfile(db, artist.id, { studios: user.studios, webOrigin: settings.webOrigin });
@@ -45,7 +45,7 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/books',
-    { schema: { body: BooksPatch, response: { 200: BooksSettings } } },
+    { config: ONCE, schema: { body: BooksPatch, response: { 200: BooksSettings } } },
     async ({ artist, body }) => {
       await changeBooks(db, artist, body);
       return readBooks(db, artist.id);
@@ -64,31 +64,31 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/work/portfolio',
-    { schema: { body: NewPortfolioItemBody, response: { 200: PortfolioItem } } },
+    { config: ONCE, schema: { body: NewPortfolioItemBody, response: { 200: PortfolioItem } } },
     async ({ artist, body }) => addPhoto(db, artist.id, body),
   );
 
   app.patch(
     '/studio/work/portfolio/:id',
-    { schema: { params: IdParams, body: PortfolioPatch, response: { 200: PortfolioItem } } },
+    { config: ONCE, schema: { params: IdParams, body: PortfolioPatch, response: { 200: PortfolioItem } } },
     async ({ artist, params, body }) => describePhoto(db, artist.id, params.id, body),
   );
 
   app.delete(
     '/studio/work/portfolio/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => removePhoto(db, artist.id, params.id),
   );
 
   app.post(
     '/studio/work/flash',
-    { schema: { body: NewFlashBody, response: { 200: Flash } } },
+    { config: ONCE, schema: { body: NewFlashBody, response: { 200: Flash } } },
     async ({ artist, body }) => hangDesign(db, artist.id, body),
   );
 
   app.post(
     '/studio/work/flash/:id/status',
-    { schema: { params: IdParams, body: FlashStatusBody, response: { 200: Flash } } },
+    { config: ONCE, schema: { params: IdParams, body: FlashStatusBody, response: { 200: Flash } } },
     async ({ artist, params, body }) => moveDesign(db, artist.id, params.id, body),
   );
 
@@ -98,19 +98,19 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/wanted',
-    { schema: { body: WantedBody, response: { 200: WantedPost } } },
+    { config: ONCE, schema: { body: WantedBody, response: { 200: WantedPost } } },
     async ({ artist, body }) => publishPost(db, artist.id, body),
   );
 
   app.patch(
     '/studio/wanted/:id',
-    { schema: { params: IdParams, body: WantedPatch, response: { 200: WantedPost } } },
+    { config: ONCE, schema: { params: IdParams, body: WantedPatch, response: { 200: WantedPost } } },
     async ({ artist, params, body }) => changePost(db, artist.id, params.id, body),
   );
 
   app.delete(
     '/studio/wanted/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => removePost(db, artist.id, params.id),
   );
 
@@ -127,7 +127,7 @@ export const artistRoutes: Family = async (app, { db, settings }) => {
 
   app.delete(
     '/studio/waitlist/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => {
       const own = and(eq(waitlistEntries.id, params.id), eq(waitlistEntries.artistId, artist.id));
       await db.delete(waitlistEntries).where(own);

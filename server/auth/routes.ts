@@ -21,7 +21,7 @@ import { pushDevices, users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { allow } from './access.ts';
 import { confirmEmail, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
 import { ACCESS_COOKIE, clearSessionCookies, REFRESH_COOKIE, setSessionCookies } from './cookies.ts';
@@ -56,7 +56,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/login',
-    { schema: { body: LoginBody, response: { 200: AuthResponse } } },
+    { config: EACH_TIME, schema: { body: LoginBody, response: { 200: AuthResponse } } },
     async (request, reply) => {
       const { body } = request;
       await countCall('signIn', request, body.email.slice(0, MAX_EMAIL_LENGTH));
@@ -67,7 +67,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/register',
-    { schema: { body: RegisterRequest, response: { 200: AuthResponse } } },
+    { config: EACH_TIME, schema: { body: RegisterRequest, response: { 200: AuthResponse } } },
     async (request, reply) => {
       const { body } = request;
       await countCall('signUp', request, body.email.slice(0, MAX_EMAIL_LENGTH));
@@ -92,7 +92,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/refresh',
-    { schema: { body: RefreshBody, response: { 200: AuthResponse } } },
+    { config: EACH_TIME, schema: { body: RefreshBody, response: { 200: AuthResponse } } },
     async ({ body, cookies }, reply) => {
       const refreshToken = body.refreshToken ?? cookies[REFRESH_COOKIE];
       const tokens = refreshToken ? await sessions.renew(refreshToken) : null;
@@ -104,7 +104,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/logout',
-    { schema: { body: RefreshBody, response: NOTHING } },
+    { config: EACH_TIME, schema: { body: RefreshBody, response: NOTHING } },
     async ({ body, cookies }, reply) => {
       clearSessionCookies(reply);
       const refreshToken = body.refreshToken ?? cookies[REFRESH_COOKIE];
@@ -114,7 +114,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/password/forgot',
-    { schema: { body: ForgotPasswordBody, response: NOTHING } },
+    { config: EACH_TIME, schema: { body: ForgotPasswordBody, response: NOTHING } },
     async (request) => {
       const email = emailAddress(request.body.email);
       await countCall('passwordLink', request, email);
@@ -130,7 +130,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/password/reset',
-    { schema: { body: ResetPasswordBody, response: { 200: AuthResponse } } },
+    { config: EACH_TIME, schema: { body: ResetPasswordBody, response: { 200: AuthResponse } } },
     async (request, reply) => {
       const { body } = request;
       const tokens = await resetPassword(db, sessions, body, deviceOf(request, body.native));
@@ -140,7 +140,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/email/confirm',
-    { onRequest: allow.user, schema: { body: ConfirmEmailBody, response: { 200: User } } },
+    { config: ONCE, onRequest: allow.user, schema: { body: ConfirmEmailBody, response: { 200: User } } },
     async ({ body, user }) => {
       await confirmEmail(db, user, body.token);
       return recordOf(user.id);
@@ -149,7 +149,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/locale',
-    { onRequest: allow.anyone, schema: { body: LocaleBody, response: NOTHING } },
+    { config: ONCE, onRequest: allow.anyone, schema: { body: LocaleBody, response: NOTHING } },
     async ({ caller, body }) => {
       if (caller) await db.update(users).set({ locale: body.locale }).where(eq(users.id, caller.id));
     },
@@ -157,7 +157,7 @@ export const authRoutes: Family = async (app, services) => {
 
   app.post(
     '/auth/devices',
-    { onRequest: allow.user, schema: { body: DeviceRegistration, response: NOTHING } },
+    { config: ONCE, onRequest: allow.user, schema: { body: DeviceRegistration, response: NOTHING } },
     async ({ user, body }) => {
       const owner = { userId: user.id, sessionId: user.sessionId, platform: body.platform };
       await db
@@ -173,7 +173,7 @@ export const authRoutes: Family = async (app, services) => {
   // The push token is the key itself: a phone sends this right after it has signed out.
   app.delete(
     '/auth/devices/:token',
-    { schema: { params: TokenParams, response: NOTHING } },
+    { config: ONCE, schema: { params: TokenParams, response: NOTHING } },
     async ({ params }) => {
       await db.delete(pushDevices).where(eq(pushDevices.token, params.token));
     },

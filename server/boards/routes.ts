@@ -24,7 +24,7 @@ import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
 import { deviceTokens } from '../projects/mine.ts';
 import { sameForAll } from '../public-answers.ts';
-import type { Family } from '../services.ts';
+import { ONCE, type Family } from '../services.ts';
 import { conventionBoard } from './conventions.ts';
 import { flashBoard, readDesigns } from './flash.ts';
 import { guestCities, guestSpots } from './guest-spots.ts';
@@ -89,6 +89,7 @@ export const boardRoutes: Family = async (app, { db, countCall }) => {
   app.post(
     '/walk-ins/:id/claim',
     {
+      config: ONCE,
       onRequest: allow.anyone,
       schema: { params: IdParams, body: WalkInClaim, response: { 200: WalkInClaimed } },
     },

@@ -10,7 +10,7 @@ import { allow } from '../auth/access.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { NATIVE_CALLBACK } from '../auth/return-to.ts';
 import { describeError, Refusal } from '../errors.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { EACH_TIME, NOTHING, type Family } from '../services.ts';
 import { CALENDAR_TYPE } from './calendar-file.ts';
 import { isForApp, LinkedCalendars } from './linked-calendar.ts';
 
@@ -26,7 +26,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/calendar/link/google',
-    { onRequest, schema: { response: { 200: UrlAnswer } } },
+    { config: EACH_TIME, onRequest, schema: { response: { 200: UrlAnswer } } },
     async ({ artist, headers }) => {
       // Only the phone's app brings its session in a header.
       const url = await calendars.begin(artist.id, headers.authorization !== undefined);
@@ -56,7 +56,7 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.post(
     '/studio/calendar/link/google/answer',
-    { onRequest, schema: { body: GoogleAnswerBody, response } },
+    { config: EACH_TIME, onRequest, schema: { body: GoogleAnswerBody, response } },
     async (request) => {
       await finish(request, request.artist, request.body.answer);
       return calendars.read(request.artist.id);
@@ -65,26 +65,36 @@ export const linkedCalendarRoutes: Family = async (app, { db, settings }) => {
 
   app.patch(
     '/studio/calendar/link',
-    { onRequest, schema: { body: CalendarLinkPatch, response } },
+    { config: EACH_TIME, onRequest, schema: { body: CalendarLinkPatch, response } },
     async ({ artist, body }) => {
       await calendars.change(artist, body);
       return calendars.read(artist.id);
     },
   );
 
-  app.delete('/studio/calendar/link', { onRequest, schema: { response } }, async ({ artist }) => {
-    await calendars.unlink(artist);
-    return calendars.read(artist.id);
-  });
-
-  app.post('/studio/calendar/sync', { onRequest, schema: { response: NOTHING } }, async ({ artist }) =>
-    calendars.sync(artist.id),
+  app.delete(
+    '/studio/calendar/link',
+    { config: EACH_TIME, onRequest, schema: { response } },
+    async ({ artist }) => {
+      await calendars.unlink(artist);
+      return calendars.read(artist.id);
+    },
   );
 
-  app.post('/studio/calendar/feed/rotate', { onRequest, schema: { response } }, async ({ artist }) => {
-    await calendars.renewFeed(artist.id);
-    return calendars.read(artist.id);
-  });
+  app.post(
+    '/studio/calendar/sync',
+    { config: EACH_TIME, onRequest, schema: { response: NOTHING } },
+    async ({ artist }) => calendars.sync(artist.id),
+  );
+
+  app.post(
+    '/studio/calendar/feed/rotate',
+    { config: EACH_TIME, onRequest, schema: { response } },
+    async ({ artist }) => {
+      await calendars.renewFeed(artist.id);
+      return calendars.read(artist.id);
+    },
+  );
 
   app.get('/calendars/:key.ics', { schema: { params: CalendarFeedParams } }, async ({ params }, reply) => {
     const file = await calendars.feed(params.key);

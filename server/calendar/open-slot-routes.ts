@@ -10,7 +10,7 @@ import {
 } from '../../contract/calendar.ts';
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { claimsOf, fillSlot, publishSlot, readSlot, withdrawSlot } from './publishing.ts';
 import { matchesOf, offerSlot } from './slot-offers.ts';
 
@@ -20,7 +20,7 @@ export const openSlotRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/open-slots',
-    { schema: { body: OpenSlotBody, response: { 200: OpenSlot } } },
+    { config: ONCE, schema: { body: OpenSlotBody, response: { 200: OpenSlot } } },
     async ({ artist, body }) => publishSlot(db, artist, body),
   );
 
@@ -44,19 +44,19 @@ export const openSlotRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/open-slots/:id/offer',
-    { schema: { params: IdParams, body: OfferOpenSlotBody, response: { 200: OfferedCount } } },
+    { config: ONCE, schema: { params: IdParams, body: OfferOpenSlotBody, response: { 200: OfferedCount } } },
     async ({ artist, params, body }) => ({ offered: await offerSlot(db, artist.id, params.id, body) }),
   );
 
   app.post(
     '/studio/open-slots/:id/close',
-    { schema: { params: IdParams, body: CloseOpenSlotBody, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, body: CloseOpenSlotBody, response: NOTHING } },
     async ({ artist, params }) => fillSlot(db, artist.id, params.id),
   );
 
   app.delete(
     '/studio/open-slots/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => withdrawSlot(db, artist.id, params.id),
   );
 };

@@ -26,7 +26,7 @@ import {
   moveAppointment,
   setAppointmentStatus,
 } from '../exchange/appointments.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { blockTime, unblockTime } from './blocked-time.ts';
 import { readBooking, removeBooking, setNotes } from './bookings.ts';
 import { readRange } from './day-records.ts';
@@ -70,7 +70,7 @@ export const calendarRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/bookings',
-    { schema: { body: ArtistBookingBody, response: NOTHING } },
+    { config: ONCE, schema: { body: ArtistBookingBody, response: NOTHING } },
     async ({ artist, body }) => {
       // It shows the artist the client's contacts, which come with the first date that a client chooses.
       if (body.submissionId && !(await hadAppointment(db, body.submissionId))) throw new Refusal('NOT_FOUND');
@@ -85,43 +85,43 @@ export const calendarRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/bookings/:id/reschedule',
-    { schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, body: RescheduleBody, response: NOTHING } },
     async ({ artist, params, body }) => moveAppointment(db, artist, params.id, body),
   );
 
   app.delete(
     '/studio/calendar/bookings/:id/reschedule-request',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => keepDate(db, artist, params.id),
   );
 
   app.post(
     '/studio/calendar/bookings/:id/status',
-    { schema: { params: IdParams, body: BookingStatusBody, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, body: BookingStatusBody, response: NOTHING } },
     async ({ artist, params, body }) => setAppointmentStatus(db, artist, params.id, body.status),
   );
 
   app.put(
     '/studio/calendar/bookings/:id/notes',
-    { schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
+    { config: ONCE, schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
     async ({ artist, params, body }) => setNotes(db, artist.userId, params.id, body.notes || null),
   );
 
   app.delete(
     '/studio/calendar/bookings/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => removeBooking(db, artist.userId, params.id),
   );
 
   app.post(
     '/studio/calendar/blocked',
-    { schema: { body: BlockTimeBody, response: NOTHING } },
+    { config: ONCE, schema: { body: BlockTimeBody, response: NOTHING } },
     async ({ artist, body }) => blockTime(db, artist.userId, body),
   );
 
   app.delete(
     '/studio/calendar/blocked/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => unblockTime(db, artist.userId, params.id),
   );
 };

@@ -9,7 +9,7 @@ import {
 } from '../../contract/calendar.ts';
 import { IdParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { addDaysOff, changeDaysOff, checkWeek, readWeek, removeDaysOff, saveWeek } from './working-week.ts';
 
 /** When the signed-in artist works. */
@@ -18,7 +18,7 @@ export const workingWeekRoutes: Family = async (app, { db }) => {
 
   app.put(
     '/studio/calendar/schedule',
-    { schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
+    { config: ONCE, schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
     async ({ artist, body }) => {
       await saveWeek(db, artist.userId, body);
       return readWeek(db, artist.userId);
@@ -27,25 +27,28 @@ export const workingWeekRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/schedule/check-week',
-    { schema: { body: ScheduleBody, response: { 200: ScheduleCheck } } },
+    { config: EACH_TIME, schema: { body: ScheduleBody, response: { 200: ScheduleCheck } } },
     async ({ artist, body }) => checkWeek(db, artist, body),
   );
 
   app.post(
     '/studio/unavailable',
-    { schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
+    { config: ONCE, schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
     async ({ artist, body }) => addDaysOff(db, artist.userId, body),
   );
 
   app.patch(
     '/studio/unavailable/:id',
-    { schema: { params: IdParams, body: UnavailablePatch, response: { 200: UnavailablePeriod } } },
+    {
+      config: ONCE,
+      schema: { params: IdParams, body: UnavailablePatch, response: { 200: UnavailablePeriod } },
+    },
     async ({ artist, params, body }) => changeDaysOff(db, artist.userId, params.id, body),
   );
 
   app.delete(
     '/studio/unavailable/:id',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => removeDaysOff(db, artist.userId, params.id),
   );
 };

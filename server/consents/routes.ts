@@ -14,7 +14,7 @@ import { allow } from '../auth/access.ts';
 import { addressWithKey } from '../auth/address-keys.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
-import type { Family } from '../services.ts';
+import { EACH_TIME, ONCE, type Family } from '../services.ts';
 import { formByToken, listForms, readForm } from './forms.ts';
 import { markPrinted, markSigned, openForm, sendForm, setMinor } from './moves.ts';
 import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
@@ -41,7 +41,7 @@ export const consentRoutes: Family = async (app, services) => {
 
   app.patch(
     '/studios/:studioId/consents/:consentId',
-    { onRequest, schema: { ...FORM, body: ConsentPatch } },
+    { config: ONCE, onRequest, schema: { ...FORM, body: ConsentPatch } },
     async ({ member, params, body }) => {
       await setMinor(db, member.studioId, params.consentId, body.isMinor);
       return readForm(db, member.studioId, params.consentId);
@@ -69,7 +69,7 @@ export const consentRoutes: Family = async (app, services) => {
 
   app.post(
     '/studios/:studioId/consents/:consentId/print/link',
-    { onRequest, schema: { params: ConsentParams, response: { 200: UrlAnswer } } },
+    { config: EACH_TIME, onRequest, schema: { params: ConsentParams, response: { 200: UrlAnswer } } },
     async ({ user, member, params }) => {
       const { id } = await readForm(db, member.studioId, params.consentId);
       const sheet = `/studios/${member.studioId}/consents/${id}/print?autoprint=1`;
@@ -79,7 +79,7 @@ export const consentRoutes: Family = async (app, services) => {
 
   app.post(
     '/studios/:studioId/consents/:consentId/send',
-    { onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
+    { config: ONCE, onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
     async ({ member, params }) => sendForm(db, member.studioId, params.consentId),
   );
 
@@ -94,7 +94,7 @@ export const consentRoutes: Family = async (app, services) => {
 
   app.post(
     '/studios/:studioId/consents/:consentId/signed',
-    { onRequest, schema: FORM },
+    { config: ONCE, onRequest, schema: FORM },
     async ({ member, params }) => {
       await markSigned(db, member.studioId, params.consentId);
       return readForm(db, member.studioId, params.consentId);

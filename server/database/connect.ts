@@ -127,7 +127,7 @@ export async function connectToServer(connectionString: string): Promise<Connect
   // Left to the ORM, a connection that breaks just as a transaction begins would never come back to the pool.
   db.transaction = async (work, config) => {
     const client = await pool.connect();
-    const own: Database = drizzleServer(client, CASING);
+    const own: Database = drizzleServer(inTurn(client), CASING);
     return own.transaction(work, config).finally(() => client.release());
   };
   return {
@@ -139,6 +139,14 @@ export async function connectToServer(connectionString: string): Promise<Connect
       ),
     close: () => pool.end(),
   };
+}
+
+/** What rules ask at the same time, one connection can only answer one after the other. */
+function inTurn(client: pg.PoolClient): pg.PoolClient {
+  const query: (...statement: unknown[]) => Promise<unknown> = client.query.bind(client);
+  let last: Promise<unknown> = Promise.resolve();
+  const askNext = (...statement: unknown[]) => (last = last.catch(ignore).then(() => query(...statement)));
+  return Object.create(client, { query: { value: askNext } });
 }
 
 /** None of our queries takes that long: the network has lost it, or its answer, without a word. */

@@ -2,8 +2,9 @@ import { and, eq, getTableColumns, isNull, type InferInsertModel, type SQL } fro
 import type { PgTable } from 'drizzle-orm/pg-core';
 
 /**
- * The rows that say all of this already. Whoever adds something looks for them first: sent again after a lost answer, it
- * stays one.
+ * The rows that say all of this already. Whoever adds something looks for them first, for the sake of apps that send no key
+ * with it (`answers.ts`): after a lost answer they send it again, and it stays one. Once no such app calls any more, this
+ * may go.
  */
 export function isExactly<T extends PgTable>(
   table: T,

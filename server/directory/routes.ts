@@ -12,7 +12,7 @@ import { SlugParams } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { localeOf } from '../languages.ts';
 import { sameForAll } from '../public-answers.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { artistPage } from './artist-page.ts';
 import { citiesWithArtists } from './cities.ts';
 import { searchDirectory } from './search.ts';
@@ -50,7 +50,11 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/artists/:slug/claim',
-    { onRequest: allow.anyone, schema: { params: SlugParams, body: ClaimBody, response: NOTHING } },
+    {
+      config: ONCE,
+      onRequest: allow.anyone,
+      schema: { params: SlugParams, body: ClaimBody, response: NOTHING },
+    },
     async (request) => {
       const { params, body, caller } = request;
       await countCall('visitorWrite', request, body.email);
@@ -60,7 +64,11 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/waitlist/:slug',
-    { onRequest: allow.anyone, schema: { params: SlugParams, body: WaitlistBody, response: NOTHING } },
+    {
+      config: ONCE,
+      onRequest: allow.anyone,
+      schema: { params: SlugParams, body: WaitlistBody, response: NOTHING },
+    },
     async (request) => {
       const { params, body, caller } = request;
       await countCall('visitorWrite', request, body.email);

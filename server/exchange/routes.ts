@@ -14,7 +14,7 @@ import { submissions } from '../database/schema/projects.ts';
 import { acceptPictures } from '../media/pictures.ts';
 import { openProject } from '../projects/access.ts';
 import { projectRecord } from '../projects/records.ts';
-import type { Family } from '../services.ts';
+import { ONCE, type Family } from '../services.ts';
 import { chooseDate, requestChange, withdraw } from './choices.ts';
 import { leftDeposits } from './deposits.ts';
 import { replyOf } from './exchange.ts';
@@ -49,7 +49,7 @@ export const replyRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/answer',
-    { schema: { ...REPLY, body: AnswerBody } },
+    { config: ONCE, schema: { ...REPLY, body: AnswerBody } },
     async (request) => {
       const { text, attachmentUrls = [] } = request.body;
       const which = await named(request);
@@ -60,7 +60,7 @@ export const replyRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/accept',
-    { schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
+    { config: ONCE, schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
     async (request) => {
       const id = await chooseDate(db, await named(request), request.body.slotId);
       const reply = await readReply(db, id);
@@ -73,11 +73,13 @@ export const replyRoutes: Family = async (app, { db }) => {
     },
   );
 
-  app.post('/me/projects/:token/artists/:artist/change-request', { schema: REPLY }, async (request) =>
-    readReply(db, await requestChange(db, await named(request))),
+  app.post(
+    '/me/projects/:token/artists/:artist/change-request',
+    { config: ONCE, schema: REPLY },
+    async (request) => readReply(db, await requestChange(db, await named(request))),
   );
 
-  app.post('/me/projects/:token/artists/:artist/withdraw', { schema: REPLY }, async (request) =>
+  app.post('/me/projects/:token/artists/:artist/withdraw', { config: ONCE, schema: REPLY }, async (request) =>
     readReply(db, await withdraw(db, await named(request))),
   );
 };

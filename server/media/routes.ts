@@ -11,7 +11,7 @@ import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shar
 import { allow } from '../auth/access.ts';
 import { Refusal } from '../errors.ts';
 import { network } from '../limits.ts';
-import type { Family } from '../services.ts';
+import { EACH_TIME, type Family } from '../services.ts';
 import { pictureUrl, storePicture } from './pictures.ts';
 
 /** People describe their idea before they have an account. */
@@ -38,7 +38,11 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
 
   app.post(
     '/media/upload',
-    { onRequest: allow.anyone, schema: { querystring: MediaUploadQuery, response: { 200: UrlAnswer } } },
+    {
+      config: EACH_TIME,
+      onRequest: allow.anyone,
+      schema: { querystring: MediaUploadQuery, response: { 200: UrlAnswer } },
+    },
     async (request) => {
       const { kind } = request.query;
       const owner = GUESTS_SEND.includes(kind) ? request.caller : request.user;

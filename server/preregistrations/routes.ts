@@ -10,7 +10,7 @@ import { inCatalogue } from '../../src/app/domain/translate.ts';
 import { allow } from '../auth/access.ts';
 import { addressWithKey } from '../auth/address-keys.ts';
 import { localeOf } from '../languages.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { catalogueOf } from '../translations.ts';
 import { listRegistrations, preregister, saveAnswers } from './registrations.ts';
 import { preRegCsv, preRegCsvFileName } from './table.ts';
@@ -20,7 +20,7 @@ export const preregistrationRoutes: Family = async (app, services) => {
   const { db, countCall } = services;
   app.post(
     '/preregistrations',
-    { schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
+    { config: ONCE, schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
     async (request) => {
       await countCall('visitorWrite', request, request.body.email);
       return preregister(db, request.body);
@@ -29,7 +29,7 @@ export const preregistrationRoutes: Family = async (app, services) => {
 
   app.patch(
     '/preregistrations/:id',
-    { schema: { params: IdParams, body: PreRegUpdateBody, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, body: PreRegUpdateBody, response: NOTHING } },
     async ({ params, body }) => saveAnswers(db, params.id, body),
   );
 
@@ -50,7 +50,7 @@ export const preregistrationRoutes: Family = async (app, services) => {
 
   app.post(
     '/admin/preregistrations/table/link',
-    { onRequest: allow.admin, schema: { response: { 200: UrlAnswer } } },
+    { config: EACH_TIME, onRequest: allow.admin, schema: { response: { 200: UrlAnswer } } },
     async ({ user }) => ({ url: await addressWithKey(services, user, '/admin/preregistrations/table') }),
   );
 };

@@ -22,7 +22,7 @@ import { DeviceTokensQuery, SlugParams, TokenParams } from '../../contract/share
 import { allow } from '../auth/access.ts';
 import { localeOf } from '../languages.ts';
 import { fitOf, matchesOf, suggestionsFor } from '../matching/matches.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { openProject } from './access.ts';
 import {
   addReference,
@@ -46,7 +46,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/projects',
-    { schema: { body: DraftCreateBody, response: { 200: Project } } },
+    { config: ONCE, schema: { body: DraftCreateBody, response: { 200: Project } } },
     async (request) => {
       await countCall('newDraft', request);
       return projectRecord(db, await createDraft(db, request.body, request.caller), request.caller);
@@ -59,20 +59,20 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.patch(
     '/projects/:token',
-    { schema: { ...PROJECT, body: DraftPatch } },
+    { config: ONCE, schema: { ...PROJECT, body: DraftPatch } },
     async ({ params, body, caller }) =>
       projectRecord(db, await updateDraft(db, params.token, body, caller), caller),
   );
 
   app.delete(
     '/projects/:token',
-    { schema: { params: TokenParams, response: NOTHING } },
+    { config: ONCE, schema: { params: TokenParams, response: NOTHING } },
     async ({ params, caller }) => deleteDraft(db, params.token, caller),
   );
 
   app.post(
     '/projects/:token/duplicate',
-    { schema: { ...PROJECT, querystring: DuplicateQuery } },
+    { config: ONCE, schema: { ...PROJECT, querystring: DuplicateQuery } },
     async (request) => {
       const { params, query, caller } = request;
       await countCall('newDraft', request);
@@ -82,20 +82,20 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/me/projects/:token/take-back',
-    { schema: { params: TokenParams, response: NOTHING } },
+    { config: ONCE, schema: { params: TokenParams, response: NOTHING } },
     async ({ params, caller }) => takeProjectBack(db, params.token, caller),
   );
 
   app.post(
     '/projects/:token/references',
-    { schema: { ...PROJECT, body: ReferenceBody } },
+    { config: ONCE, schema: { ...PROJECT, body: ReferenceBody } },
     async ({ params, body, caller }) =>
       projectRecord(db, await addReference(db, params.token, body, caller), caller),
   );
 
   app.delete(
     '/projects/:token/references/:id',
-    { schema: { params: ProjectReferenceParams, response: { 200: Project } } },
+    { config: ONCE, schema: { params: ProjectReferenceParams, response: { 200: Project } } },
     async ({ params, caller }) =>
       projectRecord(db, await removeReference(db, params.token, params.id, caller), caller),
   );
@@ -115,7 +115,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/projects/:token/send',
-    { schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
+    { config: ONCE, schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
     async (request) => {
       const { params, body, caller } = request;
       await countCall('visitorWrite', request, body.contactEmail);
@@ -128,7 +128,10 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/studios/p/:slug/requests',
-    { schema: { params: SlugParams, body: StudioIntakeBody, response: { 200: StudioIntakeResult } } },
+    {
+      config: ONCE,
+      schema: { params: SlugParams, body: StudioIntakeBody, response: { 200: StudioIntakeResult } },
+    },
     async (request) => {
       const { params, body, caller } = request;
       await countCall('visitorWrite', request, body.contactEmail);
@@ -144,7 +147,7 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/me/projects/claim',
-    { schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
+    { config: ONCE, schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
     async ({ body, user }) => claimProjects(db, user, body.tokens),
   );
 

@@ -42,7 +42,7 @@ import { takersOf } from '../exchange/hand-overs.ts';
 import { propose } from '../exchange/proposals.ts';
 import { ask } from '../exchange/questions.ts';
 import { isListed } from '../exchange/stages.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
 import { readRequests, requestDetail } from './records.ts';
 import { countsOf, readTabs } from './tabs.ts';
@@ -78,7 +78,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/proposal',
-    { schema: { ...DETAIL, body: ProposalBody } },
+    { config: ONCE, schema: { ...DETAIL, body: ProposalBody } },
     async ({ artist, params, body }) => {
       await propose(db, artist, params.id, body);
       return requestDetail(db, artist.id, params.id);
@@ -87,7 +87,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/ask',
-    { schema: { ...DETAIL, body: AskBody } },
+    { config: ONCE, schema: { ...DETAIL, body: AskBody } },
     async ({ artist, params, body }) => {
       await ask(db, artist, params.id, body);
       return requestDetail(db, artist.id, params.id);
@@ -96,7 +96,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/deposit',
-    { schema: { ...DETAIL, body: DepositBody } },
+    { config: ONCE, schema: { ...DETAIL, body: DepositBody } },
     async ({ artist, params, body }) => {
       await noteDeposit(db, artist, params.id, body.received);
       return requestDetail(db, artist.id, params.id);
@@ -105,7 +105,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/decline',
-    { schema: { params: IdParams, body: DeclineBody, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, body: DeclineBody, response: NOTHING } },
     async ({ artist, params, body: { from, ...answer } }) => {
       const left = await declineRequests(db, artist, [params.id], answer, from && { [params.id]: from });
       if (left.length) throw new Refusal('STATE_CHANGED');
@@ -114,7 +114,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/decline-many',
-    { schema: { ...MANY, body: DeclineManyBody } },
+    { config: EACH_TIME, schema: { ...MANY, body: DeclineManyBody } },
     async ({ artist, body: { submissionIds, from, ...answer } }) => ({
       left: await declineRequests(db, artist, submissionIds, answer, from),
     }),
@@ -130,46 +130,50 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/pass',
-    { schema: { params: IdParams, body: PassBody, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, body: PassBody, response: NOTHING } },
     async ({ artist, params, body }) => passToColleague(db, artist, params.id, body),
   );
 
-  app.post('/studio/requests/:id/reopen', { schema: DETAIL }, async ({ artist, params }) => {
+  app.post('/studio/requests/:id/reopen', { config: ONCE, schema: DETAIL }, async ({ artist, params }) => {
     await reopenRequest(db, artist, params.id);
     return requestDetail(db, artist.id, params.id);
   });
 
   app.delete(
     '/studio/requests/:id',
-    { schema: { params: IdParams, querystring: RemoveRequestQuery, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, querystring: RemoveRequestQuery, response: NOTHING } },
     async ({ artist, params, query }) => removeRequest(db, artist, params.id, query.definitivo === true),
   );
 
   app.post(
     '/studio/requests/:id/restore',
-    { schema: { params: IdParams, response: NOTHING } },
+    { config: ONCE, schema: { params: IdParams, response: NOTHING } },
     async ({ artist, params }) => restoreRequest(db, artist, params.id),
   );
 
-  app.post('/studio/requests/reopen-many', { schema: MANY }, async ({ artist, body }) => ({
+  app.post('/studio/requests/reopen-many', { config: EACH_TIME, schema: MANY }, async ({ artist, body }) => ({
     left: await reopenRequests(db, artist, body.submissionIds),
   }));
 
   app.post(
     '/studio/requests/remove-many',
-    { schema: { ...MANY, body: RemoveManyBody } },
+    { config: EACH_TIME, schema: { ...MANY, body: RemoveManyBody } },
     async ({ artist, body: { submissionIds, definitivo = false } }) => ({
       left: await removeRequests(db, artist, submissionIds, definitivo),
     }),
   );
 
-  app.post('/studio/requests/restore-many', { schema: MANY }, async ({ artist, body }) => ({
-    left: await restoreRequests(db, artist, body.submissionIds),
-  }));
+  app.post(
+    '/studio/requests/restore-many',
+    { config: EACH_TIME, schema: MANY },
+    async ({ artist, body }) => ({
+      left: await restoreRequests(db, artist, body.submissionIds),
+    }),
+  );
 
   app.post(
     '/studio/requests/:id/offers',
-    { schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
+    { config: ONCE, schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
     async ({ artist, params, body }) => ({
       slot: { id: await offerDate(db, artist, params.id, body) },
     }),
@@ -177,7 +181,7 @@ export const requestRoutes: Family = async (app, { db }) => {
 
   app.delete(
     '/studio/requests/:id/offers/:offerId',
-    { schema: { params: GapOfferParams, response: NOTHING } },
+    { config: ONCE, schema: { params: GapOfferParams, response: NOTHING } },
     async ({ artist, params }) => takeDateBack(db, artist, params.id, params.offerId),
   );
 };

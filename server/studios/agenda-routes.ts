@@ -9,7 +9,7 @@ import {
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { emailAddress } from '../email-address.ts';
-import type { Family } from '../services.ts';
+import { EACH_TIME, ONCE, type Family } from '../services.ts';
 import { readAgenda } from './agenda.ts';
 import { bookAppointment, checkBooking } from './booking.ts';
 
@@ -25,13 +25,19 @@ export const agendaRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studios/:studioId/calendar/bookings/check',
-    { schema: { params: StudioParams, body: BookingCheckBody, response: { 200: BookingCheck } } },
+    {
+      config: EACH_TIME,
+      schema: { params: StudioParams, body: BookingCheckBody, response: { 200: BookingCheck } },
+    },
     async ({ member, body }) => ({ conflicts: await checkBooking(db, member, body) }),
   );
 
   app.post(
     '/studios/:studioId/calendar/bookings',
-    { schema: { params: StudioParams, body: StudioBookingBody, response: { 200: AgendaEntry } } },
+    {
+      config: ONCE,
+      schema: { params: StudioParams, body: StudioBookingBody, response: { 200: AgendaEntry } },
+    },
     async ({ member, body }) => {
       const clientEmail = body.clientEmail ? emailAddress(body.clientEmail) : null;
       return bookAppointment(db, member, { ...body, clientEmail });

@@ -11,7 +11,7 @@ import {
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { Refusal } from '../errors.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { countRequests, deskRequest, listRequests, requestDetail } from './desk-records.ts';
 import { archiveRequest, assignRequest, reopenRequest } from './desk.ts';
 
@@ -47,7 +47,7 @@ export const deskRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studios/:studioId/requests/:requestId/assign',
-    { schema: { ...REQUEST, body: AssignBody } },
+    { config: ONCE, schema: { ...REQUEST, body: AssignBody } },
     async ({ member, params, body }) => {
       if (member.permissions.ownOnly) throw new Refusal('FORBIDDEN');
       await assignRequest(db, member, params.requestId, body);
@@ -57,13 +57,13 @@ export const deskRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studios/:studioId/requests/:requestId/archive',
-    { schema: { params: StudioRequestParams, body: ArchiveBody, response: NOTHING } },
+    { config: ONCE, schema: { params: StudioRequestParams, body: ArchiveBody, response: NOTHING } },
     async ({ member, params, body }) => archiveRequest(db, member, params.requestId, body),
   );
 
   app.post(
     '/studios/:studioId/requests/:requestId/reopen',
-    { schema: REQUEST },
+    { config: ONCE, schema: REQUEST },
     async ({ member, params }) => {
       await reopenRequest(db, member, params.requestId);
       return deskRequest(db, member, params.requestId);

@@ -4,7 +4,7 @@ import { GuestBody, GuestParams, GuestPatch, StudioGuest } from '../../contract/
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioGuests } from '../database/schema/studios.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { addGuest, changeGuest, guestOf, isStillToCome, readGuests, removeGuest } from './guests.ts';
 import { countInvitation } from './invitations.ts';
 
@@ -25,15 +25,19 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
     async ({ member }) => readGuests(db, and(eq(studioGuests.studioId, member.studioId), isStillToCome)),
   );
 
-  app.post('/studios/:studioId/guests', { schema: { ...GUEST, params: StudioParams } }, async (request) => {
-    const { user, member, body } = request;
-    if (body.email) await countInvitation(countCall, request, body.email);
-    return readGuest(member.studioId, await addGuest(db, member, user, body));
-  });
+  app.post(
+    '/studios/:studioId/guests',
+    { config: ONCE, schema: { ...GUEST, params: StudioParams } },
+    async (request) => {
+      const { user, member, body } = request;
+      if (body.email) await countInvitation(countCall, request, body.email);
+      return readGuest(member.studioId, await addGuest(db, member, user, body));
+    },
+  );
 
   app.patch(
     '/studios/:studioId/guests/:guestId',
-    { schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
+    { config: ONCE, schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
     async ({ user, member, params, body }) => {
       await changeGuest(db, member, user, params.guestId, body);
       return readGuest(member.studioId, params.guestId);
@@ -42,7 +46,7 @@ export const guestRoutes: Family = async (app, { db, countCall }) => {
 
   app.delete(
     '/studios/:studioId/guests/:guestId',
-    { schema: { params: GuestParams, response: NOTHING } },
+    { config: ONCE, schema: { params: GuestParams, response: NOTHING } },
     async ({ member, params }) => removeGuest(db, member, params.guestId),
   );
 };

@@ -11,7 +11,7 @@ import {
 } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { readOpeningHours, saveOpeningHours } from '../calendar/opening-hours.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { hangPhoto, readPhotos, takePhotoDown } from './photos.ts';
 import { changeProfile } from './profile.ts';
 import { studioRecord } from './record.ts';
@@ -24,7 +24,11 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
 
   app.patch(
     '/studios/:studioId',
-    { onRequest, schema: { params: StudioParams, body: StudioProfilePatch, response: { 200: Studio } } },
+    {
+      config: ONCE,
+      onRequest,
+      schema: { params: StudioParams, body: StudioProfilePatch, response: { 200: Studio } },
+    },
     async ({ member, body }) => {
       await changeProfile(db, member.studioId, body);
       return studioRecord(db, member);
@@ -39,13 +43,17 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studios/:studioId/photos',
-    { onRequest, schema: { params: StudioParams, body: StudioPhotoBody, response: { 200: StudioPhoto } } },
+    {
+      config: ONCE,
+      onRequest,
+      schema: { params: StudioParams, body: StudioPhotoBody, response: { 200: StudioPhoto } },
+    },
     async ({ member, body }) => hangPhoto(db, member.studioId, body.url),
   );
 
   app.delete(
     '/studios/:studioId/photos/:photoId',
-    { onRequest, schema: { params: StudioPhotoParams, response: NOTHING } },
+    { config: ONCE, onRequest, schema: { params: StudioPhotoParams, response: NOTHING } },
     async ({ member, params }) => takePhotoDown(db, member.studioId, params.photoId),
   );
 
@@ -55,7 +63,7 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
 
   app.put(
     '/studios/:studioId/hours',
-    { onRequest, schema: { ...HOURS, body: OpeningHoursBody } },
+    { config: ONCE, onRequest, schema: { ...HOURS, body: OpeningHoursBody } },
     async ({ member, body }) => {
       await saveOpeningHours(db, member.studioId, body);
       return readOpeningHours(db, member.studioId);

@@ -10,7 +10,7 @@ import {
   StudioPreferencesPatch,
 } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
-import type { Family } from '../services.ts';
+import { ONCE, type Family } from '../services.ts';
 import { createStudio } from './creation.ts';
 import { acceptInvitation } from './invitations.ts';
 import { openInvitations, studioMembership } from './memberships.ts';
@@ -33,7 +33,11 @@ export const studioRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/studios',
-    { onRequest: allow.user, schema: { body: StudioCreateBody, response: { 200: CreatedStudio } } },
+    {
+      config: ONCE,
+      onRequest: allow.user,
+      schema: { body: StudioCreateBody, response: { 200: CreatedStudio } },
+    },
     async (request) => {
       const { user, body } = request;
       await countCall('newStudio', request);
@@ -43,7 +47,11 @@ export const studioRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/studios/invitations/accept',
-    { onRequest: allow.user, schema: { body: AcceptInvitationBody, response: { 200: JoinedStudio } } },
+    {
+      config: ONCE,
+      onRequest: allow.user,
+      schema: { body: AcceptInvitationBody, response: { 200: JoinedStudio } },
+    },
     async ({ user, body }) => ({ studioId: await acceptInvitation(db, user, body.token) }),
   );
 
@@ -53,7 +61,11 @@ export const studioRoutes: Family = async (app, { db, countCall }) => {
 
   app.put(
     '/studios/:studioId/preferences',
-    { onRequest: allow.member('settings'), schema: { ...RECORD, body: StudioPreferencesPatch } },
+    {
+      config: ONCE,
+      onRequest: allow.member('settings'),
+      schema: { ...RECORD, body: StudioPreferencesPatch },
+    },
     async ({ member, body }) => {
       await savePreferences(db, member.studioId, body);
       return studioRecord(db, member);

@@ -10,7 +10,7 @@ import {
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { stations } from '../database/schema/studios.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { addStation, changeStation, readStations, removeStation } from './stations.ts';
 
 /** The chairs of a studio. Whoever plans guests reads them too. */
@@ -31,6 +31,7 @@ export const stationRoutes: Family = async (app, { db }) => {
   app.post(
     '/studios/:studioId/stations',
     {
+      config: ONCE,
       onRequest: allow.member('stations'),
       schema: { params: StudioParams, body: NewStationBody, response: NOTHING },
     },
@@ -40,6 +41,7 @@ export const stationRoutes: Family = async (app, { db }) => {
   app.patch(
     '/studios/:studioId/stations/:stationId',
     {
+      config: ONCE,
       onRequest: allow.member('stations'),
       schema: { params: StationParams, body: StationPatch, response: { 200: Station } },
     },
@@ -53,7 +55,11 @@ export const stationRoutes: Family = async (app, { db }) => {
 
   app.delete(
     '/studios/:studioId/stations/:stationId',
-    { onRequest: allow.member('stations'), schema: { params: StationParams, response: NOTHING } },
+    {
+      config: ONCE,
+      onRequest: allow.member('stations'),
+      schema: { params: StationParams, response: NOTHING },
+    },
     async ({ member, params }) => removeStation(db, member.studioId, params.stationId),
   );
 };

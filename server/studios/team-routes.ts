@@ -12,7 +12,7 @@ import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { NOTHING, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { countInvitation, invite } from './invitations.ts';
 import { memberRecord } from './member-record.ts';
 import { changeMember, removeMember } from './team-changes.ts';
@@ -30,7 +30,11 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
 
   app.post(
     '/studios/:studioId/team',
-    { onRequest, schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } } },
+    {
+      config: ONCE,
+      onRequest,
+      schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } },
+    },
     async (request) => {
       const { user, member, body } = request;
       await countInvitation(countCall, request, body.email);
@@ -52,7 +56,7 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
 
   app.patch(
     '/studios/:studioId/team/:memberId',
-    { onRequest, schema: { params: MemberParams, body: MemberPatch, response: NOTHING } },
+    { config: ONCE, onRequest, schema: { params: MemberParams, body: MemberPatch, response: NOTHING } },
     async ({ user, member, params, body }) => changeMember(db, member, user, params.memberId, body),
   );
 
@@ -60,6 +64,7 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
   app.delete(
     '/studios/:studioId/team/:memberId',
     {
+      config: ONCE,
       onRequest: allow.member(),
       schema: { params: MemberParams, querystring: RemoveMemberQuery, response: NOTHING },
     },

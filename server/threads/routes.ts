@@ -5,7 +5,7 @@ import { allow } from '../auth/access.ts';
 import { replyOf, requestOf } from '../exchange/exchange.ts';
 import { acceptPictures } from '../media/pictures.ts';
 import { openProject } from '../projects/access.ts';
-import type { Family } from '../services.ts';
+import { ONCE, type Family } from '../services.ts';
 import { postMessage, readClientThread, readThread } from './threads.ts';
 
 const READ = { querystring: ThreadQuery, response: { 200: Thread } };
@@ -28,7 +28,7 @@ export const threadRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/thread/messages',
-    { onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
+    { config: ONCE, onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
     async ({ params, body, caller }) => {
       const project = await openProject(db, params.token, caller);
       return postMessage(db, replyOf(project.id, params.artist), 'CLIENT', await messageFrom(body));
@@ -44,7 +44,7 @@ export const threadRoutes: Family = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/thread/messages',
-    { onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
+    { config: ONCE, onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
     async ({ params, body, artist }) =>
       postMessage(db, requestOf(artist.id, params.id), 'ARTIST', await messageFrom(body)),
   );

@@ -107,6 +107,16 @@ export const rateCounters = pgTable(
   (table) => [primaryKey({ columns: [table.key, table.windowStart] })],
 );
 
+/** What writes were answered within the last hour: see `server/answers.ts`. */
+export const answers = pgTable('answers', {
+  key: text().primaryKey(),
+  /** Null while the call is under way. */
+  status: integer(),
+  body: text(),
+  userId: uuid(),
+  givenAt: stamp(),
+});
+
 /** Uploaded pictures. The bytes lie in the data folder. */
 export const mediaFiles = pgTable('media_files', {
   /** "/media/<32 random hex digits>-<width>.webp", which also leads to its smaller sizes */
