@@ -109,14 +109,17 @@ it('nobody opens studios without end', async () => {
 });
 
 it('nobody tries the passwords of one account after the other', async () => {
-  const signIn = async (email: string) => {
-    const payload = { email, password: 'password1', native: false };
-    return (await app.inject({ method: 'POST', url: '/api/auth/login', payload })).statusCode;
+  const signIn = async (email: string, url = '/api/auth/login') => {
+    const payload = { email, password: 'password1', native: false, name: 'Ida Blu', intent: 'CLIENT' };
+    return (await app.inject({ method: 'POST', url, payload })).statusCode;
   };
   expect(await signIn('first@example.org')).toBe(401);
   await db.update(rateCounters).set({ hits: 999 }).where(like(rateCounters.key, 'signIn % 127.0.0.1'));
   await db.delete(rateCounters).where(like(rateCounters.key, '%@%'));
   expect([await signIn('second@example.org'), await signIn('third@example.org')]).toEqual([401, 429]);
+  // Nor where one signs up.
+  const { user } = await signUp(app);
+  expect(await signIn(user.email, '/api/auth/register')).toBe(429);
 });
 
 it('nothing is refused for the sake of its mails: over a limit they wait, but not for ever', async () => {

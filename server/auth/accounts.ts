@@ -1,9 +1,9 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gt } from 'drizzle-orm';
 import type { RegisterRequest } from '../../contract/auth.ts';
 import { MAX_NAME_LENGTH, MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../contract/limits.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { createArtist } from '../artists/new-artist.ts';
-import { DAY, fromNow, isPast } from '../clock.ts';
+import { DAY, fromNow, isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { emailAddress } from '../email-address.ts';
@@ -36,13 +36,14 @@ export function hashNewPassword(password: string): Promise<string> {
   return hashPassword(password);
 }
 
+/** Answers null when the address has an account already. */
 export async function signUp(
   db: Database,
   sessions: Sessions,
   { name: typedName, email: typedEmail, password, intent, studioName, city }: RegisterRequest,
   device: Device,
   locale: LocaleCode,
-): Promise<Tokens> {
+): Promise<Tokens | null> {
   const name = personName(typedName);
   const email = emailAddress(typedEmail);
   const passwordHash = await hashNewPassword(password);
@@ -52,11 +53,17 @@ export async function signUp(
       .values({ email, name, passwordHash })
       .onConflictDoNothing({ target: users.email })
       .returning({ id: users.id });
-    if (!user) throw new Refusal('EMAIL_TAKEN');
+    if (!user) return null;
     if (intent === 'ARTIST') await createArtist(tx, user.id, { displayName: name, studioName, city });
     await askForProof(tx, { id: user.id, email, emailProven: false }, locale);
     return sessions.start(tx, user.id, device);
   });
+}
+
+/** Whether the account is only minutes old. */
+export async function isJustMade(db: Database, email: string): Promise<boolean> {
+  const isNew = and(eq(users.email, email), gt(users.createdAt, fromNow(-15 * MINUTE)));
+  return (await db.$count(users, isNew)) > 0;
 }
 
 export async function signIn(

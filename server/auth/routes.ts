@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { and, eq, ne } from 'drizzle-orm';
-import type { FastifyReply } from 'fastify';
+import type { FastifyReply, FastifyRequest } from 'fastify';
 import {
   AuthResponse,
   ConfirmEmailBody,
@@ -23,7 +23,7 @@ import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
 import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { allow } from './access.ts';
-import { confirmEmail, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
+import { confirmEmail, isJustMade, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
 import { ACCESS_COOKIE, clearSessionCookies, REFRESH_COOKIE, setSessionCookies } from './cookies.ts';
 import { deviceOf } from './device.ts';
 import { googleRoutes } from './google-routes.ts';
@@ -54,6 +54,21 @@ export const authRoutes: Family = async (app, services) => {
     return { user };
   }
 
+  /** Whoever heard nothing of their sign-up sends it again: then the account with that address is their own. */
+  async function signInOnceMore(request: FastifyRequest<{ Body: RegisterRequest }>): Promise<Tokens> {
+    const { password, native, email: typed } = request.body;
+    const email = emailAddress(typed);
+    if (!(await isJustMade(db, email))) throw new Refusal('EMAIL_TAKEN');
+    // Nobody may try more passwords here than where one signs in.
+    await countCall('signIn', request, email);
+    try {
+      const device = deviceOf(request, native);
+      return await signIn(db, sessions, { email, password }, device, localeOf(request));
+    } catch (error) {
+      throw error instanceof Refusal && error.code === 'LOGIN_FAILED' ? new Refusal('EMAIL_TAKEN') : error;
+    }
+  }
+
   app.post(
     '/auth/login',
     { config: EACH_TIME, schema: { body: LoginBody, response: { 200: AuthResponse } } },
@@ -72,7 +87,7 @@ export const authRoutes: Family = async (app, services) => {
       const { body } = request;
       await countCall('signUp', request, body.email.slice(0, MAX_EMAIL_LENGTH));
       const tokens = await signUp(db, sessions, body, deviceOf(request, body.native), localeOf(request));
-      return answer(reply, tokens, body.native);
+      return answer(reply, tokens ?? (await signInOnceMore(request)), body.native);
     },
   );
 

@@ -1,7 +1,8 @@
 import { eq, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import { ERRORS } from '../../contract/shared.ts';
-import { pushDevices, sessions } from '../database/schema/accounts.ts';
+import { fromNow, MINUTE } from '../clock.ts';
+import { pushDevices, sessions, users } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 import { writeToken } from './tokens.ts';
@@ -204,10 +205,21 @@ describe('signing up', () => {
     ['EMAIL_INVALID', { email: 'group:ugo@example.org' }],
     ['EMAIL_INVALID', { email: `${'u'.repeat(150)}@example.org` }],
     ['PASSWORD_WEAK', { password: '7 chars' }],
-    ['EMAIL_TAKEN', { email: ' Taken@Example.org ' }],
+    ['EMAIL_TAKEN', { email: ' Taken@Example.org ', password: 'another password' }],
   ] as const)('refuses with %s: %o', async (code, change) => {
     await register({ email: 'taken@example.org' });
     const { statusCode, message } = { statusCode: ERRORS[code].status, message: ERRORS[code].message };
     expect((await register(change)).json()).toEqual({ code, statusCode, message });
+  });
+
+  it('signs in whoever sends it again for want of an answer, but only within minutes', async () => {
+    const email = 'eva@example.org';
+    const made = (await register({ email })).json();
+    expect((await register({ email: 'Eva@example.org ' })).json()).toEqual(made);
+    await db
+      .update(users)
+      .set({ createdAt: fromNow(-20 * MINUTE) })
+      .where(eq(users.email, email));
+    expect((await register({ email })).json().code).toBe('EMAIL_TAKEN');
   });
 });
