@@ -114,9 +114,10 @@ describe('pictures', () => {
   const add = async (token: string, kind: string, url = '/img/rose.webp') =>
     guest.post(`/projects/${token}/references`, { url, name: 'rosa.jpg', kind });
 
-  it('are five at most, and one of the zone that goes when there is no old tattoo', async () => {
+  it('are there once, however often they are sent, five at most, and one of the zone that goes when there is no old tattoo', async () => {
     const { publicToken } = await create();
-    for (let count = 0; count < 5; count++) await add(publicToken, 'REFERENCE');
+    for (let count = 0; count < 5; count++) await add(publicToken, 'REFERENCE', `/img/rose-${count}.webp`);
+    expect((await add(publicToken, 'REFERENCE', '/img/rose-4.webp')).json().references).toHaveLength(5);
     expect((await add(publicToken, 'REFERENCE')).json().code).toBe('INVALID');
     await add(publicToken, 'ZONE_PHOTO');
     const withPhoto: Project = (await add(publicToken, 'ZONE_PHOTO', '/img/hand.webp')).json();

@@ -7,6 +7,7 @@ import type { Caller } from '../auth/sessions.ts';
 import { acceptMoods, acceptStyles, acceptZones, distinct } from '../catalog/values.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isExactly } from '../database/is-exactly.ts';
 import { projectReferences, projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
@@ -210,12 +211,14 @@ export function addReference(
     const draft = await lockDraft(tx, token, caller);
     const { kind, name } = body;
     const url = await acceptPicture(tx, body.url);
+    const reference = { projectId: draft.id, url, name, kind };
+    if (await tx.$count(projectReferences, isExactly(projectReferences, reference))) return draft;
     if (kind === 'ZONE_PHOTO') {
       await tx.delete(projectReferences).where(ofKind(draft, kind));
     } else if ((await tx.$count(projectReferences, ofKind(draft, kind))) >= MAX_REFERENCES) {
       throw new Refusal('INVALID');
     }
-    await tx.insert(projectReferences).values({ projectId: draft.id, url, name, kind });
+    await tx.insert(projectReferences).values(reference);
     return draft;
   });
 }
