@@ -23,6 +23,7 @@ import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
 import { languageInterceptor } from './language-interceptor.ts';
 import { NextPages } from './next-pages.ts';
+import { onceInterceptor } from './once-interceptor.ts';
 import { hapticTap } from './platform.ts';
 import { PagePerRecord } from './page-per-record.ts';
 import { ROUTES } from './routes.ts';
@@ -55,7 +56,7 @@ export function appProviders({
     ),
     { provide: UrlSerializer, useClass: SingleValueUrls },
     { provide: RouteReuseStrategy, useClass: PagePerRecord },
-    provideHttpClient(withFetch(), withInterceptors([languageInterceptor, authInterceptor])),
+    provideHttpClient(withFetch(), withInterceptors([onceInterceptor, languageInterceptor, authInterceptor])),
     { provide: OPEN_SHEETS, useExisting: SheetRegistry },
     { provide: HAPTIC_TAP, useValue: hapticTap },
   ];

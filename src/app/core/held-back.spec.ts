@@ -51,15 +51,3 @@ it.each([
   expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(told);
   expect(deletion.failed).toHaveBeenCalledTimes(isLeft ? 0 : 1);
 });
-
-it('is done when only the first answer was lost', async () => {
-  const held = TestBed.runInInjectionContext(() => new HeldBack());
-  const lost = () => Promise.reject(new HttpErrorResponse({ status: 0 }));
-  const request = vi.fn<() => Promise<unknown>>().mockImplementationOnce(lost).mockResolvedValue(null);
-  const deletion = action(request);
-  held.hold(deletion);
-  held.flush();
-  await vi.waitFor(() => expect(deletion.undo).toHaveBeenCalledOnce());
-  expect(request).toHaveBeenCalledTimes(2);
-  expect(deletion.failed).not.toHaveBeenCalled();
-});

@@ -1,7 +1,7 @@
 import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
 import { type ObservableInput, defer } from 'rxjs';
 import { UndoTime } from '../ui/undo-time.ts';
-import { sentAgain, wordedFailure } from './http.ts';
+import { wordedFailure } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { PlatformService } from './platform.ts';
 
@@ -9,7 +9,6 @@ import { PlatformService } from './platform.ts';
 export interface HeldBackAction extends Task {
   /** What the undo bar says. */
   readonly label: string;
-  /** Does no more when it is sent twice. */
   readonly request: () => ObservableInput<unknown>;
   /** Sends it as a request that outlives the page. */
   readonly sendOnUnload: () => void;
@@ -65,8 +64,7 @@ export class HeldBack {
     const action = this.take();
     if (!action) return;
     const { page } = this;
-    const sent = defer(action.request).pipe(sentAgain());
-    sent.subscribe({
+    defer(action.request).subscribe({
       next: () => action.undo(),
       error: (error: unknown) => {
         const { fallback, values, failed, undo } = action;

@@ -1,6 +1,6 @@
-import { HttpErrorResponse, HttpParams } from '@angular/common/http';
+import { HttpContext, HttpContextToken, HttpErrorResponse, HttpParams } from '@angular/common/http';
 import type { ErrorHandler } from '@angular/core';
-import { type MonoTypeOperatorFunction, of, retry, throwError, timeout } from 'rxjs';
+import { type MonoTypeOperatorFunction, throwError, timeout } from 'rxjs';
 import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
 import { formatMinutes } from '../domain/times.ts';
 import { type MessageParams, currentLocale, msg, translate } from '../domain/translate.ts';
@@ -9,6 +9,14 @@ import { type MessageParams, currentLocale, msg, translate } from '../domain/tra
 
 /** The request carries the session's cookies. */
 export const WITH_CREDENTIALS = { withCredentials: true } as const;
+
+export const HAS_KEY = new HttpContextToken(() => true);
+
+/**
+ * For what the server does anew each time it arrives, and nobody wants twice: an upload, a mail with a link, a new
+ * password. Without an answer it isn't sent again by itself, as all else is that changes something.
+ */
+export const WITHOUT_KEY = { context: new HttpContext().set(HAS_KEY, false) } as const;
 
 /** Values by parameter name: a list travels as one parameter, joined by commas. */
 export type QueryRecord = Readonly<Record<string, unknown>>;
@@ -31,17 +39,6 @@ export function path(texts: TemplateStringsArray, ...values: string[]): string {
 /** For what others wait for: without an answer by then, none will come. */
 export function givenUpAfter<T>(ms: number): MonoTypeOperatorFunction<T> {
   return timeout({ first: ms, with: () => throwError(() => new HttpErrorResponse({ status: 0 })) });
-}
-
-/**
- * For what does no more when it arrives twice: without an answer it is sent once more. Often only the answer was lost,
- * and what is done would be told as a failure.
- */
-export function sentAgain<T>(): MonoTypeOperatorFunction<T> {
-  return retry({
-    count: 1,
-    delay: (error) => (isUnansweredError(error) ? of(null) : throwError(() => error)),
-  });
 }
 
 // Failures

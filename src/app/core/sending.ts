@@ -1,8 +1,9 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
-import { type ObservableInput, from } from 'rxjs';
+import type { ObservableInput } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
 import { isOutdatedError, isUnansweredError, wordedFailure } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
+import { OwnKeys } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 
 interface SendOptions<T, What> extends Pick<Task, 'values'> {
@@ -25,6 +26,7 @@ interface SendOptions<T, What> extends Pick<Task, 'values'> {
  */
 export class Sending<What = true> {
   private readonly errors = inject(ErrorHandler);
+  private readonly keys = new OwnKeys();
   private readonly life = inject(DestroyRef);
   private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
@@ -51,7 +53,7 @@ export class Sending<What = true> {
     const page = this.missed.here();
     this.running.set(what);
     this.failure.set(null);
-    from(request).subscribe({
+    this.keys.during(request).subscribe({
       next: (answer) => {
         const isStillHere = turn === this.turn;
         if (isStillHere) this.running.set(null);

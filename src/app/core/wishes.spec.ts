@@ -57,10 +57,3 @@ it('complains of the newest alone, and then shows what the server took last', ()
   sent[2].fail();
   expect([shows(), wishes.error()]).toEqual([true, 'Riprova.']);
 });
-
-it('sends a wish again when its answer was lost', () => {
-  const { flip, sent, wishes, shows } = openSwitch();
-  flip(false);
-  sent[0].fail(0);
-  expect([sent.map(({ on }) => on), shows(), wishes.error()]).toEqual([[false, false], false, null]);
-});

@@ -1,6 +1,6 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
-import { isOutdatedError, sentAgain, wordedFailure } from './http.ts';
+import { isOutdatedError, wordedFailure } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 
@@ -37,14 +37,14 @@ export class Wishes<T> {
     return this.shown().get(id);
   }
 
-  /** `request` goes out once it is subscribed to, and again when nobody answers: it says what is to hold. */
+  /** `request` goes out once it is subscribed to. */
   send<A>(id: string, wish: T, request: Observable<A>, options: WishOptions<A>): void {
     const { task, values, stored, fallback, failed } = options;
     this.failure.set(null);
     this.shown.update((shown) => new Map(shown).set(id, wish));
     const page = this.missed.here();
     const send = () =>
-      request.pipe(sentAgain()).subscribe({
+      request.subscribe({
         next: (answer) => {
           stored(answer);
           this.goOn(id);

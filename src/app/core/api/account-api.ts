@@ -15,7 +15,7 @@ import type {
   RevokedSessions,
 } from '../../../../contract/account.ts';
 import type { User } from '../../../../contract/auth.ts';
-import { path, WITH_CREDENTIALS } from '../http.ts';
+import { path, WITH_CREDENTIALS, WITHOUT_KEY } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 @Injectable({ providedIn: 'root' })
@@ -32,7 +32,7 @@ export class AccountApi extends ApiClient {
   }
 
   changeEmail(body: ChangeEmailBody): Observable<PendingEmail> {
-    return this.post('/me/email', body);
+    return this.post('/me/email', body, WITHOUT_KEY);
   }
 
   /** Mails the account's own address a link that shows whose it is, unless that is known. */
@@ -41,7 +41,7 @@ export class AccountApi extends ApiClient {
   }
 
   changePassword(body: ChangePasswordBody): Observable<RevokedSessions> {
-    return this.post('/me/password', body);
+    return this.post('/me/password', body, WITHOUT_KEY);
   }
 
   sessions(): Observable<DeviceSession[]> {
@@ -65,7 +65,7 @@ export class AccountApi extends ApiClient {
   }
 
   deleteAccount(body: DeleteAccountBody): Observable<void> {
-    return this.http.delete<void>(`${this.apiBase}/me`, { ...WITH_CREDENTIALS, body });
+    return this.http.delete<void>(`${this.apiBase}/me`, { ...WITH_CREDENTIALS, ...WITHOUT_KEY, body });
   }
 
   createArtistProfile(body: ArtistProfileBody = {}): Observable<void> {

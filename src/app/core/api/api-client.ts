@@ -2,12 +2,13 @@ import { HttpClient } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { map, type Observable } from 'rxjs';
 import type { UrlAnswer } from '../../../../contract/shared.ts';
+import { makeClientMessageId } from '../client-message-id.ts';
 import {
   fileNameFromDisposition,
   queryParams,
   type QueryRecord,
-  sentAgain,
   WITH_CREDENTIALS,
+  type WITHOUT_KEY,
 } from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
 import { AuthService } from '../session/auth.ts';
@@ -43,13 +44,8 @@ export abstract class ApiClient {
     return this.http.get<T>(this.apiBase + path, { ...WITH_CREDENTIALS, params: queryParams(query) });
   }
 
-  protected post<T = void>(path: string, body: object = {}): Observable<T> {
-    return this.http.post<T>(this.apiBase + path, body, WITH_CREDENTIALS);
-  }
-
-  /** For what does no more when it arrives twice, so that a lost answer isn't told as a failure. */
-  protected postSafely<T = void>(path: string, body: object = {}): Observable<T> {
-    return this.post<T>(path, body).pipe(sentAgain());
+  protected post<T = void>(path: string, body: object = {}, options?: typeof WITHOUT_KEY): Observable<T> {
+    return this.http.post<T>(this.apiBase + path, body, { ...WITH_CREDENTIALS, ...options });
   }
 
   protected put<T>(path: string, body: object): Observable<T> {
@@ -83,11 +79,12 @@ export abstract class ApiClient {
   protected sendOnUnload(method: string, url: string, body?: object): void {
     if (this.platform.isServer || typeof fetch !== 'function') return;
     const type: HeadersInit = body ? { 'Content-Type': 'application/json' } : {};
+    const key = makeClientMessageId();
     fetch(this.apiBase + url, {
       method,
       keepalive: true,
       credentials: this.platform.isNative() ? 'omit' : 'include',
-      headers: { ...type, ...this.auth.authHeaders() },
+      headers: { ...type, 'Idempotency-Key': key, ...this.auth.authHeaders() },
       body: body && JSON.stringify(body),
     }).catch(() => undefined);
   }

@@ -75,18 +75,6 @@ describe('what the server is asked', () => {
     ]);
   });
 
-  it('hears once more of a decision whose answer was lost, but not of one that it refused', () => {
-    const told = vi.fn();
-    TestBed.inject(ArtistApi).declineRequest('r1', { reason: 'OTHER', suggestAlternatives: true }).subscribe({
-      error: told,
-    });
-    const next = () => TestBed.inject(HttpTestingController).expectOne('/api/studio/requests/r1/decline');
-    next().error(new ProgressEvent('error'));
-    expect(told).not.toHaveBeenCalled();
-    next().flush({ code: 'STATE_CHANGED', statusCode: 409 }, { status: 409, statusText: 'Conflict' });
-    expect(told).toHaveBeenCalledOnce();
-  });
-
   it('uploads a picture under a name', () => {
     const nameOf = (picture: Blob, name?: string) => {
       const { body } = sent(MediaApi, (api) => api.upload(picture, 'flash', name));

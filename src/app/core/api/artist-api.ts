@@ -108,19 +108,19 @@ export class ArtistApi extends ApiClient {
   }
 
   sendProposal(id: string, body: ProposalBody): Observable<ArtistRequestDetail> {
-    return this.postSafely(path`/studio/requests/${id}/proposal`, body);
+    return this.post(path`/studio/requests/${id}/proposal`, body);
   }
 
   askDetail(id: string, body: AskBody): Observable<ArtistRequestDetail> {
-    return this.postSafely(path`/studio/requests/${id}/ask`, body);
+    return this.post(path`/studio/requests/${id}/ask`, body);
   }
 
   declineRequest(id: string, body: DeclineBody): Observable<void> {
-    return this.postSafely(path`/studio/requests/${id}/decline`, body);
+    return this.post(path`/studio/requests/${id}/decline`, body);
   }
 
   declineRequests(body: DeclineManyBody): Observable<LeftRequests> {
-    return this.postSafely('/studio/requests/decline-many', body);
+    return this.post('/studio/requests/decline-many', body);
   }
 
   /** Who could take this request over. */
@@ -129,7 +129,7 @@ export class ArtistApi extends ApiClient {
   }
 
   passRequest(id: string, body: PassBody): Observable<void> {
-    return this.postSafely(path`/studio/requests/${id}/pass`, body);
+    return this.post(path`/studio/requests/${id}/pass`, body);
   }
 
   noteDeposit(id: string, received: boolean): Observable<ArtistRequestDetail> {
@@ -137,20 +137,20 @@ export class ArtistApi extends ApiClient {
   }
 
   reopenRequest(id: string): Observable<ArtistRequestDetail> {
-    return this.postSafely(path`/studio/requests/${id}/reopen`);
+    return this.post(path`/studio/requests/${id}/reopen`);
   }
 
   reopenRequests(submissionIds: string[]): Observable<LeftRequests> {
-    return this.postSafely('/studio/requests/reopen-many', { submissionIds });
+    return this.post('/studio/requests/reopen-many', { submissionIds });
   }
 
   /** Hides requests from the list; a definitive removal deletes them. */
   removeRequests(submissionIds: string[], definitive = false): Observable<LeftRequests> {
-    return this.postSafely('/studio/requests/remove-many', { submissionIds, definitivo: definitive });
+    return this.post('/studio/requests/remove-many', { submissionIds, definitivo: definitive });
   }
 
   restoreRequests(submissionIds: string[]): Observable<LeftRequests> {
-    return this.postSafely('/studio/requests/restore-many', { submissionIds });
+    return this.post('/studio/requests/restore-many', { submissionIds });
   }
 
   offerGap(id: string, body: GapOfferBody): Observable<GapOffer> {
@@ -225,7 +225,7 @@ export class ArtistApi extends ApiClient {
   }
 
   addUnavailableDays(body: UnavailableBody): Observable<UnavailablePeriod> {
-    return this.postSafely('/studio/unavailable', body);
+    return this.post('/studio/unavailable', body);
   }
 
   updateUnavailableDays(id: string, body: UnavailablePatch): Observable<UnavailablePeriod> {
@@ -274,7 +274,7 @@ export class ArtistApi extends ApiClient {
   }
 
   publishOpenSlot(body: OpenSlotBody): Observable<OpenSlot> {
-    return this.postSafely('/studio/open-slots', body);
+    return this.post('/studio/open-slots', body);
   }
 
   openSlotClaims(id: string): Observable<OpenSlotClaim[]> {
@@ -316,7 +316,7 @@ export class ArtistApi extends ApiClient {
   }
 
   addPortfolioItem(body: NewPortfolioItemBody): Observable<PortfolioItem> {
-    return this.postSafely('/studio/work/portfolio', body);
+    return this.post('/studio/work/portfolio', body);
   }
 
   updatePortfolioItem(id: string, body: PortfolioPatch): Observable<PortfolioItem> {
@@ -328,7 +328,7 @@ export class ArtistApi extends ApiClient {
   }
 
   addFlash(body: NewFlashBody): Observable<Flash> {
-    return this.postSafely('/studio/work/flash', body);
+    return this.post('/studio/work/flash', body);
   }
 
   setFlashStatus(id: string, body: FlashStatusBody): Observable<Flash> {
@@ -340,7 +340,7 @@ export class ArtistApi extends ApiClient {
   }
 
   createWanted(body: WantedBody): Observable<WantedPost> {
-    return this.postSafely('/studio/wanted', body);
+    return this.post('/studio/wanted', body);
   }
 
   updateWanted(id: string, body: WantedPatch): Observable<WantedPost> {
@@ -378,7 +378,7 @@ export class ArtistApi extends ApiClient {
   }
 
   addWindow(body: WorkWindowBody): Observable<ArtistSettings> {
-    return this.postSafely('/studio/settings/windows', body);
+    return this.post('/studio/settings/windows', body);
   }
 
   updateWindow(id: string, body: WorkWindowPatch): Observable<ArtistSettings> {

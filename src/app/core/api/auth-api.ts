@@ -8,14 +8,14 @@ import type {
   ResetPasswordBody,
   User,
 } from '../../../../contract/auth.ts';
-import { path } from '../http.ts';
+import { path, WITHOUT_KEY } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** Password recovery and the confirmation of an address. Signing in and out is the session's own business. */
 @Injectable({ providedIn: 'root' })
 export class AuthApi extends ApiClient {
   requestPasswordReset(body: ForgotPasswordBody): Observable<void> {
-    return this.http.post<void>(`${this.apiBase}/auth/password/forgot`, body);
+    return this.http.post<void>(`${this.apiBase}/auth/password/forgot`, body, WITHOUT_KEY);
   }
 
   resetLinkStatus(token: string): Observable<ResetLinkStatus> {
@@ -23,7 +23,7 @@ export class AuthApi extends ApiClient {
   }
 
   resetPassword(body: ResetPasswordBody): Observable<AuthResponse> {
-    return this.post('/auth/password/reset', body);
+    return this.post('/auth/password/reset', body, WITHOUT_KEY);
   }
 
   confirmEmailChange(body: ConfirmEmailBody): Observable<User> {

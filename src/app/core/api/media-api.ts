@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Observable } from 'rxjs';
 import type { MediaKind, UrlAnswer } from '../../../../contract/shared.ts';
-import { queryParams, WITH_CREDENTIALS } from '../http.ts';
+import { queryParams, WITH_CREDENTIALS, WITHOUT_KEY } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** Uploads a picture and answers with its address, which the caller puts into its own record. */
@@ -12,6 +12,7 @@ export class MediaApi extends ApiClient {
     form.set('file', file, name || (file instanceof File && file.name) || 'image');
     return this.http.post<UrlAnswer>(`${this.apiBase}/media/upload`, form, {
       ...WITH_CREDENTIALS,
+      ...WITHOUT_KEY,
       params: queryParams({ kind }),
     });
   }

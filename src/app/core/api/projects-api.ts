@@ -70,7 +70,7 @@ export class ProjectsApi extends ApiClient {
   }
 
   send(token: string, body: SendRequest = {}): Observable<SendResult> {
-    return this.postSafely(path`/projects/${token}/send`, body);
+    return this.post(path`/projects/${token}/send`, body);
   }
 
   myProjects(deviceTokens: readonly string[] = []): Observable<Project[]> {
@@ -90,15 +90,15 @@ export class ProjectsApi extends ApiClient {
   }
 
   answerQuestion(token: string, artistSlug: string, body: AnswerBody): Observable<Reply> {
-    return this.postSafely(path`/me/projects/${token}/artists/${artistSlug}/answer`, body);
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/answer`, body);
   }
 
   acceptDate(token: string, artistSlug: string, body: AcceptBody): Observable<AcceptResult> {
-    return this.postSafely(path`/me/projects/${token}/artists/${artistSlug}/accept`, body);
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/accept`, body);
   }
 
   requestChange(token: string, artistSlug: string): Observable<Reply> {
-    return this.postSafely(path`/me/projects/${token}/artists/${artistSlug}/change-request`);
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/change-request`);
   }
 
   withdraw(token: string, artistSlug: string): Observable<Reply> {

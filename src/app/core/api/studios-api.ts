@@ -74,7 +74,7 @@ export class StudiosApi extends ApiClient {
   }
 
   create(body: StudioCreateBody): Observable<CreatedStudio> {
-    return this.postSafely('/studios', body);
+    return this.post('/studios', body);
   }
 
   acceptInvitation(token: string): Observable<JoinedStudio> {
@@ -98,7 +98,7 @@ export class StudiosApi extends ApiClient {
   }
 
   addPhoto(studioId: string, body: StudioPhotoBody): Observable<StudioPhoto> {
-    return this.postSafely(path`/studios/${studioId}/photos`, body);
+    return this.post(path`/studios/${studioId}/photos`, body);
   }
 
   removePhoto(studioId: string, photoId: string): Observable<void> {
@@ -136,15 +136,15 @@ export class StudiosApi extends ApiClient {
   }
 
   assignRequest(studioId: string, requestId: string, body: AssignBody): Observable<StudioRequest> {
-    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/assign`, body);
+    return this.post(path`/studios/${studioId}/requests/${requestId}/assign`, body);
   }
 
   archiveRequest(studioId: string, requestId: string, body: ArchiveBody): Observable<void> {
-    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/archive`, body);
+    return this.post(path`/studios/${studioId}/requests/${requestId}/archive`, body);
   }
 
   reopenRequest(studioId: string, requestId: string): Observable<StudioRequest> {
-    return this.postSafely(path`/studios/${studioId}/requests/${requestId}/reopen`);
+    return this.post(path`/studios/${studioId}/requests/${requestId}/reopen`);
   }
 
   // Agenda and counter
@@ -215,7 +215,7 @@ export class StudiosApi extends ApiClient {
   }
 
   addGuest(studioId: string, body: GuestBody): Observable<StudioGuest> {
-    return this.postSafely(path`/studios/${studioId}/guests`, body);
+    return this.post(path`/studios/${studioId}/guests`, body);
   }
 
   updateGuest(studioId: string, guestId: string, body: GuestPatch): Observable<StudioGuest> {

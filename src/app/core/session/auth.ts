@@ -9,7 +9,7 @@ import type {
   User,
 } from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
-import { httpStatus } from '../http.ts';
+import { httpStatus, WITHOUT_KEY } from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
 import { RETURN_PARAM, safeReturnPath } from '../return-paths.ts';
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
@@ -155,7 +155,9 @@ export class AuthService {
 
   async register(registration: Omit<RegisterRequest, 'native'>): Promise<User> {
     const native = this.platform.isNative();
-    return this.adoptSession(await this.post<AuthResponse>('/auth/register', { ...registration, native }));
+    // Sent again for want of an answer, it signs in.
+    const made = this.http.post<AuthResponse>(`${this.apiBase}/auth/register`, { ...registration, native });
+    return this.adoptSession(await firstValueFrom(made));
   }
 
   /** Takes over a session that another request has opened, such as the answer of a password reset. */
@@ -460,7 +462,7 @@ export class AuthService {
   }
 
   private post<T>(path: string, body: object): Promise<T> {
-    return firstValueFrom(this.http.post<T>(this.apiBase + path, body));
+    return firstValueFrom(this.http.post<T>(this.apiBase + path, body, WITHOUT_KEY));
   }
 }
 

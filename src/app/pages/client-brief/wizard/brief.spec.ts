@@ -25,7 +25,7 @@ beforeEach(() => {
   server = new FakeServer()
     .on('GET /artists/noa', NOA)
     .on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' })
-    .on('POST /projects/t1/send', 0, 0, SENT)
+    .on('POST /projects/t1/send', 0, SENT)
     .on('POST /studios/p/bottega/requests', { assigned: true });
   changeElsewhere = keepDraft(server);
 });

@@ -10,6 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { Router } from '@angular/router';
+import { defer } from 'rxjs';
 import { ADDRESS_MAX, MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -201,7 +202,8 @@ export class StudioCreatePage implements OnInit {
       return;
     }
     this.errorTitle.set(msg('Lo studio non è stato creato'));
-    this.sending.send(this.store.create(name, this.address().trim() || null), {
+    const created = defer(() => this.store.create(name, this.address().trim() || null));
+    this.sending.send(created, {
       task: msg('creare lo studio'),
       fallback: msg('Lo studio non è stato creato. Controlla la connessione e riprova.'),
       done: ({ id }) => {

@@ -31,6 +31,7 @@ import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { goneIsRemoved } from '../gone-is-removed.ts';
 import { ROLE_DESCRIPTIONS } from '../inviting.ts';
 import { studioPageContext } from '../page-context.ts';
 import { memberFacts } from './member-facts.ts';
@@ -187,7 +188,9 @@ export class StudioMemberPage {
   }
 
   protected remove({ id, name, isSelf, isAlone }: TeamMemberDetail): void {
-    const removed = this.api.removeMember(this.id(), id, isAlone ? { closes: true } : {});
+    const removed = this.api
+      .removeMember(this.id(), id, isAlone ? { closes: true } : {})
+      .pipe(goneIsRemoved());
     // Whoever leaves goes on to the studios that they still have.
     this.removal.send(isSelf ? removed.pipe(switchMap(() => from(this.reloadStudios()))) : removed, {
       task: isSelf ? msg('farti uscire dallo studio') : msg('togliere {name} dal team'),

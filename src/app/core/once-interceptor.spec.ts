@@ -1,0 +1,74 @@
+import { HttpClient, provideHttpClient, withInterceptors } from '@angular/common/http';
+import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { type Observable, switchMap } from 'rxjs';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { WITHOUT_KEY } from './http.ts';
+import { onceInterceptor } from './once-interceptor.ts';
+import { Sending } from './sending.ts';
+
+beforeEach(() => {
+  TestBed.configureTestingModule({
+    providers: [
+      provideRouter([]),
+      provideHttpClient(withInterceptors([onceInterceptor])),
+      provideHttpClientTesting(),
+    ],
+  });
+});
+
+const api = () => TestBed.inject(HttpClient);
+const next = () => TestBed.inject(HttpTestingController).expectOne(() => true);
+/** The server's answer to the next call is lost. Tells the call's key. */
+const lose = () => {
+  const call = next();
+  call.error(new ProgressEvent('error'));
+  return call.request.headers.get('Idempotency-Key');
+};
+
+it('sends a write once more under its key when nobody answers, but nothing that was refused', () => {
+  const failed = vi.fn();
+  api().put('/api/a', {}).subscribe({ error: failed });
+  const key = lose();
+  expect(key).toBeTruthy();
+  expect(failed).not.toHaveBeenCalled();
+  expect(next().request.headers.get('Idempotency-Key')).toBe(key);
+
+  api().delete('/api/a').subscribe({ error: failed });
+  next().flush(null, { status: 409, statusText: 'Conflict' });
+  expect(failed).toHaveBeenCalledOnce();
+  api().post('/api/a', {}, WITHOUT_KEY).subscribe({ error: failed });
+  expect(lose()).toBeNull();
+  expect(failed).toHaveBeenCalledTimes(2);
+});
+
+it('keeps the key of what a sheet sends again without an answer, until it is done', () => {
+  const [sheet, other] = TestBed.runInInjectionContext(() => [new Sending(), new Sending()]);
+  const send = (by: Sending, request: Observable<unknown>) => by.send(request, { task: null, fallback: '' });
+  const add = (text: string) => api().post('/api/a', { text });
+  const loseBoth = () => [lose(), lose()][1];
+
+  // Also behind something else that has to be done first.
+  send(
+    sheet,
+    api()
+      .get('/api/b')
+      .pipe(switchMap(() => add('a'))),
+  );
+  next().flush(null);
+  const key = loseBoth();
+  send(other, add('b'));
+  expect(lose()).not.toBe(key);
+  next().flush(null);
+
+  send(sheet, add('a'));
+  expect(loseBoth()).toBe(key);
+  send(other, add('a'));
+  expect(loseBoth()).not.toBe(key);
+  send(sheet, add('a'));
+  expect(lose()).toBe(key);
+  next().flush(null);
+  send(sheet, add('a'));
+  expect(lose()).not.toBe(key);
+});
