@@ -1,6 +1,7 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, isNotNull, isNull, ne, sql, type SQL } from 'drizzle-orm';
 import type { ArtistProfile, ArtistProfilePatch, ProfileMissingField } from '../../contract/artist-work.ts';
 import { BIO_MAX, LANGUAGES_MAX, MAX_PAGE_STYLES } from '../../contract/limits.ts';
+import type { StudioRole } from '../../contract/studios.ts';
 import { instagramFromInput } from '../../src/app/domain/instagram.ts';
 import { slugify } from '../../src/app/domain/slug.ts';
 import type { Person } from '../auth/person.ts';
@@ -16,10 +17,12 @@ import {
   portfolioItems,
   unclaimedProfiles,
 } from '../database/schema/artists.ts';
+import { studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { moveHome } from '../exchange/changed-places.ts';
 import { acceptPicture, pictureUrl } from '../media/pictures.ts';
+import { belongsTo } from '../studios/members.ts';
 import { BOOKS, booksStatus } from './books.ts';
 import { cityColumns, searchText } from './derived-columns.ts';
 import { isDesignFree } from './designs.ts';
@@ -95,7 +98,6 @@ export async function changeProfile(
   db: Database,
   artistId: string,
   { logoUrl, coverUrl, ...patch }: ArtistProfilePatch,
-  studio: { hasLeft?: boolean } = {},
 ): Promise<void> {
   const pictures = {
     ...(logoUrl !== undefined && { logoUrl: await acceptPicture(db, logoUrl) }),
@@ -105,26 +107,62 @@ export async function changeProfile(
     const mine = eq(artists.id, artistId);
     const [before] = await tx.select().from(artists).where(mine).for('update');
     const after = { ...changed(before, patch), ...pictures };
+    const isRenamed = after.studioName !== before.studioName;
+    if (isRenamed) after.studioId = await ownStudioCalled(tx, after);
     if (patch.published && !(after.city && after.styleSlugs.length)) throw new Refusal('PAGE_INCOMPLETE');
     after.slug = await slugFor(tx, before, after.displayName);
     await tx.update(artists).set(after).where(mine);
     if (after.slug !== before.slug) await tx.delete(pageSlugs).where(eq(pageSlugs.slug, before.slug));
-    const isElsewhere = after.city !== before.city || after.studioName !== before.studioName;
-    if (isElsewhere) await moveHome(tx, before.userId, after, studio);
+    // What was agreed on before somebody named one of their studios isn't the studio's.
+    const isElsewhere = after.city !== before.city || (isRenamed && !after.studioId);
+    if (isElsewhere) await moveHome(tx, before.userId, { studioName: after.studioName, city: after.city });
   });
 }
 
-/** The pages of these people name their studio as it is called now, or no longer, once they have left it. */
+/** The one of their studios that the page names by now. Guests have their own elsewhere. */
+async function ownStudioCalled(
+  tx: Database,
+  { userId, studioName, citySlug }: Pick<ArtistRow, 'userId' | 'studioName' | 'citySlug'>,
+): Promise<string | null> {
+  if (!studioName) return null;
+  const [own] = await tx
+    .select({ id: studios.id })
+    .from(studioMembers)
+    .innerJoin(studios, eq(studios.id, studioMembers.studioId))
+    .where(and(belongsTo(userId), ne(studioMembers.role, 'GUEST'), eq(studios.name, studioName)))
+    .orderBy(sql`${studios.citySlug} IS DISTINCT FROM ${citySlug}`, studioMembers.joinedAt)
+    .limit(1);
+  return own?.id ?? null;
+}
+
+/** Whoever joins the studio that their page names already means this one, unless they are its guest. */
+export async function joinNamedStudio(
+  tx: Database,
+  userId: string,
+  { id, name, role }: Pick<typeof studios.$inferSelect, 'id' | 'name'> & { role: StudioRole },
+): Promise<void> {
+  if (role === 'GUEST') return;
+  const named = and(eq(artists.userId, userId), eq(artists.studioName, name), isNull(artists.studioId));
+  await tx.update(artists).set({ studioId: id }).where(named);
+}
+
+/** Pages name their studio as it is called now, or no longer, once their artist has left it. */
 export async function renameStudioOnPages(
   tx: Database,
-  userIds: readonly string[],
-  { from, to = '' }: { from: string; to?: string },
+  which: SQL | undefined,
+  to: string | null,
 ): Promise<void> {
   const pages = await tx
-    .select({ id: artists.id })
+    .select()
     .from(artists)
-    .where(and(inArray(artists.userId, [...userIds]), eq(artists.studioName, from)));
-  for (const { id } of pages) await changeProfile(tx, id, { studioName: to }, { hasLeft: !to });
+    .where(and(isNotNull(artists.studioId), which))
+    .for('update');
+  for (const page of pages) {
+    const { studioName, searchText } = changed(page, { studioName: to });
+    const after = { studioName, searchText, ...(to === null && { studioId: null }) };
+    await tx.update(artists).set(after).where(eq(artists.id, page.id));
+    await moveHome(tx, page.userId, { studioName, city: page.city, from: page.studioName });
+  }
 }
 
 function changed(

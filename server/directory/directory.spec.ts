@@ -246,6 +246,7 @@ describe('an artist’s page', () => {
     const studio = await newStudio(db, { name, city: 'Milano', citySlug: 'milano' });
     const member = { studioId: studio.id, userId, name: 'Tina', email: 'tina@example.org' };
     await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
+    await db.update(artists).set({ studioId: studio.id }).where(eq(artists.id, artist.id));
 
     const page = await read<ClaimedArtist>(`/artists/${artist.slug}`);
     expect(page).toMatchObject({

@@ -117,19 +117,19 @@ export async function followJourney(tx: Database, userId: string, journey: strin
 
 /**
  * The artist works at home under another name, or in another city. Whoever no longer names the studio may still be there:
- * unless they have left it, their clients keep the address that they know.
+ * their clients keep the address that they know. With `from`, only what names this one follows.
  */
 export async function moveHome(
   tx: Database,
   userId: string,
-  { studioName: venue, city }: { studioName: string | null; city: string | null },
-  { hasLeft = false } = {},
+  { studioName: venue, city, from }: { studioName: string | null; city: string | null; from?: string | null },
 ): Promise<void> {
   const isAtHome = and(
     eq(personId, userId),
     isNull(studioId),
     isNull(calendarEntries.journeyId),
-    venue || hasLeft ? undefined : sql`${calendarEntries.city} IS DISTINCT FROM ${city}`,
+    from ? eq(calendarEntries.venue, from) : undefined,
+    from || venue ? undefined : sql`${calendarEntries.city} IS DISTINCT FROM ${city}`,
   );
   await tellOfNewPlaces(tx, isAtHome, async (coming) => {
     const ids = coming.map((entry) => entry.id);

@@ -2,6 +2,7 @@ import { and, eq, gt, sql } from 'drizzle-orm';
 import type { StudioCreateBody } from '../../contract/studios.ts';
 import { slugify } from '../../src/app/domain/slug.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
+import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { fromNow, MINUTE } from '../clock.ts';
@@ -50,6 +51,7 @@ export function createStudio(
       .insert(studioMembers)
       .values({ studioId, userId, name: ownName, email, ...owner })
       .returning();
+    await joinNamedStudio(tx, userId, { id: studioId, name, role });
     return { id, studioId, role };
   });
 }

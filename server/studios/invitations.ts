@@ -3,6 +3,7 @@ import type { FastifyRequest } from 'fastify';
 import type { InviteBody } from '../../contract/studio-team.ts';
 import type { StudioRole } from '../../contract/studios.ts';
 import { isInCharge } from '../../src/app/domain/team-rules.ts';
+import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { linkHash, linkToken } from '../auth/tokens.ts';
@@ -122,12 +123,16 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
     const asked = await acceptAsked(tx, user, token);
     if (asked) return asked;
     const [invitation] = await tx
-      .select({ member: studioMembers, isFresh: gt(studioMembers.inviteExpiresAt, sql`now()`) })
+      .select({
+        member: studioMembers,
+        studio: studios,
+        isFresh: gt(studioMembers.inviteExpiresAt, sql`now()`),
+      })
       .from(studioMembers)
       .innerJoin(studios, eq(studios.id, studioMembers.studioId))
       .where(and(eq(studioMembers.inviteHash, linkHash(token)), isOpenStudio))
       .for('update', { of: studioMembers });
-    const { member, isFresh } = invitation ?? {};
+    const { member, studio, isFresh } = invitation ?? {};
     if (member?.userId === user.id) return member.studioId;
     if (!member || member.userId || !isFresh) throw new Refusal('INVITATION_DEAD');
     if (member.email !== user.email) throw new Refusal('INVITATION_OTHER');
@@ -139,6 +144,7 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
       .update(studioMembers)
       .set({ userId: user.id, name: user.name, status: 'ACTIVE', joinedAt: fromNow() })
       .where(eq(studioMembers.id, member.id));
+    await joinNamedStudio(tx, user.id, { ...studio, role: member.role });
     return studioId;
   });
 }

@@ -1,17 +1,17 @@
-import { and, eq, ne } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import type { StudioProfilePatch } from '../../contract/studios.ts';
 import { isValidPhone, isValidWebsite } from '../../src/app/domain/typed-contacts.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { studioMembers, studios } from '../database/schema/studios.ts';
+import { studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { tellOfNewPlaces } from '../exchange/changed-places.ts';
 import { acceptPicture } from '../media/pictures.ts';
 import { lockStudio } from './lock.ts';
-import { isActiveMember } from './members.ts';
 
 /** Several of these run at once, each for another part of the page: only what was sent is written. */
 export async function changeProfile(
@@ -33,18 +33,8 @@ export async function changeProfile(
     const save = () => tx.update(studios).set(changes).where(eq(studios.id, studioId));
     if (newName === name && newAddress === address && newCity === city) await save();
     else await tellOfNewPlaces(tx, eq(calendarEntries.studioId, studioId), save);
-    if (newName !== name) await renameOnPages(tx, studioId, name, newName);
+    if (newName !== name) await renameStudioOnPages(tx, eq(artists.studioId, studioId), newName);
   });
-}
-
-/** Guests have a studio of their own elsewhere, which may bear the same name. */
-async function renameOnPages(tx: Database, studioId: string, from: string, to: string): Promise<void> {
-  const team = await tx
-    .select({ userId: studioMembers.userId })
-    .from(studioMembers)
-    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.role, 'GUEST')));
-  const userIds = team.flatMap(({ userId }) => userId ?? []);
-  await renameStudioOnPages(tx, userIds, { from, to });
 }
 
 function refuseOddContacts({ publicEmail, phone, website }: StudioProfilePatch): void {

@@ -1,5 +1,5 @@
 /** What those who lead a studio do with its people, and how somebody leaves it. */
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { MemberPatch, RemoveMemberQuery } from '../../contract/studio-team.ts';
 import { canEditMember, isInCharge, roleChoices } from '../../src/app/domain/team-rules.ts';
 import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
@@ -7,6 +7,7 @@ import { renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
+import { artists } from '../database/schema/artists.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { studioAsks, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
@@ -72,7 +73,7 @@ export function removeMember(
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     // Gone already, which is what was asked for.
     if (!target) return;
-    const { userId, role, isSelf, isLast, lastOwner } = target;
+    const { userId, isSelf, isLast, lastOwner } = target;
     if (!isSelf && !isInCharge(viewer, target)) throw new Refusal('FORBIDDEN');
     if (lastOwner && !isLast) throw new Refusal('LAST_OWNER');
     if (isLast !== closes) throw new Refusal('STATE_CHANGED');
@@ -94,8 +95,7 @@ export function removeMember(
       await dropWaiting(tx, invitationCause(memberId));
       return;
     }
-    // A guest's own studio may bear the same name.
-    if (role !== 'GUEST') await renameStudioOnPages(tx, [userId], { from: studio.name });
+    await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
     await takeAlong(tx, userId, studio.id);
   });
 }

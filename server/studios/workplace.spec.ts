@@ -67,7 +67,7 @@ it('is where somebody is that day, whoever has announced it', async () => {
 });
 
 it('is of several studios the one that gave the request, or whose city was announced', async () => {
-  const { other, artist, member, announce, worksOn } = await traveller('ARTIST');
+  const { home, other, artist, member, announce, worksOn } = await traveller('ARTIST');
   await announce('Torino', [3, 5]);
   expect(await worksOn(2)).toEqual(['Milano', undefined]);
   expect(await worksOn(4)).toEqual(['Po, Torino', 'Po']);
@@ -76,6 +76,26 @@ it('is of several studios the one that gave the request, or whose city was annou
   const given = { state: 'ASSIGNED', source: 'STUDIO', assigneeId: member.id, submissionId } as const;
   await db.insert(studioRequests).values({ ...given, studioId: other.id, projectId: project.id });
   expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
+
+  // Clients who found the artist alone are sent to the studio that she chose for her page, however it is called later.
+  await changeProfile(db, artist.id, { studioName: 'Casa' });
+  expect(await worksOn(2)).toEqual(['Casa, Milano', 'Casa']);
+  expect(await worksOn(2, submissionId)).toEqual(['Po, Torino', 'Po']);
+  const owner = await joinStudio(app, db, home.id, 'OWNER');
+  await owner.browser.call('PATCH', `/studios/${home.id}`, { name: 'Bottega' });
+  expect(await worksOn(2)).toEqual(['Bottega, Milano', 'Casa']);
+});
+
+it('is no studio that merely took the name on an artist’s page', async () => {
+  const { home, other, artist, worksOn } = await traveller('ARTIST');
+  await changeProfile(db, artist.id, { studioName: 'Da Nina' });
+  for (const { id } of [home, other]) {
+    const host = await joinStudio(app, db, id, 'OWNER');
+    for (const name of ['Da Nina', 'Altrove']) {
+      await host.browser.call('PATCH', `/studios/${id}`, { name });
+      expect(await worksOn(2)).toEqual(['Da Nina, Milano', undefined]);
+    }
+  }
 });
 
 it('is known to the client before a date is chosen, and changes when the appointment moves', async () => {
@@ -193,6 +213,16 @@ describe('an appointment that is agreed on', () => {
     }
     await changeProfile(db, artist.id, { city: 'Monza', studioName: 'Bottega' });
     expect(await read()).toEqual(['Bottega, Monza', ['Milano', 'Bottega, Monza']]);
+  });
+
+  it('isn’t handed to a studio that its artist names later, which has all that follow', async () => {
+    const nina = await traveller('ARTIST');
+    const { home, artist } = nina;
+    const { read } = await agree(nina, 4);
+    await changeProfile(db, artist.id, { studioName: 'Casa' });
+    expect(await read()).toEqual(['Milano']);
+    const next = await agree(nina, 5);
+    expect([await next.read(), (await next.stored()).studioId]).toEqual([['Casa, Milano'], home.id]);
   });
 
   it('is where the studio is, which may move and be called otherwise', async () => {

@@ -1,5 +1,5 @@
 /** Where somebody works on a day, and for which studio. Whoever decides or tells it asks here. */
-import { and, desc, eq, inArray, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { findCity } from '../../src/app/domain/cities.ts';
@@ -111,10 +111,8 @@ export const isWorkHere = ({
  * For queries that join artists: the city of the studio that their page names, if it isn't their own. Where both are told
  * in one line, the studio would seem to be at home with them.
  */
-export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studioMembers}
-  JOIN ${studios} ON ${studios.id} = ${studioMembers.studioId} AND ${studios.name} = ${artists.studioName}
-  WHERE ${belongsTo(artists.userId)} AND ${ne(studioMembers.role, 'GUEST')}
-    AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug} LIMIT 1)`;
+export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM ${studios}
+  WHERE ${studios.id} = ${artists.studioId} AND ${isOpenStudio} AND ${studios.citySlug} IS DISTINCT FROM ${artists.citySlug})`;
 
 /** For the same queries: the city in which they work then. */
 export const cityOn = (away: ReturnType<typeof awayOn>) =>
@@ -181,7 +179,8 @@ export async function workplacesOf(
 
 /**
  * Where to agree on each of these sessions: where the artist works away that day, else in the studio that gave the
- * request, or in the only one to which they belong, else where the artist's page says.
+ * request, or in the one that they chose for their page, or in the only one to which they belong, else where that page
+ * says.
  */
 export async function agreeOnPlaces(
   db: Database,
@@ -201,7 +200,8 @@ export async function agreeOnPlaces(
   const house = db
     .select({
       id: studios.id,
-      isKnown: sql<boolean>`coalesce(${studios.id} = session."movedFrom", false) OR ${gave}`.as('is_known'),
+      known: sql<number | null>`CASE WHEN ${studios.id} = session."movedFrom" THEN 1 WHEN ${gave} THEN 2
+        WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`.as('known'),
       count: sql<number>`count(*) OVER ()`.as('count'),
     })
     .from(studioMembers)
@@ -214,7 +214,7 @@ export async function agreeOnPlaces(
         or(ne(studioMembers.role, 'GUEST'), isStaying),
       ),
     )
-    .orderBy(sql`${studios.id} IS DISTINCT FROM session."movedFrom"`, desc(sql`is_known`))
+    .orderBy(sql`known`)
     .limit(1)
     .as('house');
   const found = await db
@@ -227,7 +227,7 @@ export async function agreeOnPlaces(
     .from(session)
     .leftJoin(artists, sql`${artists.userId} = session."personId"`)
     .leftJoinLateral(away, sql`true`)
-    .leftJoinLateral(house, or(house.isKnown, eq(house.count, 1)))
+    .leftJoinLateral(house, or(isNotNull(house.known), eq(house.count, 1)))
     .orderBy(sql`session."index"`);
   return found.map(({ studioId, away, home }) => {
     const { venue = null, city = null } = away ?? home ?? {};

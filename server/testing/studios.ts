@@ -1,5 +1,7 @@
 import type { FastifyInstance } from 'fastify';
+import { eq } from 'drizzle-orm';
 import type { StudioRole } from '../../contract/studios.ts';
+import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Database } from '../database/connect.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { signUp } from './people.ts';
@@ -30,5 +32,7 @@ export async function joinStudio(
     status: 'ACTIVE' as const,
   };
   const [{ id }] = await db.insert(studioMembers).values(member).returning({ id: studioMembers.id });
+  const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
+  await joinNamedStudio(db, user.id, { ...studio, role });
   return { id, browser, user };
 }

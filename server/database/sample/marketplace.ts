@@ -1,4 +1,5 @@
 /** Everybody who offers something: artists with their pages and calendars, a studio, and what they announce. */
+import { eq } from 'drizzle-orm';
 import { randomUUID } from 'node:crypto';
 import { foldAccents, slugify } from '../../../src/app/domain/slug.ts';
 import { cityColumns, searchText } from '../../artists/derived-columns.ts';
@@ -267,6 +268,7 @@ export async function openStudio(
     joinedAt: onDay(-120, 10),
   }));
   await tx.insert(studioMembers).values(members);
+  await tx.update(artists).set({ studioId }).where(eq(artists.studioName, STUDIO_NAME));
 
   const places = ['Vetrina', 'Specchio', 'Cortile', 'Soppalco'].map((name, position) => {
     return { id: randomUUID(), studioId, name, position };

@@ -19,6 +19,8 @@ export const artists = pgTable('artists', {
   city: text(),
   citySlug: text(),
   studioName: text(),
+  /** The studio of this name, if they chose it as one of theirs: others may take the name later. */
+  studioId: uuid(),
   workMode: oneOf(WorkMode.enum),
   bio: text(),
   lookingForText: text(),
