@@ -239,13 +239,13 @@ describe('an appointment', () => {
     const { id } = await enterAppointment(db, artist, entered());
     const elsewhere = async () =>
       (await browser.get(`/studio/calendar/bookings/${id}`)).json<Booking>().placeElsewhere;
-    const away = { startsAt: inDays(3, 10), endsAt: inDays(3, 20), city: 'Roma', citySlug: 'roma' };
+    const away = { startsAt: inDays(3, 10), endsAt: inDays(4, 20), city: 'Roma', citySlug: 'roma' };
     const journey = { ...away, artistId: artist.id, kind: 'GUEST_SPOT', title: 'Roma' } as const;
     expect(await elsewhere()).toBeUndefined();
     await db.insert(workWindows).values(journey);
     expect(await elsewhere()).toBe('Milano');
 
-    const move = { startsAt: inDays(3, 14), durationMin: 120, notify: false };
+    const move = { startsAt: inDays(4, 14), durationMin: 120, notify: false };
     await browser.post(`/studio/calendar/bookings/${id}/reschedule`, move);
     expect(await elsewhere()).toBeUndefined();
     await db.delete(workWindows).where(eq(workWindows.artistId, artist.id));

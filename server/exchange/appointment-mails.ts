@@ -123,7 +123,7 @@ async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow)
 interface Move {
   /** When the client was to come. */
   readonly startBefore?: Instant;
-  /** Where the client was to go, when only the place has changed. */
+  /** Where the client was to go, when the place has changed. */
   readonly placeBefore?: string | null;
   /** The client knows. Only what was still to be told is put right. */
   readonly silent?: boolean;
@@ -147,9 +147,10 @@ export async function announceMove(
   const earlier = untold.find((each) => each.template === 'moved');
   if (silent && !earlier) return;
   // The client still knows it from before the earlier move, and perhaps is right again.
-  const formerPlace = earlier && placeBefore !== undefined ? earlier.data.placeBefore : placeBefore;
-  if (formerPlace === mail.data.place) return;
-  const data = { ...mail.data, startBefore: known, placeBefore: formerPlace };
+  const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
+  const isPlaceRight = formerPlace === mail.data.place;
+  if (isPlaceRight && (!known || known === entry.startsAt)) return;
+  const data = { ...mail.data, startBefore: known, placeBefore: isPlaceRight ? undefined : formerPlace };
   await enqueueMail(tx, { template: 'moved', to: mail.to, cause, data });
   await noteTold(tx, entry);
 }

@@ -12,14 +12,14 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { agreeOnPlaces } from '../studios/workplace.ts';
+import { placeOnMove } from '../studios/workplace.ts';
 import {
   announceAppointment,
   announceCancellation,
   announceMove,
   tellOfFreedTime,
 } from './appointment-mails.ts';
-import { seatAt } from './changed-places.ts';
+import { formerPlace, seatAt } from './changed-places.ts';
 import { shortClient } from './client-name.ts';
 import { heldDeposit, readDeposit } from './deposits.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
@@ -292,12 +292,8 @@ export function moveAppointment(
     if (!hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt)) return;
     if (from && !isShownAt(entry, from)) throw new Refusal('STATE_CHANGED');
     if (hasNewStart && hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
-    const { personId, submissionId, studioId: movedFrom } = entry;
-    await refuseClash(tx, { personId, startsAt, endsAt, ignoreEntryId: id });
-    const [place] = hasNewStart
-      ? await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, movedFrom }])
-      : [entry];
-
+    await refuseClash(tx, { personId: entry.personId, startsAt, endsAt, ignoreEntryId: id });
+    const place = await placeOnMove(tx, entry, startsAt);
     const moved = await moveEntry(tx, id, {
       startsAt,
       endsAt,
@@ -315,10 +311,11 @@ export function moveAppointment(
         data: { to: moved.startsAt },
       });
     }
-    // Who sits there already, or has gone home, needn't hear how long it takes.
-    const isNews = notify && (hasNewStart || !isPast(startsAt));
+    const placeBefore = await formerPlace(tx, entry, moved);
+    // Who sits there already, or has gone home, needn't hear how long it takes. Nobody may go to the wrong place.
+    const isNews = placeBefore !== undefined || (notify && (hasNewStart || !isPast(startsAt)));
     const startBefore = hasNewStart ? entry.startsAt : undefined;
-    await announceMove(tx, moved, { startBefore, silent: !isNews });
+    await announceMove(tx, moved, { startBefore, placeBefore, silent: !isNews });
   });
 }
 

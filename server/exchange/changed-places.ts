@@ -50,6 +50,16 @@ export async function tellOfNewPlaces(
   }
 }
 
+/** Where the client of an appointment was to go before a change, if the place is another one now. */
+export async function formerPlace(
+  tx: Database,
+  before: EntryRow,
+  after: EntryRow,
+): Promise<string | null | undefined> {
+  const [former, current] = await workplacesOf(tx, [before, after]);
+  return wayTo(former.place) === wayTo(current.place) ? undefined : placeLine(former.place);
+}
+
 /** Where the client of an appointment will come, if its artist works elsewhere by now on that day. */
 export async function placeElsewhere(db: Database, entry: EntryRow): Promise<string | undefined> {
   if (!isLive(entry) || isPast(entry.endsAt)) return undefined;

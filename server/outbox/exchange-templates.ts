@@ -174,10 +174,14 @@ const whenAndWhere = ({
 ];
 
 /** Of an artist who has no studio any more only the city is known. */
-const newPlace = (artist: string, before: string | null) => [
-  before
-    ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place: before })
-    : translate('Giorno e ora non cambiano.'),
+const newPlace = (artist: string, place: string | null, isMoved: boolean) => [
+  isMoved
+    ? place
+      ? translate('Anche il posto è un altro: prima era {place}.', { place })
+      : translate('Anche il posto è un altro.')
+    : place
+      ? translate('Prima c’era scritto: {place}. Giorno e ora non cambiano.', { place })
+      : translate('Giorno e ora non cambiano.'),
   translate('Se non sai come arrivarci, scrivi a {artist}.', { artist }),
 ];
 
@@ -453,21 +457,24 @@ export const EXCHANGE_TEMPLATES = {
     }),
   ),
 
-  moved: appointmentTemplate((data: AppointmentData & { placeBefore?: string | null }) => ({
-    subject:
-      data.placeBefore === undefined
-        ? translate('{artist} ha spostato il tuo appuntamento', { artist: data.artist })
-        : translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist: data.artist }),
-    lines: [
-      ...whenAndWhere(data),
-      ...(data.placeBefore === undefined ? [] : newPlace(data.artist, data.placeBefore)),
-      ...isOpenYet(data),
-      translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
-      ifYouCannotCome(data),
-    ],
-    action: openAppointment(data),
-    event: calendarEvent(data),
-  })),
+  moved: appointmentTemplate((data: AppointmentData & { placeBefore?: string | null }) => {
+    const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
+    const isMoved = placeBefore === undefined || startBefore !== startsAt;
+    return {
+      subject: isMoved
+        ? translate('{artist} ha spostato il tuo appuntamento', { artist })
+        : translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist }),
+      lines: [
+        ...whenAndWhere(data),
+        ...(placeBefore === undefined ? [] : newPlace(artist, placeBefore, isMoved)),
+        ...isOpenYet(data),
+        translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
+        ifYouCannotCome(data),
+      ],
+      action: openAppointment(data),
+      event: calendarEvent(data),
+    };
+  }),
 
   cancelled: appointmentTemplate(
     (

@@ -3,6 +3,7 @@ import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQLWrapper } fro
 import type { Place } from '../../contract/projects.ts';
 import type { Instant } from '../../contract/shared.ts';
 import { findCity } from '../../src/app/domain/cities.ts';
+import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { studioAddressLine } from '../../src/app/domain/place-line.ts';
 import { joinWithCommas } from '../../src/app/domain/short-texts.ts';
 import type { Database } from '../database/connect.ts';
@@ -233,6 +234,23 @@ export async function agreeOnPlaces(
     const { venue = null, city = null } = away ?? home ?? {};
     return { studioId, journeyId: away?.id ?? null, venue, city };
   });
+}
+
+/** Where an appointment goes that is moved. Within its day it stays where it was agreed on. */
+export async function placeOnMove(
+  tx: Database,
+  entry: PlannedSession & AgreedPlace,
+  startsAt: Instant,
+): Promise<AgreedPlace> {
+  const { personId, submissionId, studioId: movedFrom, journeyId } = entry;
+  const [artist] = await tx
+    .select({ zone: artists.timezone })
+    .from(artists)
+    .where(eq(artists.userId, personId));
+  const [before, after] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.zone, time));
+  if (before === after) return entry;
+  const [place] = await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, movedFrom, journeyId }]);
+  return place;
 }
 
 /** In which cities dates on offer would take place. */
