@@ -1,8 +1,9 @@
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, gt, isNull, sql } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studios } from '../database/schema/studios.ts';
 import { usualStations } from '../studios/usual-stations.ts';
-import type { EntryRow } from './entries.ts';
+import { isLiveBooking, meets, type EntryRow } from './entries.ts';
 import { keepsOut, readSitters } from './sitters.ts';
 import { spanOf } from './spans.ts';
 
@@ -44,4 +45,30 @@ export async function findChair(
   ].find((chair) => chair && free.includes(chair));
   const wanted = new Set([...usual.values(), ...stays.map((stay) => stay.stationId)]);
   return own ?? free.find((chair) => !wanted.has(chair)) ?? free.at(0) ?? null;
+}
+
+/** A chair has come free: whoever was booked first without one during that time gets it. */
+export async function seatWaiting(
+  db: Database,
+  studioId: string | null,
+  during: Parameters<typeof meets>[0] = { start: Date.now() },
+): Promise<void> {
+  if (!studioId) return;
+  const { id, startsAt, endsAt, stationId, createdAt } = calendarEntries;
+  const isWaiting = and(isLiveBooking, isNull(stationId), gt(startsAt, sql`now()`));
+  const waiting = await db
+    .select()
+    .from(calendarEntries)
+    .where(and(eq(calendarEntries.studioId, studioId), isWaiting, meets(during)))
+    .orderBy(createdAt);
+  for (const entry of waiting) {
+    // One after the other, so that those with many to seat hold nobody up.
+    await db.transaction(async (tx) => {
+      const chair = await findChair(tx, studioId, entry);
+      if (!chair) return;
+      // It may just have been moved or called off.
+      const same = and(eq(id, entry.id), isWaiting, eq(startsAt, entry.startsAt), eq(endsAt, entry.endsAt));
+      await tx.update(calendarEntries).set({ stationId: chair }).where(same);
+    });
+  }
 }

@@ -10,6 +10,7 @@ import { meets, takesTime } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
 
 export interface Sitter extends Span {
+  /** Null while somebody waits for a chair. */
   readonly stationId: string | null;
   /** The appointment. Null for a guest, who keeps the chair for a whole stay. */
   readonly entryId: string | null;
@@ -19,18 +20,26 @@ export interface Sitter extends Span {
   readonly who: string | null;
 }
 
-/** Everybody who has a chair during the span: for an appointment, or as a guest. */
+/** Everybody who has a chair during the span, or needs one: for an appointment, or as a guest. */
 export async function readSitters(db: Database, studioId: string, during: Span): Promise<Sitter[]> {
-  return [...(await readSeated(db, studioId, during)), ...(await readStaying(db, studioId, during))];
+  return [...(await readBooked(db, studioId, during)), ...(await readStaying(db, studioId, during))];
 }
 
 /** Keeps others out of the chair. A guest's chair is free for that guest. */
 export const keepsOut = ({ entryId, personId }: Sitter, other: string): boolean =>
   entryId !== null || personId !== other;
 
-async function readSeated(db: Database, studioId: string, during: Span): Promise<Sitter[]> {
+/** The chairs that nobody else has at that time, and those who need one and have none. */
+export function spareChairs(chairs: readonly string[], others: readonly Sitter[]) {
+  return {
+    spare: chairs.filter((chair) => !others.some(({ stationId }) => stationId === chair)),
+    standing: others.filter(({ stationId }) => stationId === null),
+  };
+}
+
+async function readBooked(db: Database, studioId: string, during: Span): Promise<Sitter[]> {
   const { id, stationId, personId, startsAt, endsAt } = calendarEntries;
-  const there = and(eq(calendarEntries.studioId, studioId), isNotNull(stationId));
+  const there = and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'));
   const rows = await db
     .select({ stationId, entryId: id, personId, startsAt, endsAt, who: memberName })
     .from(calendarEntries)

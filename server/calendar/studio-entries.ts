@@ -7,7 +7,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { meets, takesTime, type EntryRow } from './entries.ts';
 import type { Taken } from './person-calendar.ts';
-import type { Sitter } from './sitters.ts';
+import { spareChairs, type Sitter } from './sitters.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
 import { isAbsent, readStudioCalendar, studioConflicts, type StudioCalendar } from './studio-times.ts';
 
@@ -104,11 +104,12 @@ export function inTheWayOf(
   const span = spanOf(session);
   const meetsIt = (other: Span & { entryId: string | null }) => other.entryId !== id && overlap(other, span);
   const others = sitters.filter((other) => other.personId !== personId && meetsIt(other));
-  const isFull =
-    chairs.length > 0 && chairs.every((chair) => others.some((each) => each.stationId === chair));
+  const { spare, standing } = spareChairs(chairs, others);
+  const isFull = chairs.length > 0 && spare.length <= standing.length;
   const inChair = others.filter((other) => other.stationId === stationId);
+  const first = others.find((other) => other.stationId) ?? others.at(0);
   return {
-    seated: stationId ? inChair : isFull ? others.slice(0, 1) : [],
+    seated: stationId ? inChair : isFull && first ? [first] : [],
     taken: people.get(personId)?.taken.filter((other) => other.entryId !== null && meetsIt(other)) ?? [],
   };
 }

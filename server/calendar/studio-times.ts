@@ -12,7 +12,7 @@ import { isActiveMember } from '../studios/members.ts';
 import { isWorkHere, journeys } from '../studios/workplace.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
-import { keepsOut, readSitters, type Sitter } from './sitters.ts';
+import { keepsOut, readSitters, spareChairs, type Sitter } from './sitters.ts';
 import { common, holds, overlap, spanOf, type Span } from './spans.ts';
 
 interface Stay {
@@ -135,7 +135,7 @@ interface StudioSession {
 
 /** Every rule of the studio that an appointment breaks, or would break. Without one the list is empty. */
 export function studioConflicts(
-  { studio, people, sitters, stationNames }: StudioCalendar,
+  { studio, people, sitters, chairs, stationNames }: StudioCalendar,
   { personId, stationId, startsAt, endsAt, ignoreEntryId }: StudioSession,
 ): BookingConflict[] {
   const person = people.get(personId);
@@ -167,14 +167,20 @@ export function studioConflicts(
     return [conflict(rule, work)];
   };
 
-  const inTheChair = sitters
-    .filter((other) => stationId && other.stationId === stationId && overlap(other, span))
-    .filter((other) => other.entryId !== ignoreEntryId && keepsOut(other, personId))
+  const others = sitters
+    .filter((other) => overlap(other, span))
+    .filter((other) => other.entryId !== ignoreEntryId && keepsOut(other, personId));
+  const { spare, standing } = spareChairs(chairs, others);
+  const inTheChair = others
+    .filter((other) => stationId && other.stationId === stationId)
     // A guest keeps the chair for days, of which only this time matters.
     .map((other) => (other.entryId ? other : { ...other, ...span }));
+  // The last free ones are for whoever is booked already and has none.
+  const needIt =
+    stationId && !inTheChair.length && spare.length <= standing.length ? standing.slice(0, 1) : [];
   const obstacles = obstaclesOf({ ...person, pause: 0 }, span, ignoreEntryId);
   return [
-    ...inTheChair.map((other) =>
+    ...[...inTheChair, ...needIt].map((other) =>
       conflict('STATION_DOUBLE', { stationName: stationNames.get(stationId) ?? null, ...takenBy(other) }),
     ),
     ...outside('OUTSIDE_STUDIO_HOURS', studio),

@@ -5,6 +5,8 @@ import type { Instant } from '../../contract/shared.ts';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { hasBegun } from '../calendar/availability.ts';
 import { isKept, isLive, isLiveBooking, type EntryRow, type NewEntry } from '../calendar/entries.ts';
+import { seatWaiting } from '../calendar/seating.ts';
+import { spanOf } from '../calendar/spans.ts';
 import { addAppointment, lockCalendar, moveEntry, refuseClash } from '../calendar/taking-time.ts';
 import { endOf, fromNow, HOUR, isPast, MINUTE, minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -231,6 +233,7 @@ export async function cancelAppointment(
     .update(calendarEntries)
     .set({ status: 'CANCELLED', cancelledAt: fromNow(), cancelReason: reason })
     .where(eq(calendarEntries.id, entry.id));
+  if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
   if (exchange) {
     const { submission } = exchange;
     const { startsAt } = entry;
@@ -304,6 +307,7 @@ export function moveAppointment(
       // It ended while the client was to sit there: the new date isn't lost by it.
       ...(entry.depositDueAt && isPast(entry.depositDueAt) && { depositRelease: false }),
     });
+    if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
     if (exchange && hasNewStart) {
       await addToThread(tx, exchange.submission.id, {
         side: 'ARTIST',

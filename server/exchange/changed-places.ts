@@ -2,7 +2,8 @@
 import { and, eq, gt, inArray, isNotNull, isNull, notExists, sql, type SQL } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import { isLive, isLiveBooking, type EntryRow } from '../calendar/entries.ts';
-import { findChair } from '../calendar/seating.ts';
+import { findChair, seatWaiting } from '../calendar/seating.ts';
+import { spanOf } from '../calendar/spans.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -89,6 +90,7 @@ async function placeAnew(
       if (!willDo(places[index])) continue;
       const seat = await seatAt(tx, entry, places[index]);
       await tx.update(calendarEntries).set(seat).where(eq(id, entry.id));
+      if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
     }
   });
 }

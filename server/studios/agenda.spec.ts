@@ -337,6 +337,38 @@ it('marks clients for whom there is no chair: all are taken, or it is promised t
   expect(await cards()).toContainEqual(['STATION_CONFLICT', 'Vetrina', ['Nina', 'Yuki']]);
 });
 
+it('keeps the last chair for clients who have none, and seats the first of them when one comes back', async () => {
+  const place = await openStudio();
+  const { nina, bruno, join, studio, window, mirror, desk } = place;
+  await db.delete(stations).where(eq(stations.id, mirror.id));
+  const carla = await join('Carla Neri', 'ARTIST');
+  const seated = await book(place, session(nina, window));
+  const time = { startsAt: inDays(2, 14), endsAt: inDays(2, 17) };
+  const enter = ({ user }: typeof nina) =>
+    db.transaction((tx) =>
+      addAppointment(tx, { ...time, personId: user.id, studioId: studio.id, clientName: 'Leo Bianchi' }),
+    );
+  const [first, second] = [await enter(bruno), await enter(carla)];
+  const chairOf = async ({ id }: typeof first) =>
+    (await db.select().from(calendarEntries).where(eq(calendarEntries.id, id)))[0].stationId;
+  const cancel = (who: typeof nina, { id }: { id: string }) =>
+    who.browser.post(`/studio/calendar/bookings/${id}/status`, { status: 'CANCELLED' });
+  const cards = async () => {
+    const { attention } = (await desk.browser.get(`/studios/${studio.id}/overview`)).json<StudioOverview>();
+    return attention.map(({ kind, data }) => [kind, data.names]);
+  };
+  await cancel(nina, seated);
+  expect([await chairOf(first), await chairOf(second)]).toEqual([window.id, null]);
+  expect(await cards()).toEqual([['STATION_CONFLICT', ['Carla', 'Bruno']]]);
+
+  // As long as nobody has seated her, the free chair is hers.
+  await db.delete(calendarEntries).where(eq(calendarEntries.id, first.id));
+  expect(await book(place, session(nina, window))).toMatchObject({
+    code: 'BOOKING_CONFLICT',
+    conflicts: [{ rule: 'STATION_DOUBLE', stationName: 'Vetrina', otherName: 'Carla Neri' }],
+  });
+});
+
 it('shows an artist with two clients to both studios, and free chairs also without opening hours', async () => {
   const place = await openStudio({ preventConflicts: false });
   const other = await openStudio({ preventConflicts: false });

@@ -175,6 +175,9 @@ describe('the counter', () => {
       2,
       1,
     ]);
+    // Whoever is booked and has none needs the last one.
+    await (await join('Elsa')).busy(at(15), at(17));
+    expect(await read()).toMatchObject({ free: [], stations: { freeNow: 0 } });
   });
 });
 

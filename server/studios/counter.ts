@@ -5,7 +5,7 @@ import type { Day } from '../calendar/days.ts';
 import { readCalendars, type Taken } from '../calendar/person-calendar.ts';
 import { openingNow, presenceOf, seat, timesThere } from '../calendar/presence.ts';
 import { keepsOut, readSitters, type Sitter } from '../calendar/sitters.ts';
-import { without, type Span } from '../calendar/spans.ts';
+import { overlap, without, type Span } from '../calendar/spans.ts';
 import { readStudio, type StudioTimes } from '../calendar/studio-times.ts';
 import { instantOf, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -107,11 +107,18 @@ function freeTimeOf({ sitters }: Chair, rest: Span, userId = ''): Span | undefin
 async function readChairs(db: Database, studioId: string, rest: Span): Promise<Chair[]> {
   const places = (await stationsOf(db, studioId)).filter(({ active }) => active);
   const sitters = await readSitters(db, studioId, rest);
-  return places.map(({ id, name }) => ({
+  const chairs = places.map(({ id, name }) => ({
     id,
     name,
     sitters: sitters.filter(({ stationId }) => stationId === id),
   }));
+  // Whoever is booked and has none needs one of the free ones.
+  for (const standing of sitters.filter(({ stationId }) => stationId === null)) {
+    chairs
+      .findLast((chair) => !chair.sitters.some((other) => overlap(other, standing)))
+      ?.sitters.push(standing);
+  }
+  return chairs;
 }
 
 /** Where no chair is listed, none is counted. One that somebody is offered is free, also a guest's own. */

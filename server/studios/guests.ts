@@ -2,6 +2,7 @@ import { and, eq, getTableColumns, gte, inArray, ne, or, sql, type SQL } from 'd
 import type { GuestBody, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
+import { seatWaiting } from '../calendar/seating.ts';
 import { stylesOf } from '../catalog/values.ts';
 import { isPast, minutesBetween } from '../clock.ts';
 import { changedList } from '../changes.ts';
@@ -131,6 +132,7 @@ export async function changeGuest(
       if (guest.id !== member.id) await tellOfStay(tx, before, stay);
     }
   });
+  await seatWaiting(db, studioId);
 }
 
 /** Calls a stay off. The guest stays in the team, and appointments made for those days are marked by the agenda. */
@@ -144,6 +146,7 @@ export async function removeGuest(db: Database, member: Member, id: string): Pro
     await tx.delete(studioGuests).where(which);
     await dropWaiting(tx, arrivalCause(id));
   });
+  await seatWaiting(db, member.studioId);
 }
 
 type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;

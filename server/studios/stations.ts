@@ -2,6 +2,7 @@ import { and, eq, max, ne, type SQL } from 'drizzle-orm';
 import type { DateKey } from '../../contract/shared.ts';
 import type { Station, StationPatch } from '../../contract/studio-team.ts';
 import { chairsOn } from '../calendar/chairs.ts';
+import { seatWaiting } from '../calendar/seating.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { stations, studioMembers, studios } from '../database/schema/studios.ts';
@@ -56,8 +57,8 @@ async function readRegulars(db: Database, studioId: string) {
 }
 
 /** Puts one more chair in the last place. Whoever has chairs wants appointments to name theirs. */
-export function addStation(db: Database, studioId: string, name: string): Promise<void> {
-  return db.transaction(async (tx) => {
+export async function addStation(db: Database, studioId: string, name: string): Promise<void> {
+  await db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
     const [{ last }] = await tx
       .select({ last: max(stations.position) })
@@ -66,6 +67,7 @@ export function addStation(db: Database, studioId: string, name: string): Promis
     await named(tx.insert(stations).values({ studioId, name, position: (last ?? -1) + 1 }));
     await tx.update(studios).set({ stationsEnabled: true }).where(eq(studios.id, studioId));
   });
+  await seatWaiting(db, studioId);
 }
 
 export async function changeStation(
