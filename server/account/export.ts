@@ -1,6 +1,7 @@
 import { eq, getTableColumns, inArray, or, sql } from 'drizzle-orm';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { fromNow } from '../clock.ts';
+import { isFormThere } from '../consents/forms.ts';
 import type { Database } from '../database/connect.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { alertEvents, alertRules, preregistrations } from '../database/schema/alerts.ts';
@@ -149,7 +150,7 @@ async function exportAppointments(db: Database, person: Person) {
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
-    .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
+    .leftJoin(consents, isFormThere)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))

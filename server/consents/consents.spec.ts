@@ -1,11 +1,13 @@
 import { and, eq, isNull } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { Consent, ConsentList, ConsentQuestionnaire, ConsentTab } from '../../contract/consents.ts';
+import type { UrlAnswer } from '../../contract/shared.ts';
 import type { Studio } from '../../contract/studios.ts';
 import { REFRESH_COOKIE } from '../auth/cookies.ts';
 import { DAY, endOf, fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
+import { artists } from '../database/schema/artists.ts';
+import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { consentCause } from '../exchange/appointment-mails.ts';
 import { openTestApp } from '../testing.ts';
@@ -167,6 +169,23 @@ it('goes from the mailed questionnaire to the signature on paper', async () => {
   expect((await open(link)).statusCode).toBe(200);
   await move(-2);
   expect((await open(link)).statusCode).toBe(410);
+});
+
+it('keeps what was signed in a studio while the appointment is elsewhere', async () => {
+  const desk = await openDesk();
+  const id = await desk.book(5);
+  const { url } = (await desk.browser.get(desk.at(id, 'fill-link'))).json<UrlAnswer>();
+  await desk.move(id, 'signed');
+  const [{ id: artistId }] = await db.select().from(artists).where(eq(artists.userId, desk.artist.user.id));
+  const away = { startsAt: inDays(8, 0), endsAt: inDays(9, 0), city: 'Roma', citySlug: 'roma' };
+  await db.insert(workWindows).values({ ...away, artistId, kind: 'GUEST_SPOT', title: 'Roma' });
+  const moveTo = async (day: number) => {
+    const body = { startsAt: inDays(day, 12), durationMin: 60, notify: false };
+    await desk.artist.browser.post(`/studio/calendar/bookings/${id}/reschedule`, body);
+    return [await desk.list('archivio'), (await open(new URL(url).pathname)).statusCode];
+  };
+  expect(await moveTo(8)).toEqual([[], 404]);
+  expect(await moveTo(5)).toEqual([[id], 200]);
 });
 
 it('mails no questionnaire for a time that no longer holds', async () => {

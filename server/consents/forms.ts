@@ -37,6 +37,9 @@ export const UNTOUCHED = {
 
 const { id, startsAt, title, clientName, clientEmail, clientUserId } = calendarEntries;
 
+/** The form of an appointment where that takes place now. */
+export const isFormThere = and(eq(consents.entryId, id), eq(consents.studioId, calendarEntries.studioId));
+
 const isSigned = eq(consents.state, 'SIGNED');
 const isUnsigned = or(isNull(consents.state), ne(consents.state, 'SIGNED'));
 
@@ -73,7 +76,7 @@ const readForms = (db: Database, which: SQL | undefined, order = asc(startsAt)) 
     .innerJoin(studios, and(eq(studios.id, calendarEntries.studioId), isOpenStudio))
     .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, users.id))
-    .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
+    .leftJoin(consents, isFormThere)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(which)
@@ -146,7 +149,7 @@ export async function countForms(
       consentsToSign: sql<number>`count(*) FILTER (WHERE ${isPaper})::int`,
     })
     .from(calendarEntries)
-    .leftJoin(consents, eq(consents.entryId, calendarEntries.id))
+    .leftJoin(consents, isFormThere)
     .where(and(formsOf(studio.id), unsignedSince(today)));
   return counts;
 }

@@ -1,6 +1,6 @@
 /** What the desk does with a consent form. */
 import { randomBytes } from 'node:crypto';
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { SentConsent } from '../../contract/consents.ts';
 import type { EntryRow } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
@@ -24,13 +24,14 @@ function change(
   return db.transaction(async (tx) => {
     const [entry] = await tx.select().from(calendarEntries).where(formOf(studioId, id)).for('no key update');
     if (!entry) throw new Refusal('NOT_FOUND');
-    const [form = UNTOUCHED] = await tx.select().from(consents).where(eq(consents.entryId, id));
+    const there = and(eq(consents.entryId, id), eq(consents.studioId, studioId));
+    const [form = UNTOUCHED] = await tx.select().from(consents).where(there);
     const changes = await decide(form, entry, tx);
     if (!changes) return form;
     const [changed] = await tx
       .insert(consents)
-      .values({ ...changes, entryId: id })
-      .onConflictDoUpdate({ target: consents.entryId, set: changes })
+      .values({ ...changes, entryId: id, studioId })
+      .onConflictDoUpdate({ target: [consents.entryId, consents.studioId], set: changes })
       .returning();
     return changed;
   });

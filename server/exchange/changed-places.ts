@@ -18,15 +18,20 @@ const { id, personId, studioId, startsAt } = calendarEntries;
 
 const isToCome = and(isLiveBooking, gt(startsAt, sql`now()`));
 
-/** The place of an appointment with a chair there. What was signed in one studio doesn't count in another. */
+/** The place of an appointment with a chair there. Its consent form stays in the studio, where it may return. */
 export async function seatAt(tx: Database, entry: EntryRow, place: AgreedPlace): Promise<Partial<EntryRow>> {
-  if (place.studioId !== entry.studioId) {
-    await tx.delete(consents).where(eq(consents.entryId, entry.id));
-    await dropWaiting(tx, consentCause(entry.id));
-  }
+  if (place.studioId !== entry.studioId) await keepUnsentForm(tx, entry);
   const stationId = place.studioId && (await findChair(tx, place.studioId, entry));
   const { journeyId, venue, city } = place;
   return { studioId: place.studioId, stationId, journeyId, venue, city };
+}
+
+/** A questionnaire that was still to leave for the client goes out another time. */
+async function keepUnsentForm(tx: Database, { id, studioId }: EntryRow): Promise<void> {
+  const unsent = await dropWaiting(tx, consentCause(id));
+  if (!unsent.length || !studioId) return;
+  const form = and(eq(consents.entryId, id), eq(consents.studioId, studioId), eq(consents.state, 'SENT'));
+  await tx.update(consents).set({ state: 'TO_SEND', sentAt: null }).where(form);
 }
 
 /** Does what may take appointments to come elsewhere, and tells each client who would now go to the wrong place. */

@@ -8,7 +8,7 @@ import { addAppointment } from '../calendar/taking-time.ts';
 import { fromNow } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries, consents, workWindows } from '../database/schema/calendar.ts';
+import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { takeStrandedAlong } from '../exchange/changed-places.ts';
@@ -212,9 +212,8 @@ describe('an appointment that is agreed on', () => {
       .values([home, other].map(({ id }) => ({ studioId: id, name: 'Vetrina', position: 0 })))
       .returning();
     await db.update(studios).set({ stationsEnabled: true });
-    const { id, read, stored } = await agree(nina, 4, { studioId: home.id });
+    const { read, stored } = await agree(nina, 4, { studioId: home.id });
     expect([await read(), (await stored()).stationId]).toEqual([['Casa, Milano'], chair.id]);
-    await db.insert(consents).values({ entryId: id, state: 'SIGNED' });
 
     const owner = await joinStudio(app, db, home.id, 'OWNER');
     const path = `/studios/${home.id}/team/${nina.id}`;
@@ -222,7 +221,6 @@ describe('an appointment that is agreed on', () => {
     expect((await owner.browser.call('DELETE', path)).statusCode).toBe(204);
     expect(await read()).toEqual(['Po, Torino', ['Casa, Milano', 'Po, Torino']]);
     expect(await stored()).toMatchObject({ studioId: other.id, stationId: next.id });
-    expect(await db.$count(consents, eq(consents.entryId, id))).toBe(0);
 
     // However the studio was lost, nobody is sent there.
     await db.update(studios).set({ closedAt: fromNow() }).where(eq(studios.id, other.id));

@@ -91,11 +91,14 @@ export async function fillCalendars(tx: Database, people: readonly Person[], sea
   );
   await tx.insert(calendarEntries).values(entries);
   const signed = entries.filter(({ studioId, status }) => studioId && status === 'COMPLETED');
-  await tx
-    .insert(consents)
-    .values(
-      signed.map(({ id: entryId, startsAt: signedAt }) => ({ entryId, state: 'SIGNED' as const, signedAt })),
-    );
+  await tx.insert(consents).values(
+    signed.map(({ id: entryId, studioId, startsAt: signedAt }) => ({
+      entryId,
+      studioId,
+      state: 'SIGNED' as const,
+      signedAt,
+    })),
+  );
 }
 
 interface WorkingDay {

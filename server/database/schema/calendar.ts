@@ -155,7 +155,9 @@ export const calendarLinks = pgTable('calendar_links', {
  * stored.
  */
 export const consents = pgTable('consents', {
-  entryId: uuid().primaryKey(),
+  entryId: uuid().notNull(),
+  /** Where it is signed. The appointment may have gone elsewhere, and come back. */
+  studioId: uuid(),
   state: oneOf(ConsentState.enum).notNull().default('TO_SEND'),
   token: text(),
   isMinor: boolean().notNull().default(false),
