@@ -347,7 +347,12 @@ describe('my projects', () => {
     const time = { startsAt: inDays(3, 10), durationMin: 120, status: 'CONFIRMED' } as const;
     const client = { clientName: 'Marta', clientEmail: null, clientPhone: null };
     await enterAppointment(db, artist, { ...client, ...time, submissionId });
-    const tooLate = await guest.post(`/me/projects/${copy.publicToken}/take-back`);
-    expect(tooLate.json()).toMatchObject({ code: 'DATE_CHOSEN' });
+    const refusal = async () =>
+      (await guest.post(`/me/projects/${copy.publicToken}/take-back`)).json<{ code: string }>().code;
+    expect(await refusal()).toBe('DATE_CHOSEN');
+    // Cancelled, and the artist still has the client's money.
+    const paid = { status: 'CANCELLED', depositState: 'PAID_VERIFIED', depositCents: 5000 } as const;
+    await db.update(calendarEntries).set(paid).where(eq(calendarEntries.submissionId, submissionId));
+    expect(await refusal()).toBe('STATE_CHANGED');
   });
 });

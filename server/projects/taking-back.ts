@@ -4,6 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { giveUp } from '../exchange/choices.ts';
+import { heldDeposit, readDeposit } from '../exchange/deposits.ts';
 import { endSearches } from '../exchange/desk-requests.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
 import { READINGS } from '../exchange/stages.ts';
@@ -21,6 +22,8 @@ export function takeProjectBack(db: Database, token: string, caller: Caller | nu
     if (status === 'DRAFT') throw new Refusal('STATE_CHANGED');
     const ofProject = eq(projects.id, id);
     for (const exchange of await lockExchanges(tx, ofProject)) {
+      // Whoever may have the client's money stays within reach.
+      if (heldDeposit(await readDeposit(tx, exchange.submission.id))) throw new Refusal('STATE_CHANGED');
       if (!READINGS[exchange.stage].closed) await giveUp(tx, exchange);
     }
     await endSearches(tx, [id]);

@@ -49,7 +49,7 @@ import { openWizard } from './open-wizard.ts';
 })
 export class SentAddress {
   readonly project = input.required<Project>();
-  /** A date is agreed on: only with the artist can it be given up. */
+  /** There is a date, or money: only with the artist can that be given up. */
   readonly settled = input(false, { transform: booleanAttribute });
 
   private readonly brief = inject(BriefStore);

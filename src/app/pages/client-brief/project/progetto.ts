@@ -138,7 +138,12 @@ export class ProgettoPage {
     const project = this.detail.value()?.project;
     return contactedText(this.replies().length, project && studioText(project));
   });
-  protected readonly settled = computed(() => this.replies().some(({ state }) => hasDate(state)));
+  /** A date or money ties the client to an artist. */
+  protected readonly settled = computed(
+    () =>
+      this.replies().some(({ state, held, lost }) => hasDate(state) || held || lost) ||
+      Boolean(this.detail.value()?.leftDeposits?.length),
+  );
   /** The client needs somebody else. */
   protected readonly over = computed(() => {
     const project = this.detail.value()?.project;
