@@ -54,7 +54,7 @@ it('begins as the page says, and again once it has been sent', async () => {
   const note = field('Due sedute');
   note.set('Una seduta');
   expect((await openTab()).field('Due sedute')()).toBe('Una seduta');
-  words.forget('note');
+  words.forget('note/noa');
   expect(note()).toBe('Due sedute');
   expect((await openTab()).field('Due sedute')()).toBe('Due sedute');
 });
@@ -67,7 +67,7 @@ it('is written and sent in any tab, once', async () => {
   other.note.set(`${other.note()} Noa`);
   tellTabs();
   expect(note()).toBe('Ciao Noa');
-  other.words.forget('note');
+  other.words.forget('note/noa');
   tellTabs();
   expect(note()).toBe('');
 });

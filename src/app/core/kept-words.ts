@@ -12,9 +12,11 @@ import { AuthService } from './session/auth.ts';
 import { type Written, writtenHere } from './session/written.ts';
 import { STORAGE_KEYS, StorageService } from './storage.ts';
 
+/** What something was typed for: its kind and the record that it speaks of. No other record's readers may get it. */
+export type WordsName = `${string}/${string}`;
+
 interface KeptEntry extends Written {
-  /** What it was typed for. */
-  readonly name: string;
+  readonly name: WordsName;
   readonly value: unknown;
 }
 
@@ -44,12 +46,12 @@ export class KeptWords {
     });
   }
 
-  get<T>(name: string): T | undefined {
+  get<T>(name: WordsName): T | undefined {
     const words = this.onPage();
     return (words.has(name) ? words.get(name) : this.onDevice().find(isFor(name))?.value) as T | undefined;
   }
 
-  keep(name: string, value: unknown): void {
+  keep(name: WordsName, value: unknown): void {
     this.onPage.update((words) => new Map(words).set(name, value));
     const owner = untracked(this.auth.user)?.id ?? null;
     this.write(
@@ -58,7 +60,7 @@ export class KeptWords {
   }
 
   /** They have been sent, under this name and all below it ("name/…"). What another tab has written there since stays. */
-  forget(name: string): void {
+  forget(name: WordsName): void {
     const isSent = (other: string) => other === name || other.startsWith(`${name}/`);
     const isHere = ({ name, value }: KeptEntry) =>
       JSON.stringify(value) === JSON.stringify(untracked(() => this.get(name)));
@@ -93,7 +95,7 @@ const isFor = (name: string) => (entry: KeptEntry) => entry.name === name;
  * Like `typed`, for what is meant for somebody else: it waits under its name in `KeptWords` until it is forgotten there.
  * Created while its page is being created.
  */
-export function keptWords<T>(name: () => string, first: () => T): WritableSignal<T> {
+export function keptWords<T>(name: () => WordsName, first: () => T): WritableSignal<T> {
   const words = inject(KeptWords);
   const [key, begin] = [typed(name), typed(first)];
   return linkedSignal(() => words.get<T>(key()) ?? begin(), {

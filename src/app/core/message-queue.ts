@@ -6,7 +6,7 @@ import { MediaApi } from './api/media-api.ts';
 import { ThreadsApi } from './api/threads-api.ts';
 import { makeClientMessageId } from './client-message-id.ts';
 import { errorBody, errorCode, givenUpAfter, httpStatus, isMissingError, wordedFailure } from './http.ts';
-import { KeptWords } from './kept-words.ts';
+import { KeptWords, type WordsName } from './kept-words.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 import { AuthService } from './session/auth.ts';
@@ -72,7 +72,7 @@ const pageOf = (place: ConversationPlace): string =>
     : `/app/progetti/${place.token}/${place.artist}`;
 
 /** Under which name `KeptWords` holds what is typed in a conversation. */
-export const draftName = (place: ConversationPlace): string => `message/${nameOf(place)}`;
+export const draftName = (place: ConversationPlace): WordsName => `message/${nameOf(place)}`;
 
 export const isIn = (place: ConversationPlace) => {
   const name = nameOf(place);

@@ -14,7 +14,7 @@ import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
 import type { ArtistRequest, Colleague, LeftRequests } from '../../../../contract/requests.ts';
 import type { DeclineReason, ShortClient } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { KeptWords, keptWords } from '../../core/kept-words.ts';
+import { KeptWords, type WordsName, keptWords } from '../../core/kept-words.ts';
 import { Sending } from '../../core/sending.ts';
 import { QUICK_DECLINE_REASONS } from '../../domain/request-answers.ts';
 import { msg } from '../../domain/translate.ts';
@@ -87,7 +87,7 @@ export class DeclineSheet implements OnInit {
   protected readonly reasons = QUICK_DECLINE_REASONS;
   protected readonly maxNote = PASS_NOTE_MAX;
   protected readonly reason = signal<DeclineReason>(DEFAULT_DECLINE_REASON);
-  private readonly draftName = () => `decline/${this.ids().join()}`;
+  private readonly draftName = (): WordsName => `decline/${this.ids().join()}`;
   protected readonly note = keptWords(this.draftName, () => '');
   protected readonly suggest = signal(true);
   protected readonly passOn = signal(false);

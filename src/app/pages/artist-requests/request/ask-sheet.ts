@@ -3,7 +3,7 @@ import { QUESTION_MAX } from '../../../../../contract/limits.ts';
 import type { ArtistRequestDetail } from '../../../../../contract/requests.ts';
 import type { AskPreset } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { KeptWords, keptWords } from '../../../core/kept-words.ts';
+import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ASK_PRESETS, askPresetText } from '../../../domain/request-answers.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
@@ -72,7 +72,7 @@ export class AskSheet {
   private readonly store = inject(ArtistRequestsStore);
   private readonly words = inject(KeptWords);
 
-  private readonly draftName = () => `question/${this.request().id}`;
+  private readonly draftName = (): WordsName => `question/${this.request().id}`;
   private readonly draft = keptWords(this.draftName, () => ({
     preset: DEFAULT_ASK_PRESET,
     text: askPresetText(DEFAULT_ASK_PRESET),

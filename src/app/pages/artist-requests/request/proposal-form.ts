@@ -19,7 +19,7 @@ import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import type { ArtistRequestDetail, ProposalBody, ProposalSlot } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { type CalendarConflictError, calendarConflictError, errorCode } from '../../../core/http.ts';
-import { KeptWords, keptWords } from '../../../core/kept-words.ts';
+import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
@@ -123,7 +123,7 @@ export class ProposalForm {
   /** When the last one was sent, as far as the artist knows: nothing, once they have heard of a newer one. */
   private readonly from = typed<string | null | undefined>(() => this.request().proposal?.sentAt ?? null);
   /** One for each proposal that it follows: what was typed before a newer one doesn't stand in its place. */
-  private readonly draftName = typed(() => `proposal/${this.request().id}/${this.from() ?? ''}`);
+  private readonly draftName = typed<WordsName>(() => `proposal/${this.request().id}/${this.from() ?? ''}`);
   /** Its client has read it on the design. */
   private readonly designPrice = computed(() => {
     const { source } = this.request();

@@ -1,3 +1,4 @@
+import { TestBed } from '@angular/core/testing';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { AppointmentList } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
@@ -5,6 +6,7 @@ import { fakePhone } from '../../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { STORAGE_KEYS } from '../../../core/storage.ts';
 import { openPage } from '../../../core/fake-page.ts';
+import { Outdated } from '../../../core/outdated.ts';
 import { AppuntamentiPage } from './appuntamenti.ts';
 import { fakeAppointment } from './fake-appointment.ts';
 
@@ -79,6 +81,24 @@ it('asks once to move the next date, and keeps the words until they have arrived
   expect(page.text()).toContain('Richiesta inviata: Nina Ferri ti propone una nuova data.');
   await page.tap('Sposta');
   expect(page.find('Chiedi di spostarlo')).toBeUndefined();
+});
+
+it('gives no artist what was written for another one, also when that one’s date is gone meanwhile', async () => {
+  const server = new FakeServer().on(MOVE, 404);
+  const other = listOf({ next: fakeAppointment({ id: 'a2' }) });
+  const first = await open(listOf({ next: fakeAppointment() }), server);
+  await first.tap('Sposta');
+  await first.fill('Es. un sabato mattina di dicembre', 'Sono incinta.');
+  server.on('GET /me/appointments', other);
+  TestBed.inject(Outdated).next();
+  await first.settle();
+  await first.tap('Chiedi di spostarlo');
+  expect(server.calls.filter((call) => call.startsWith('POST'))).toEqual([MOVE]);
+  first.leave();
+  TestBed.resetTestingModule();
+  const page = await open(other);
+  await page.tap('Sposta');
+  expect(page.all('textarea')).toEqual([expect.objectContaining({ value: '' })]);
 });
 
 it('opens the calendar file in the browser of a phone, which has no session there', async () => {

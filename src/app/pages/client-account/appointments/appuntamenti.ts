@@ -8,7 +8,7 @@ import { AppointmentsApi } from '../../../core/api/appointments-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
-import { keptWords } from '../../../core/kept-words.ts';
+import { KeptWords } from '../../../core/kept-words.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -29,7 +29,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { ProjectClaim } from '../../client-brief/project-claim.ts';
 import { AppointmentHero } from './appointment-hero.ts';
 import { appointmentRow } from './appointment-texts.ts';
-import { SpostaSheet } from './sposta-sheet.ts';
+import { SpostaSheet, moveDraftName } from './sposta-sheet.ts';
 
 const MINUTE_MS = 60_000;
 
@@ -67,6 +67,7 @@ export class AppuntamentiPage {
   private readonly claim = inject(ProjectClaim);
   private readonly platform = inject(PlatformService);
   private readonly plugins = inject(NATIVE_PLUGINS);
+  private readonly words = inject(KeptWords);
   protected readonly back = inject(BackNavigationService);
 
   protected readonly list = new Reading<AppointmentList>(
@@ -93,11 +94,8 @@ export class AppuntamentiPage {
     ].filter(({ rows }) => rows.length);
   });
 
-  protected readonly moveOpen = signal(false);
-  protected readonly moveText = keptWords(
-    () => 'move',
-    () => '',
-  );
+  /** Stays the one that was written about, whichever comes next meanwhile. */
+  protected readonly toMove = signal<Appointment | null>(null);
   protected readonly moving = new Sending();
   protected readonly fileFailed = signal(false);
 
@@ -131,21 +129,19 @@ export class AppuntamentiPage {
 
   protected openMove(): void {
     this.moving.forgive();
-    this.moveOpen.set(true);
+    this.toMove.set(this.next());
   }
 
-  protected sendMove(text: string): void {
-    const next = this.next();
-    if (!next) return;
-    this.moving.send(this.api.requestReschedule(next.id, text ? { text } : {}), {
+  protected sendMove(appointment: Appointment, text: string): void {
+    this.moving.send(this.api.requestReschedule(appointment.id, text ? { text } : {}), {
       task: msg('chiedere a {name} di spostare l’appuntamento'),
-      values: { name: next.artist.displayName },
+      values: { name: appointment.artist.displayName },
       fallback: msg('Non siamo riusciti a inviare la richiesta. Riprova.'),
-      stored: () => this.moveText.set(''),
+      stored: () => this.words.forget(moveDraftName(appointment)),
       done: () => {
-        this.moveOpen.set(false);
-        const asked = { ...next, rescheduleRequestedAt: new Date().toISOString() };
-        this.list.update((list) => ({ ...list, next: asked }));
+        this.toMove.set(null);
+        const asked = { ...appointment, rescheduleRequestedAt: new Date().toISOString() };
+        this.list.update((list) => (list.next?.id === appointment.id ? { ...list, next: asked } : list));
       },
     });
   }

@@ -1,6 +1,7 @@
-import { Component, booleanAttribute, computed, input, model, output } from '@angular/core';
+import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import { RESCHEDULE_TEXT_MAX } from '../../../../../contract/limits.ts';
 import type { Appointment } from '../../../../../contract/projects.ts';
+import { type WordsName, keptWords } from '../../../core/kept-words.ts';
 import { formatHoursOrDays } from '../../../domain/measures.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -9,6 +10,9 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { isPastFreeCancellation } from './appointment-texts.ts';
+
+/** Under which name `KeptWords` holds what is typed about an appointment. */
+export const moveDraftName = ({ id }: Appointment): WordsName => `move/${id}`;
 
 /** Asks the artist for another date. What was written stays until it has been sent. */
 @Component({
@@ -56,13 +60,16 @@ import { isPastFreeCancellation } from './appointment-texts.ts';
 })
 export class SpostaSheet {
   readonly appt = input.required<Appointment>();
-  readonly text = model.required<string>();
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
   readonly now = input.required<number>();
   readonly send = output<string>();
   readonly closed = output();
 
+  protected readonly text = keptWords(
+    () => moveDraftName(this.appt()),
+    () => '',
+  );
   protected readonly longest = RESCHEDULE_TEXT_MAX;
   protected readonly lateWarning = computed(() => {
     const appointment = this.appt();

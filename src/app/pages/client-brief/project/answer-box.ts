@@ -12,7 +12,7 @@ import { ANSWER_MAX_PHOTOS, MESSAGE_MAX } from '../../../../../contract/limits.t
 import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
-import { KeptWords, keptWords } from '../../../core/kept-words.ts';
+import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -46,7 +46,7 @@ export class AnswerBox {
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private readonly picker = viewChild.required<ElementRef<HTMLInputElement>>('picker');
 
-  private readonly name = computed(() => `answer/${this.token()}/${this.artistSlug()}`);
+  private readonly name = computed<WordsName>(() => `answer/${this.token()}/${this.artistSlug()}`);
   protected readonly draft = keptWords<AnswerDraft>(this.name, () => ({ text: '', photos: [] }));
   protected readonly sending = new Sending<'photo' | 'answer'>();
   protected readonly invalid = signal(false);
