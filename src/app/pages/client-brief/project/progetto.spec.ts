@@ -253,6 +253,19 @@ it('withdraws at once when the next withdrawal begins', async () => {
   expect(server.calls).not.toContain(`POST ${BEA}/withdraw`);
 });
 
+it('leaves time to take the second withdrawal back while the first is being answered', async () => {
+  const project = fakeProject({ status: 'SENT', source: { ...FAKE_SOURCE, kind: 'FLASH', id: 'f' } });
+  const gone = fakeReply('WITHDRAWN', { submissionId: 'PROPOSAL' });
+  server
+    .on('GET /me/projects/t1', { project, replies: [offer(), bea] })
+    .on(`POST ${NOA}/withdraw`, new Promise(() => undefined));
+  const page = await open();
+  await page.tap('Scegli una data', 'Rinuncio');
+  server.on('GET /me/projects/t1', { project, replies: [gone, bea] });
+  await page.tap('Ritira la richiesta');
+  expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
+});
+
 it('withdraws when the page is left', async () => {
   const page = await open();
   await page.tap('Scegli una data', 'Rinuncio');

@@ -184,8 +184,10 @@ export class ProgettoPage {
       if (this.choosing() && !this.proposalReply()) this.choosing.set(false);
     });
     effect(() => {
+      // Those before it are on their way already.
+      const held = this.withdrawn().at(-1);
       const isTooLate = (this.detail.value()?.replies ?? []).some(
-        ({ submissionId, state }) => this.withdrawn().includes(submissionId) && !canWithdraw(state),
+        ({ submissionId, state }) => submissionId === held && !canWithdraw(state),
       );
       // The server says why: at once, and not only when the time for undoing it is over.
       if (isTooLate) untracked(() => this.withdrawal.flush());
