@@ -21,6 +21,7 @@ import {
 import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
+import { keepaliveInterceptor } from './closing-page.ts';
 import { languageInterceptor } from './language-interceptor.ts';
 import { NextPages } from './next-pages.ts';
 import { onceInterceptor } from './once-interceptor.ts';
@@ -56,7 +57,10 @@ export function appProviders({
     ),
     { provide: UrlSerializer, useClass: SingleValueUrls },
     { provide: RouteReuseStrategy, useClass: PagePerRecord },
-    provideHttpClient(withFetch(), withInterceptors([onceInterceptor, languageInterceptor, authInterceptor])),
+    provideHttpClient(
+      withFetch(),
+      withInterceptors([keepaliveInterceptor, onceInterceptor, languageInterceptor, authInterceptor]),
+    ),
     { provide: OPEN_SHEETS, useExisting: SheetRegistry },
     { provide: HAPTIC_TAP, useValue: hapticTap },
   ];

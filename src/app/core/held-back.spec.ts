@@ -15,7 +15,6 @@ afterEach(() => vi.restoreAllMocks());
 const action = (request: () => unknown[] | Promise<unknown>) => ({
   label: 'Eliminato',
   request,
-  sendOnUnload: vi.fn(),
   undo: vi.fn(),
   task: 'eliminare {name}',
   fallback: 'Non ho eliminato {name}.',

@@ -1,17 +1,15 @@
 import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
 import { type ObservableInput, defer } from 'rxjs';
 import { UndoTime } from '../ui/undo-time.ts';
+import { ClosingPage } from './closing-page.ts';
 import { wordedFailure } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
-import { PlatformService } from './platform.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction extends Task {
   /** What the undo bar says. */
   readonly label: string;
   readonly request: () => ObservableInput<unknown>;
-  /** Sends it as a request that outlives the page. */
-  readonly sendOnUnload: () => void;
   /** The page shows again what it holds: after an undo as after any answer. */
   readonly undo: () => void;
   /** What the person reads when it fails and the server gives no reason. */
@@ -35,16 +33,9 @@ export class HeldBack {
   private page = '';
 
   constructor() {
-    const window = this.document.defaultView;
-    const sendOnUnload = () => this.take()?.sendOnUnload();
-    window?.addEventListener('pagehide', sendOnUnload);
-    // A phone stops a page that isn't in front, and may throw it out without another word.
-    const isPhone = inject(PlatformService).isTouchPrimary();
-    const sendInTime = () => isPhone && this.document.visibilityState === 'hidden' && this.flush();
-    this.document.addEventListener('visibilitychange', sendInTime);
+    const forget = inject(ClosingPage).add(() => this.flush());
     this.life.onDestroy(() => {
-      window?.removeEventListener('pagehide', sendOnUnload);
-      this.document.removeEventListener('visibilitychange', sendInTime);
+      forget();
       this.flush();
     });
   }

@@ -57,3 +57,16 @@ it('complains of the newest alone, and then shows what the server took last', ()
   sent[2].fail();
   expect([shows(), wishes.error()]).toEqual([true, 'Riprova.']);
 });
+
+it('sends the newest once more when the page is closed before it was granted', () => {
+  const { flip, sent } = openSwitch();
+  const close = () => window.dispatchEvent(new Event('pagehide'));
+  flip(false);
+  flip(true);
+  close();
+  expect(sent.map(({ on }) => on)).toEqual([false, true]);
+  sent[0].answer();
+  sent[2].answer();
+  close();
+  expect(sent).toHaveLength(3);
+});

@@ -1,5 +1,6 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
+import { ClosingPage } from './closing-page.ts';
 import { isOutdatedError, wordedFailure } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
@@ -17,7 +18,8 @@ interface WishOptions<A> extends Task {
  * What a page shows before the server has it, such as a flipped switch. The next wish for the same thing goes out after
  * the answer to the one before, and of several that came meanwhile only the newest: so the server ends with what is
  * shown, whatever its answers take. Only the newest may complain, and then what the server holds is there again:
- * the frame says so when the page has been left. Created while its page is being created.
+ * the frame says so when the page has been left, and a page that is being closed sends the newest at once. Created
+ * while its page is being created.
  */
 export class Wishes<T> {
   private readonly errors = inject(ErrorHandler);
@@ -28,6 +30,9 @@ export class Wishes<T> {
   private readonly shown = signal<ReadonlyMap<string, T>>(new Map());
   /** What is being sent, each with the wish that follows it. */
   private readonly sending = new Map<string, (() => void) | null>();
+  private readonly closing = inject(ClosingPage);
+  /** Each calls off what the page sends when it is closed. */
+  private readonly lastWords = new Map<string, () => void>();
 
   /** Why the last one wasn't granted, in the language that is shown now. */
   readonly error = computed(() => this.failure()?.() ?? null);
@@ -43,6 +48,11 @@ export class Wishes<T> {
     this.failure.set(null);
     this.shown.update((shown) => new Map(shown).set(id, wish));
     const page = this.missed.here();
+    this.lastWords.get(id)?.();
+    this.lastWords.set(
+      id,
+      this.closing.add(() => request.subscribe({ error: () => undefined })),
+    );
     const send = () =>
       request.subscribe({
         next: (answer) => {
@@ -79,6 +89,7 @@ export class Wishes<T> {
       return true;
     }
     this.sending.delete(id);
+    this.lastWords.get(id)?.();
     this.shown.update((shown) => new Map([...shown].filter(([other]) => other !== id)));
     return false;
   }

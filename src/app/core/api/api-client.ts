@@ -2,7 +2,6 @@ import { HttpClient } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { map, type Observable } from 'rxjs';
 import type { UrlAnswer } from '../../../../contract/shared.ts';
-import { makeClientMessageId } from '../client-message-id.ts';
 import {
   fileNameFromDisposition,
   queryParams,
@@ -10,8 +9,7 @@ import {
   WITH_CREDENTIALS,
   type WITHOUT_KEY,
 } from '../http.ts';
-import { API_BASE, PlatformService } from '../platform.ts';
-import { AuthService } from '../session/auth.ts';
+import { API_BASE } from '../platform.ts';
 
 /** A file that the server makes. */
 export interface ServerFile {
@@ -29,8 +27,6 @@ export interface ServerFile {
 export abstract class ApiClient {
   protected readonly http = inject(HttpClient);
   protected readonly apiBase = inject(API_BASE);
-  private readonly platform = inject(PlatformService);
-  private readonly auth = inject(AuthService);
 
   /**
    * Reads what is the same for everybody: the browser takes over the answers with which the server rendered a
@@ -73,19 +69,5 @@ export abstract class ApiClient {
         ),
       link: () => this.post(`${path}/link`),
     };
-  }
-
-  /** Outlives the page, which is why nobody hears what becomes of it. */
-  protected sendOnUnload(method: string, url: string, body?: object): void {
-    if (this.platform.isServer || typeof fetch !== 'function') return;
-    const type: HeadersInit = body ? { 'Content-Type': 'application/json' } : {};
-    const key = makeClientMessageId();
-    fetch(this.apiBase + url, {
-      method,
-      keepalive: true,
-      credentials: this.platform.isNative() ? 'omit' : 'include',
-      headers: { ...type, 'Idempotency-Key': key, ...this.auth.authHeaders() },
-      body: body && JSON.stringify(body),
-    }).catch(() => undefined);
   }
 }

@@ -1,9 +1,10 @@
-import { type HttpRequest, provideHttpClient } from '@angular/common/http';
+import { type HttpRequest, provideHttpClient, withInterceptors } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
 import { PLATFORM_ID, type Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, type Observable } from 'rxjs';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
+import { ClosingPage, keepaliveInterceptor } from '../closing-page.ts';
 import { AccountApi } from './account-api.ts';
 import { AppointmentsApi } from './appointments-api.ts';
 import { ArtistApi } from './artist-api.ts';
@@ -16,7 +17,7 @@ import { StudiosApi } from './studios-api.ts';
 const configure = (platformId = 'browser') =>
   TestBed.configureTestingModule({
     providers: [
-      provideHttpClient(),
+      provideHttpClient(withInterceptors([keepaliveInterceptor])),
       provideHttpClientTesting(),
       { provide: PLATFORM_ID, useValue: platformId },
     ],
@@ -112,28 +113,16 @@ describe('what the server is asked', () => {
   });
 });
 
-describe('requests that outlive the page', () => {
-  const fetched = vi.fn(() => Promise.reject(new Error('offline')));
-  beforeEach(() => vi.stubGlobal('fetch', fetched));
-  afterEach(() => {
-    vi.unstubAllGlobals();
-    fetched.mockClear();
-  });
-
-  it('are kept alive and never complain', () => {
-    configure();
-    TestBed.inject(ProjectsApi).withdrawOnUnload('t/1', 'anna');
-    expect(fetched).toHaveBeenCalledExactlyOnceWith(
-      '/api/me/projects/t%2F1/artists/anna/withdraw',
-      expect.objectContaining({ method: 'POST', keepalive: true, credentials: 'include', body: '{}' }),
-    );
-  });
-
-  it('are not sent by the server that renders a page', () => {
-    configure('server');
-    TestBed.inject(ProjectsApi).deleteDraftOnUnload('t1');
-    expect(fetched).not.toHaveBeenCalled();
-  });
+it('sends what is left when the page is closed as requests that outlive it', () => {
+  configure();
+  const isKept = () => sent(ProjectsApi, (api) => api.withdraw('t1', 'anna')).keepalive;
+  const kept: boolean[] = [];
+  const callOff = TestBed.inject(ClosingPage).add(() => kept.push(isKept()));
+  const close = () => window.dispatchEvent(new Event('pagehide'));
+  close();
+  callOff();
+  close();
+  expect([kept, isKept()]).toEqual([[true], false]);
 });
 
 function sentUrl<T>(client: Type<T>, call: (api: T) => Observable<unknown>): () => string {

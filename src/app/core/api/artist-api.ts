@@ -307,10 +307,6 @@ export class ArtistApi extends ApiClient {
     return this.delete(path`/studio/waitlist/${id}`);
   }
 
-  removeWaitlistEntryOnUnload(id: string): void {
-    this.sendOnUnload('DELETE', path`/studio/waitlist/${id}`);
-  }
-
   work(params: WorkQuery = {}): Observable<WorkList> {
     return this.get('/studio/work', params);
   }

@@ -21,7 +21,7 @@ import type {
   WantedPost,
 } from '../../../../contract/discovery.ts';
 import type { DeviceTokensQuery } from '../../../../contract/shared.ts';
-import { path, queryParams } from '../http.ts';
+import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** The boards on which clients find work and dates, and their alerts. */
@@ -91,11 +91,6 @@ export class DiscoverApi extends ApiClient {
 
   deleteAlert(id: string, link: AlertLinkQuery = {}): Observable<void> {
     return this.delete(path`/alerts/${id}`, link);
-  }
-
-  deleteAlertOnUnload(id: string, link: AlertLinkQuery = {}): void {
-    const query = queryParams(link).toString();
-    this.sendOnUnload('DELETE', path`/alerts/${id}` + (query && `?${query}`));
   }
 
   alertEvents(params: AlertEventsQuery = {}): Observable<AlertEventPage> {

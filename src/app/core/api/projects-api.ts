@@ -104,12 +104,4 @@ export class ProjectsApi extends ApiClient {
   withdraw(token: string, artistSlug: string): Observable<Reply> {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/withdraw`);
   }
-
-  withdrawOnUnload(token: string, artistSlug: string): void {
-    this.sendOnUnload('POST', path`/me/projects/${token}/artists/${artistSlug}/withdraw`, {});
-  }
-
-  deleteDraftOnUnload(token: string): void {
-    this.sendOnUnload('DELETE', path`/projects/${token}`);
-  }
 }

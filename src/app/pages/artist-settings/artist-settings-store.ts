@@ -4,9 +4,10 @@ import type { CalendarLink } from '../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../contract/settings.ts';
 import { AccountApi } from '../../core/api/account-api.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { ClosingPage } from '../../core/closing-page.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { withWeek } from './hours/week.ts';
-import type { SaveIntent, SettingsChange } from './settings/intents.ts';
+import { type SaveIntent, type SettingsChange, newestOf } from './settings/intents.ts';
 
 interface SaveOptions {
   readonly stored: () => void;
@@ -15,7 +16,7 @@ interface SaveOptions {
 
 /**
  * The signed-in artist's settings. Every change shows at once and is sent by itself, one after the other in the
- * order of the taps, also when the page has been left.
+ * order of the taps, also when the page has been left. One that is being closed sends the newest state of them all.
  */
 @Injectable({ providedIn: 'root' })
 export class ArtistSettingsStore {
@@ -32,17 +33,21 @@ export class ArtistSettingsStore {
   /** What the server is known to have. */
   private confirmed: ArtistSettings | null = null;
   private queue = Promise.resolve();
-  private inFlight = 0;
+  /** The oldest is on its way. */
+  private pending: readonly SaveIntent[] = [];
   /** Goes up with each sign-in and sign-out: nobody sends or sees what belongs to another account. */
   private person = 0;
   /** Goes up with each change: settings that were asked for before don't know of it. */
   private turn = 0;
 
   constructor() {
+    inject(ClosingPage).add(() => {
+      for (const intent of newestOf(this.pending)) this.send(intent).subscribe({ error: () => undefined });
+    });
     inject(AuthService).events.subscribe(() => {
       this.person++;
       this.turn++;
-      this.inFlight = 0;
+      this.pending = [];
       this.take(null);
       this.link.set(null);
     });
@@ -54,11 +59,11 @@ export class ArtistSettingsStore {
   }
 
   refresh(): Observable<ArtistSettings> {
-    const { turn, inFlight } = this;
+    const { turn, pending } = this;
     return this.api.settings().pipe(
       tap((settings) => {
         // They may have been read before a change arrived that is on its way.
-        if (turn === this.turn && !inFlight) this.take(settings);
+        if (turn === this.turn && !pending.length) this.take(settings);
       }),
     );
   }
@@ -86,7 +91,7 @@ export class ArtistSettingsStore {
   save(intent: SaveIntent, options: SaveOptions): void {
     const { person } = this;
     this.show(intent.apply);
-    this.inFlight++;
+    this.pending = [...this.pending, intent];
     this.queue = this.queue.then(() => (person === this.person ? this.write(intent, options) : undefined));
   }
 
@@ -104,7 +109,8 @@ export class ArtistSettingsStore {
       failed(error);
     }
     // What is shown holds the changes that still wait, and the answers don't.
-    if (--this.inFlight) return;
+    this.pending = this.pending.slice(1);
+    if (this.pending.length) return;
     this.take(this.confirmed);
     // It may have arrived, and only the answer got lost.
     if (!isStored) this.refresh().subscribe({ error: () => undefined });

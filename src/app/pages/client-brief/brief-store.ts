@@ -6,6 +6,7 @@ import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contr
 import { MediaApi } from '../../core/api/media-api.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
+import { ClosingPage } from '../../core/closing-page.ts';
 import { errorCode, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { RefreshCoordinator } from '../../core/refresh-coordinator.ts';
@@ -69,6 +70,7 @@ export class BriefStore {
   private readonly device = inject(DeviceProjects);
   private readonly claim = inject(ProjectClaim);
   private readonly auth = inject(AuthService);
+  private readonly closing = inject(ClosingPage);
   private readonly origin = inject(OriginService);
   private readonly isBrowser = inject(PlatformService).isBrowser;
   private readonly services: DraftServices = {
@@ -340,6 +342,11 @@ export class BriefStore {
   }
 
   async deleteDraft(token: string): Promise<void> {
+    if (this.closing.isNow) {
+      this.projects.deleteDraft(token).subscribe({ error: () => undefined });
+      this.forgetDraft(token);
+      return;
+    }
     const draft = this.draft();
     const isCurrent = this.isInProgress(token);
     if (isCurrent) await draft.pause();
@@ -351,12 +358,6 @@ export class BriefStore {
         throw error;
       }
     }
-    this.forgetDraft(token);
-  }
-
-  /** For a page that is being closed: nobody hears what becomes of it. */
-  deleteDraftOnUnload(token: string): void {
-    this.projects.deleteDraftOnUnload(token);
     this.forgetDraft(token);
   }
 

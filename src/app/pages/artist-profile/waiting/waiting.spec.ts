@@ -54,15 +54,10 @@ it('brings back whom the server keeps', async () => {
 });
 
 it('sends a removal also when the browser is closed', async () => {
-  const fetch = vi.fn(() => Promise.resolve(new Response()));
-  vi.stubGlobal('fetch', fetch);
-  const { page } = await open(null);
+  const { page, deletions } = await open(null);
   await page.tap('Togli Anna dalla lista');
   window.dispatchEvent(new Event('pagehide'));
-  expect(fetch).toHaveBeenCalledWith(
-    '/api/studio/waitlist/a',
-    expect.objectContaining({ method: 'DELETE', keepalive: true }),
-  );
+  expect(deletions()).toEqual(['DELETE /studio/waitlist/a']);
 });
 
 it.each([

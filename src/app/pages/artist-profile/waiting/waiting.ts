@@ -83,7 +83,6 @@ export class ArtistWaitlistPage {
           goneIsRemoved(),
           tap(() => this.list.update((entries) => entries.filter((other) => other.id !== id))),
         ),
-      sendOnUnload: () => this.api.removeWaitlistEntryOnUnload(id),
       undo: () => this.gone.show(id),
       task: msg('togliere {name} dalla lista d’attesa'),
       fallback: msg('Non ho tolto {name} dalla lista: è ancora qui. Riprova.'),

@@ -1,5 +1,5 @@
 /** What a touch of a row, or of a sheet, asks the settings page to do. */
-import type { CalendarLinkPatch, ScheduleBody } from '../../../../../contract/calendar.ts';
+import type { CalendarLinkPatch, ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type {
   ArtistAccountPatch,
   ArtistNotificationPatch,
@@ -121,6 +121,53 @@ export function saveFields<
   Target extends 'booking' | 'payments' | 'requests' | 'notifications' | 'account' | 'books',
 >(target: Target, fields: SettingsBodies[Target] & Partial<ArtistSettings[Target]>) {
   return saveIntent(target, fields, patch(target, fields));
+}
+
+type List = readonly (string | WorkingHoursRule)[];
+type Lists = Readonly<Record<string, List>>;
+
+/**
+ * What is left to save when there is no time for one after the other: a call for each target, with the newest state of
+ * all that was changed. It ends the same whichever of the earlier ones have arrived.
+ */
+export function newestOf(intents: readonly SaveIntent[]): SaveIntent[] {
+  const targets = [...new Set(intents.map(({ target }) => target))];
+  return targets.map((target) => {
+    const steps = intents.filter((intent) => intent.target === target);
+    const newest = Object.assign({}, ...steps.map(({ body }) => body)) as Lists;
+    const names = [...new Set(steps.flatMap((step) => Object.keys(listsBefore(step))))];
+    const before = names.map((name) => {
+      const changed = steps.flatMap((step) =>
+        changedItems(listsBefore(step)[name], (step.body as Lists)[name]),
+      );
+      return [name, unlike(newest[name], changed)] as const;
+    });
+    const from = target === 'schedule' ? before[0][1] : Object.fromEntries(before);
+    return { ...steps[0], body: { ...newest, ...(names.length && { from }) } } as SaveIntent;
+  });
+}
+
+/** How the lists that a call changes were shown before, by their names. */
+function listsBefore({ target, body }: SaveIntent): Lists {
+  if (target === 'schedule') return { rules: body.from ?? [] };
+  return 'from' in body && body.from ? (body.from as Lists) : {};
+}
+
+function changedItems(before: List = [], after: List = []): List {
+  const isIn = (list: List, item: List[number]) =>
+    list.some((other) => JSON.stringify(other) === JSON.stringify(item));
+  return [...before.filter((item) => !isIn(after, item)), ...after.filter((item) => !isIn(before, item))];
+}
+
+/** The same list, but for what was changed: whoever compares the two changes all of that. */
+function unlike(list: List, changed: List): List {
+  const idOf = (item: List[number]) => (typeof item === 'string' ? item : item.weekday);
+  const others = new Map(changed.map((item) => [idOf(item), item]));
+  const isLeft = new Set(list.map(idOf));
+  return [
+    ...list.filter((item) => !others.has(idOf(item))),
+    ...[...others].filter(([id]) => !isLeft.has(id)).map(([, item]) => item),
+  ];
 }
 
 interface SettingsLists {

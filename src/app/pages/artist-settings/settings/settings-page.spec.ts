@@ -1,12 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { LocaleService } from '../../../core/locale.ts';
 import { MissedFailures } from '../../../core/missed-failures.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { openPage } from '../../../core/fake-page.ts';
+import { withWeekChanges } from '../../../domain/week-hours.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
 import { LINK, SETTINGS, settingsWith } from '../fake-settings.ts';
 import { ArtistSettingsPage } from './settings-page.ts';
@@ -82,6 +84,30 @@ describe('the queue', () => {
         'Non siamo riusciti a salvare «Massimo sedute al giorno».',
       ),
     );
+  });
+
+  it('sends the newest state of each row when the page is closed, whichever of the earlier ones arrive', async () => {
+    server.on('PUT /studio/calendar/schedule', later().promise).on('PUT /studio/settings/booking', {});
+    const page = await open('disponibilita');
+    const flip = (day: number) => {
+      page.all('.day [role=switch]')[day - 1].click();
+      TestBed.tick();
+    };
+    const { rules } = SETTINGS.availability;
+    // Saturday is switched on for a moment only, Tuesday off.
+    [6, 5, 6, 2, 2].forEach(flip);
+    await vi.waitFor(() => expect(writes()).toHaveLength(1));
+    window.dispatchEvent(new Event('pagehide'));
+    expect(writes()).toHaveLength(2);
+    const [first, last] = server.bodies.filter(Boolean) as Required<ScheduleBody>[];
+    const daysAfter = (week: readonly WorkingHoursRule[]) =>
+      withWeekChanges(week, last.from, last.rules).map(({ weekday }) => weekday);
+    const withoutTuesday = rules.filter(({ weekday }) => weekday !== 2);
+    expect([rules, first.rules, withoutTuesday].map(daysAfter)).toEqual([
+      [1, 2, 3, 4],
+      [1, 2, 3, 4],
+      [1, 2, 3, 4],
+    ]);
   });
 
   it('goes on after a failure, says where it was, and sends it again', async () => {

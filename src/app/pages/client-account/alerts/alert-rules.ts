@@ -78,7 +78,6 @@ export class AlertRules {
           goneIsRemoved(),
           tap(() => this.drop(id)),
         ),
-      sendOnUnload: () => this.api.deleteAlertOnUnload(id, link),
       undo: () => this.hidden.show(id),
       task: msg('eliminare l’avviso «{title}»'),
       values: { title: ruleTitle(rule) },

@@ -80,16 +80,11 @@ describe('a deleted rule', () => {
   it.each(['', LINK.email])(
     'is gone when the page is closed, by the link of a mail too (%s)',
     async (user) => {
-      const fetch = vi.fn(() => Promise.resolve(new Response()));
-      vi.stubGlobal('fetch', fetch);
       const page = await open(LINK, user);
       await remove(page, 'Blackwork');
       window.dispatchEvent(new Event('pagehide'));
-      expect(fetch).toHaveBeenCalledWith(
-        '/api/alerts/r1?email=marta@example.org&t=key',
-        expect.objectContaining({ method: 'DELETE', keepalive: true }),
-      );
-      expect(deletions()).toEqual([]);
+      expect(server.calls.at(-1)).toBe('DELETE /alerts/r1');
+      expect(server.queries.at(-1)).toBe('email=marta@example.org&t=key');
     },
   );
 

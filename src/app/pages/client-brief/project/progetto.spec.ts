@@ -275,17 +275,12 @@ it('withdraws when the page is left', async () => {
 });
 
 it('withdraws past its end when it is closed', async () => {
-  const fetch = vi.fn(() => Promise.resolve(new Response()));
-  vi.stubGlobal('fetch', fetch);
   const page = await open();
   await page.tap('Scegli una data', 'Rinuncio');
   globalThis.dispatchEvent(new Event('pagehide'));
-  expect(fetch).toHaveBeenCalledExactlyOnceWith(
-    `/api${NOA}/withdraw`,
-    expect.objectContaining({ method: 'POST', keepalive: true, body: '{}' }),
-  );
+  expect(writes()).toEqual([`POST ${NOA}/withdraw`]);
   await page.wait(10_000);
-  expect(writes()).toEqual([]);
+  expect(writes()).toHaveLength(1);
 });
 
 it('brings a reply back when the withdrawal is refused', async () => {

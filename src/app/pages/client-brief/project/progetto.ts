@@ -318,7 +318,6 @@ export class ProgettoPage {
       undo: () => this.showWithdrawn(submissionId, false),
       request: () =>
         this.api.withdraw(this.token(), artist.slug).pipe(tap((withdrawn) => this.replace(withdrawn))),
-      sendOnUnload: () => this.api.withdrawOnUnload(this.token(), artist.slug),
       task: msg('rinunciare alla proposta di {name}'),
       fallback: msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.'),
       values: { name },

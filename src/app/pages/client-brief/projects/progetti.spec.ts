@@ -71,21 +71,16 @@ it('deletes a draft when nobody can take it back any more', async () => {
 });
 
 it('deletes it at once when the page is left, and past its end when it is closed', async () => {
-  const fetch = vi.fn(() => Promise.resolve(new Response()));
-  vi.stubGlobal('fetch', fetch);
   const page = await open();
   await page.tap('Elimina bozza: Bozza a');
   window.dispatchEvent(new Event('pagehide'));
-  expect(fetch).toHaveBeenCalledWith(
-    '/api/projects/a',
-    expect.objectContaining({ method: 'DELETE', keepalive: true }),
-  );
+  expect(deletions()).toEqual(['DELETE /projects/a']);
   expect(localStorage.getItem(STORAGE_KEYS.projectTokens)).toBe('["b"]');
 
   await page.tap('Elimina bozza: Bozza b');
   page.destroy();
   await vi.advanceTimersByTimeAsync(0);
-  expect(deletions()).toEqual(['DELETE /projects/b']);
+  expect(deletions()).toEqual(['DELETE /projects/a', 'DELETE /projects/b']);
 });
 
 it.each([

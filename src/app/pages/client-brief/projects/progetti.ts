@@ -113,7 +113,6 @@ export class ProgettiPage {
     this.deletion.hold({
       label: draftDeletedText(title),
       request: () => this.deleteNow(token),
-      sendOnUnload: () => this.store.deleteDraftOnUnload(token),
       undo: () => this.hidden.show(token),
       task: msg('eliminare la bozza «{title}»'),
       values: { title },
