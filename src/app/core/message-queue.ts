@@ -1,11 +1,13 @@
 import { DOCUMENT, ErrorHandler, Injectable, inject, signal } from '@angular/core';
 import { type Observable, Subject, firstValueFrom } from 'rxjs';
-import type { ThreadItem, ThreadMessageBody } from '../../../contract/threads.ts';
+import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
 import { msg, translate } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
 import { ThreadsApi } from './api/threads-api.ts';
 import { makeClientMessageId } from './client-message-id.ts';
+import { ClosingPage } from './closing-page.ts';
 import { errorBody, errorCode, givenUpAfter, httpStatus, isMissingError, wordedFailure } from './http.ts';
+import { keptPictures } from './kept-pictures.ts';
 import { KeptWords, type WordsName } from './kept-words.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
@@ -34,6 +36,8 @@ export interface UnsentMessage extends Written, Pick<NewMessage, 'typed' | 'text
   readonly writtenAt: number;
   /** Addresses of uploaded pictures. */
   readonly attachments: readonly string[];
+  /** Its picture is still to be uploaded. */
+  readonly needsPicture?: boolean;
   /** The last try came to nothing: this one, and those behind it, wait for the next. */
   readonly hasFailed?: boolean;
 }
@@ -52,16 +56,20 @@ export interface SentMessage {
 }
 
 interface Picture {
-  readonly file: File;
+  readonly file: Blob;
   /** The address of the local file. */
   readonly preview: string;
 }
 
 const ANSWER_MS = 30_000;
 const UPLOAD_MS = 5 * 60_000;
+/** "I'll be ten minutes late" is true for so long. */
+const TIMELY_MS = 60 * 60_000;
 /** The server's own answers after which another try would end the same way. */
 const REFUSALS = [400, 403, 404, 409, 413];
 const NOT_SENT = msg('Non siamo riusciti a inviare il messaggio.');
+const GIVEN_BACK = msg('Un messaggio non è partito: il testo ti aspetta nella conversazione.');
+const PICTURE_GONE = msg('Una foto non è partita e non c’è più: sceglila di nuovo nella conversazione.');
 
 const nameOf = (place: ConversationPlace): string =>
   'request' in place ? place.request : `${place.token}/${place.artist}`;
@@ -81,7 +89,7 @@ export const isIn = (place: ConversationPlace) => {
 
 /**
  * What people write in conversations, until it has arrived: in order, whatever becomes of the page. It waits on the
- * device, where all tabs share it. A picture is only in its own tab until it is uploaded.
+ * device, where all tabs share it. What hasn't left within the hour goes back to its writer, who decides anew.
  */
 @Injectable({ providedIn: 'root' })
 export class MessageQueue {
@@ -100,6 +108,8 @@ export class MessageQueue {
   private readonly departures = new Subject<SentMessage>();
   /** The conversations in which something is being sent. */
   private readonly running = new Set<string>();
+  /** Those that a full device had no room for, as they stand here. */
+  private unkept: ReadonlySet<string> = new Set();
 
   readonly sent: Observable<SentMessage> = this.departures.asObservable();
 
@@ -108,9 +118,9 @@ export class MessageQueue {
     window?.addEventListener('storage', ({ key }) => {
       if (key === STORAGE_KEYS.messages) this.followOtherTabs();
     });
-    window?.addEventListener('pagehide', ({ persisted }) => {
-      // The picture goes with the page, the words needn't. Each comes before those that are there already.
-      if (!persisted) this.messages().filter(this.isOnlyHere).reverse().forEach(this.giveBack);
+    inject(ClosingPage).add(() => {
+      const lost = this.messages().filter(({ id, needsPicture }) => this.unkept.has(id) && !needsPicture);
+      for (const message of lost) this.post(message).subscribe({ error: () => undefined });
     });
     this.auth.events.subscribe((event) => {
       const user = this.auth.user();
@@ -138,11 +148,15 @@ export class MessageQueue {
 
   add(to: ConversationPlace, { typed, text, file, after }: NewMessage): void {
     const id = makeClientMessageId();
-    if (file) this.pictures.set(id, { file, preview: URL.createObjectURL(file) });
+    if (file) {
+      this.showPicture(id, file);
+      void keptPictures.keep(id, file);
+    }
     const owner = this.auth.user()?.id ?? null;
     this.change((messages) => {
       const writtenAt = Math.max(Date.now(), after + 1, (messages.at(-1)?.writtenAt ?? 0) + 1);
-      return [...messages, { id, to, owner, writtenAt, typed, text, attachments: [] }];
+      const message = { id, to, owner, writtenAt, typed, text, attachments: [] };
+      return [...messages, file ? { ...message, needsPicture: true } : message];
     });
     this.retry(to);
   }
@@ -179,10 +193,11 @@ export class MessageQueue {
 
   private async sendAll(place: ConversationPlace): Promise<void> {
     const name = nameOf(place);
-    if (this.running.has(name) || !this.next(place)) return;
+    if (this.running.has(name) || !this.in(place).length) return;
     this.running.add(name);
     await alone(`${STORAGE_KEYS.messages}/${name}`, async () => {
       this.messages.set(this.reread());
+      await this.giveBackLate(place);
       for (let next = this.next(place); next; next = this.next(place)) {
         if (!(await this.send(next))) break;
       }
@@ -199,22 +214,18 @@ export class MessageQueue {
   /** Whether the next one may go. */
   private async send(message: UnsentMessage): Promise<boolean> {
     try {
-      const { id, to, text } = message;
       const attachments = await this.uploaded(message);
-      const body = {
-        text,
-        clientMessageId: id,
-        ...(attachments.length && { attachmentUrls: [...attachments] }),
-      };
-      const item = await firstValueFrom(this.post(to, body).pipe(givenUpAfter(ANSWER_MS)));
+      // Another tab has taken it over meanwhile.
+      if (!this.isWaiting(message)) return true;
+      const item = await firstValueFrom(this.post({ ...message, attachments }).pipe(givenUpAfter(ANSWER_MS)));
       this.remove([message]);
-      this.departures.next({ message, item: { ...item, clientMessageId: id } });
+      this.departures.next({ message, item: { ...item, clientMessageId: message.id } });
       return true;
     } catch (error) {
       // A page that is being closed breaks off what it sends, and comes no further: the next one goes on with it.
       await new Promise((resolve) => setTimeout(resolve));
       // Found in the conversation meanwhile: only the answer was lost.
-      if (!this.messages().some(({ id }) => id === message.id)) return true;
+      if (!this.isWaiting(message)) return true;
       const status = httpStatus(error) ?? 0;
       // The session has ended: it goes on with the next one.
       if (status === 401) return false;
@@ -225,19 +236,29 @@ export class MessageQueue {
     }
   }
 
-  private async uploaded(message: UnsentMessage): Promise<readonly string[]> {
-    const { id, attachments } = message;
+  private isWaiting({ id }: UnsentMessage): boolean {
+    return this.messages().some((message) => message.id === id);
+  }
+
+  private async uploaded({ id, attachments }: UnsentMessage): Promise<readonly string[]> {
     const picture = this.pictures.get(id);
     if (!picture || attachments.length) return attachments;
     const upload = this.media.upload(picture.file, 'attachment').pipe(givenUpAfter(UPLOAD_MS));
     const { url } = await firstValueFrom(upload);
     this.change((messages) =>
-      messages.map((other) => (other.id === id ? { ...other, attachments: [url] } : other)),
+      messages.map((other) =>
+        other.id === id ? { ...other, attachments: [url], needsPicture: false } : other,
+      ),
     );
     return [url];
   }
 
-  private post(to: ConversationPlace, body: ThreadMessageBody): Observable<ThreadItem> {
+  private post({ id, to, text, attachments }: UnsentMessage): Observable<ThreadItem> {
+    const body: ThreadMessageBody = {
+      text,
+      clientMessageId: id,
+      ...(attachments.length && { attachmentUrls: [...attachments] }),
+    };
     return 'request' in to
       ? this.threads.postArtistMessage(to.request, body)
       : this.threads.postClientMessage(to.token, to.artist, body);
@@ -248,29 +269,79 @@ export class MessageQueue {
     this.change((messages) =>
       messages.map((message) => (message.id === id ? { ...message, hasFailed: true } : message)),
     );
-    this.tellElsewhere(to, () => translate(NOT_SENT));
+    if (this.isElsewhere(to)) this.missed.tellOf({ task: msg('inviare il messaggio') }, error, pageOf(to));
   }
 
   private refuse(message: UnsentMessage, error: unknown): void {
     const isClosed = errorCode(error) === 'CONVERSATION_CLOSED' || isMissingError(error);
-    const reason = isClosed ? null : wordedFailure(error, NOT_SENT, this.faults);
-    const text = isClosed ? message.text : '';
-    this.refusals.update((refusals) => [...refusals, { ...message, text, reason }]);
-    this.change((messages) => messages.filter(({ id }) => id !== message.id));
+    this.giveUp([message], isClosed ? null : wordedFailure(error, NOT_SENT, this.faults));
     if (isClosed) this.outdated.next();
-    else this.giveBack(message);
-    this.tellElsewhere(message.to, reason ?? (() => translate(NOT_SENT)));
   }
 
-  private readonly giveBack = ({ to, typed }: UnsentMessage): void => {
-    const name = draftName(to);
-    const words = [typed, this.words.get<string>(name)].filter(Boolean).join(' ');
-    if (typed) this.words.keep(name, words);
-  };
+  /** What was meant for another hour, or has lost its picture, isn't sent by itself. What has arrived stays there. */
+  private async giveBackLate(place: ConversationPlace): Promise<void> {
+    const late: UnsentMessage[] = [];
+    for (const message of this.in(place)) {
+      const isTimely = Date.now() - message.writtenAt < TIMELY_MS;
+      if (!(isTimely && (await this.findPicture(message)))) late.push(message);
+    }
+    if (!late.length) return;
+    try {
+      const { ids, closed } = await this.readSince(place, late[0].writtenAt);
+      const [arrived, left] = [true, false].map((isIn) => late.filter(({ id }) => ids.has(id) === isIn));
+      this.remove(arrived);
+      const hadPicture = left.some(({ attachments, needsPicture }) => needsPicture || attachments.length);
+      const reason = hadPicture ? PICTURE_GONE : GIVEN_BACK;
+      if (left.length) this.giveUp(left, closed ? null : () => translate(reason));
+    } catch (error) {
+      // Nobody knows whether they have arrived.
+      this.fail(late[0], error);
+    }
+  }
 
-  private tellElsewhere(place: ConversationPlace, text: () => string): void {
-    const page = pageOf(place);
-    if (this.missed.here().split('?')[0] !== page) this.missed.tell(text, page);
+  /** What the conversation has held since then. */
+  private async readSince(place: ConversationPlace, since: number) {
+    const ids = new Set<string | undefined>();
+    let page: Thread;
+    let before: string | undefined;
+    do {
+      page = await firstValueFrom(this.read(place, { before }).pipe(givenUpAfter(ANSWER_MS)));
+      page.items.forEach(({ clientMessageId }) => ids.add(clientMessageId));
+      before = page.items.at(0)?.id;
+    } while (page.hasMore && Date.parse(page.items[0].createdAt) > since);
+    return { ids, closed: page.closed };
+  }
+
+  private read(place: ConversationPlace, query: ThreadQuery): Observable<Thread> {
+    return 'request' in place
+      ? this.threads.artistThread(place.request, query)
+      : this.threads.clientThread(place.token, place.artist, query);
+  }
+
+  /** Without a reason, nobody can write there any more: the words stay in sight instead of going back to the field. */
+  private giveUp(messages: readonly UnsentMessage[], reason: (() => string) | null): void {
+    const [{ to }] = messages;
+    const refused = messages.map((message) => ({ ...message, text: reason ? '' : message.text, reason }));
+    // One says it for all.
+    this.refusals.update((refusals) => [...refusals, ...(reason ? refused.slice(-1) : refused)]);
+    this.change((others) => others.filter(({ id }) => !messages.some((message) => message.id === id)));
+    if (reason) {
+      this.giveBack(messages);
+      messages.slice(0, -1).forEach(({ id }) => this.releasePicture(id));
+    }
+    if (this.isElsewhere(to)) this.missed.tell(reason ?? (() => translate(NOT_SENT)), pageOf(to));
+  }
+
+  /** They come before what has been typed since. */
+  private giveBack(messages: readonly UnsentMessage[]): void {
+    const name = draftName(messages[0].to);
+    const typed = messages.map((message) => message.typed).filter(Boolean);
+    if (typed.length)
+      this.words.keep(name, [...typed, this.words.get<string>(name)].filter(Boolean).join(' '));
+  }
+
+  private isElsewhere(place: ConversationPlace): boolean {
+    return this.missed.here().split('?')[0] !== pageOf(place);
   }
 
   // What waits
@@ -281,24 +352,49 @@ export class MessageQueue {
     ids.forEach((id) => this.releasePicture(id));
   }
 
+  private showPicture(id: string, file: Blob): void {
+    this.pictures.set(id, { file, preview: URL.createObjectURL(file) });
+    this.messages.update((messages) => [...messages]);
+  }
+
+  /** Whether it has one, if it needs one. */
+  private async findPicture({ id, needsPicture }: UnsentMessage): Promise<boolean> {
+    if (!needsPicture || this.pictures.has(id)) return true;
+    const kept = await keptPictures.get(id);
+    if (kept) this.showPicture(id, kept);
+    return kept !== null;
+  }
+
   private releasePicture(id: string): void {
     const picture = this.pictures.get(id);
     if (picture) URL.revokeObjectURL(picture.preview);
     this.pictures.delete(id);
+    void keptPictures.drop(id);
   }
 
   private change(next: (messages: readonly UnsentMessage[]) => UnsentMessage[]): void {
+    const before = new Set(this.onDevice()?.map(({ id }) => id));
     const messages = next(this.reread());
     this.messages.set(messages);
-    const shared = messages.filter((message) => !this.isOnlyHere(message));
-    this.storage.setJson(STORAGE_KEYS.messages, shared);
+    // A full device still has room for what it held before.
+    if (!this.keep(messages)) this.keep(messages.filter(({ id }) => before.has(id)));
+  }
+
+  /** Whether the device had room for them all. */
+  private keep(messages: readonly UnsentMessage[]): boolean {
+    this.storage.setJson(STORAGE_KEYS.messages, messages);
+    const kept = new Set(this.onDevice()?.map((message) => JSON.stringify(message)));
+    const unkept = this.messages().filter((message) => !kept.has(JSON.stringify(message)));
+    this.unkept = new Set(unkept.map(({ id }) => id));
+    return unkept.length === 0;
   }
 
   /** With what other tabs have written or sent meanwhile. Blocked storage knows of nothing. */
   private reread(shared = this.onDevice()): UnsentMessage[] {
     const here = this.messages();
-    const own = shared ? here.filter(this.isOnlyHere) : here;
-    return [...(shared ?? []), ...own].sort((a, b) => a.writtenAt - b.writtenAt);
+    const own = shared ? here.filter(({ id }) => this.unkept.has(id)) : here;
+    const others = (shared ?? []).filter(({ id }) => !own.some((message) => message.id === id));
+    return [...others, ...own].sort((a, b) => a.writtenAt - b.writtenAt);
   }
 
   private followOtherTabs(): void {
@@ -311,9 +407,6 @@ export class MessageQueue {
   private onDevice(): UnsentMessage[] | null {
     return writtenHere(this.storage, STORAGE_KEYS.messages);
   }
-
-  private readonly isOnlyHere = ({ id, attachments }: UnsentMessage): boolean =>
-    this.pictures.has(id) && !attachments.length;
 }
 
 /**

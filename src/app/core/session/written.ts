@@ -1,3 +1,4 @@
+import { keptPictures } from '../kept-pictures.ts';
 import { STORAGE_KEYS, type StorageService } from '../storage.ts';
 
 /** What somebody has written on this device and nobody has received yet. */
@@ -30,4 +31,6 @@ export function forgetWritten(storage: StorageService, keptFor?: string): void {
     const kept = written.filter(({ owner }) => owner === null || owner === keptFor);
     if (kept.length < written.length) storage.setJson(list, kept);
   }
+  const left = writtenHere<Written & { readonly id: string }>(storage, STORAGE_KEYS.messages) ?? [];
+  void keptPictures.keepOnly(left.map(({ id }) => id));
 }

@@ -3,6 +3,7 @@ import { provideRouter } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Thread, ThreadItem, ThreadMessageBody } from '../../../../../contract/threads.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { STORAGE_KEYS } from '../../../core/storage.ts';
 import { ThreadPage } from './thread.ts';
 
 function message(id: string, changes: Partial<ThreadItem> = {}): ThreadItem {
@@ -210,16 +211,73 @@ it('says why a photo is refused, gives back what was typed with it, and goes on 
   expect(sent(POST)).toMatchObject([{ text: 'Beta' }]);
 });
 
-it('gives back in order what was typed with photos that go with the page', async () => {
+it('gives back in order what was typed with photos that went with the page', async () => {
   server.on(UPLOAD, new Promise(() => undefined));
   const page = await open();
   for (const text of ['Alfa', 'Beta']) {
     page.type(text);
     await page.sendPhoto();
   }
-  window.dispatchEvent(new PageTransitionEvent('pagehide'));
   restart();
-  expect((await open()).typed()).toBe('Alfa Beta');
+  const later = await open();
+  await later.wait(15_000);
+  expect(later.typed()).toBe('Alfa Beta');
+  expect(later.count('Una foto non è partita e non c’è più')).toBe(1);
+  expect(calls(POST)).toBe(0);
+});
+
+it('goes on with a photo that the browser has kept beside the page', async () => {
+  const kept = new Map<string, Response>();
+  const store = {
+    put: async (url: string, picture: Response) => void kept.set(url, picture),
+    match: async (url: string) => kept.get(url),
+    delete: async (url: string) => kept.delete(url),
+  };
+  vi.stubGlobal('caches', { open: async () => store });
+  server.on(UPLOAD, new Promise(() => undefined), { url: '/api/media/x' }).on(POST, mine('3', 'Così?'));
+  const page = await open();
+  page.type('Così?');
+  await page.sendPhoto();
+  restart();
+  const later = await open();
+  await later.wait(15_000);
+  expect(sent(POST)).toMatchObject([{ text: 'Così?', attachmentUrls: ['/api/media/x'] }]);
+  expect([later.typed(), kept.size]).toEqual(['', 0]);
+  vi.unstubAllGlobals();
+});
+
+it('gives back what hasn’t left within the hour, but for what had arrived, instead of sending it as if it were new', async () => {
+  server.on(POST, new Promise(() => undefined));
+  const left = await open();
+  await left.send('Sono qui');
+  await left.send('Arrivo fra 5 minuti');
+  const [{ clientMessageId }] = sent(POST);
+  restart();
+  vi.setSystemTime(Date.now() + 24 * 3_600_000);
+  const newer = thread('Noa', ['3'], { hasMore: true });
+  const older = thread('Noa', ['1'], { items: [{ ...mine('2', 'Sono qui'), clientMessageId }] });
+  server.on(READ, newer, newer, older, newer);
+  const page = await open();
+  await page.wait(15_000);
+  expect([calls(POST), page.typed()]).toEqual([1, 'Arrivo fra 5 minuti']);
+  expect(page.count('il testo ti aspetta nella conversazione')).toBe(1);
+});
+
+it('loses no message on a device that has no room left', async () => {
+  localStorage.setItem(STORAGE_KEYS.messages, '[]');
+  const page = await open();
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError');
+  });
+  const answer = Promise.withResolvers<unknown>();
+  server.on(POST, answer.promise, mine('4', 'Beta'));
+  await page.send('Alfa');
+  await page.send('Beta');
+  expect(page.rows()).toEqual(['#1', '#2', 'Alfa', 'Beta']);
+  answer.resolve(mine('3', 'Alfa'));
+  await page.wait();
+  expect([page.rows(), calls(POST)]).toEqual([['#1', '#2', 'Alfa', 'Beta'], 2]);
+  full.mockRestore();
 });
 
 it('closes the composer when the server takes no more messages, and keeps the words in sight', async () => {

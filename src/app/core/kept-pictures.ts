@@ -1,0 +1,29 @@
+/**
+ * Pictures that wait to be sent, beside the page in which they were chosen, so that they outlive it. A browser may keep
+ * none, or drop them: then the picture is gone.
+ */
+export const keptPictures = {
+  keep: (id: string, picture: Blob) => use((store) => store.put(addressOf(id), new Response(picture))),
+
+  get: (id: string): Promise<Blob | null> =>
+    use(async (store) => (await store.match(addressOf(id)))?.blob() ?? null),
+
+  drop: (id: string) => use((store) => store.delete(addressOf(id))),
+
+  keepOnly: (ids: readonly string[]) =>
+    use(async (store) => {
+      const wanted = ids.map((id) => addressOf(id));
+      const others = (await store.keys()).filter(({ url }) => !wanted.includes(new URL(url).pathname));
+      await Promise.all(others.map((other) => store.delete(other)));
+    }),
+};
+
+const addressOf = (id: string) => `/unsent-pictures/${id}`;
+
+async function use<T>(work: (store: Cache) => Promise<T>): Promise<T | null> {
+  try {
+    return await work(await caches.open('vellora.unsent-pictures'));
+  } catch {
+    return null;
+  }
+}
