@@ -13,6 +13,7 @@ import type { Reply } from '../../../../../contract/projects.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { KeptWords, type WordsName, keptWords } from '../../../core/kept-words.ts';
+import { draftName } from '../../../core/message-queue.ts';
 import { Sending } from '../../../core/sending.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -108,7 +109,13 @@ export class AnswerBox {
       what: 'answer',
       task: msg('mandare la risposta'),
       fallback: msg('Non siamo riusciti a inviare la risposta. Riprova.'),
-      stored: () => this.words.forget(this.name()),
+      stored: () => {
+        // What was typed meanwhile is still to be said, in the conversation.
+        const since = this.draft().text.replace(text, '').trim();
+        this.words.forget(this.name());
+        const message = draftName({ token: this.token(), artist: this.artistSlug() });
+        if (since) this.words.keep(message, [this.words.get(message), since].filter(Boolean).join(' '));
+      },
       done: (reply) => this.answered.emit(reply),
     });
   }

@@ -3,6 +3,7 @@ import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Deposit, OfferedSlot, Reply } from '../../../../../contract/projects.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { KeptWords } from '../../../core/kept-words.ts';
 import { MissedFailures } from '../../../core/missed-failures.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { FAKE_SOURCE, fakeProject, fakeProposal, fakeReply } from '../fake-project.ts';
@@ -290,6 +291,24 @@ it('brings a reply back when the withdrawal is refused', async () => {
   await page.wait(10_000);
   expect(page.states()).toEqual(['PROPOSTA']);
   expect(page.text()).toContain('Non siamo riusciti a rinunciare alla proposta di Noa Riva. Riprova.');
+});
+
+it('keeps for the conversation what is typed while an answer is being sent', async () => {
+  const answered = Promise.withResolvers<unknown>();
+  const question = fakeReply('INFO_REQUESTED', { infoRequest: { text: 'Dove?' } });
+  server.on('GET /me/projects/t1', detail(question)).on(`POST ${NOA}/answer`, answered.promise);
+  const page = await open();
+  const type = (text: string) => {
+    const field = document.querySelector<HTMLInputElement>('vl-answer-box input') ?? expect.fail();
+    field.value = text;
+    field.dispatchEvent(new Event('input'));
+  };
+  type('Sul braccio');
+  await page.tap('Invia risposta');
+  type('Sul braccio sinistro');
+  answered.resolve(fakeReply('WAITING'));
+  await page.wait();
+  expect(TestBed.inject(KeptWords).get('message/t1/noa')).toBe('sinistro');
 });
 
 it('asks for a change once, then leads to the conversation', async () => {
