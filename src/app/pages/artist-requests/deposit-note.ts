@@ -74,6 +74,7 @@ export class DepositNoteWidget {
 
   protected say(received: boolean): void {
     this.sending.send(this.api.noteDeposit(this.requestId(), received), {
+      task: msg('dire al cliente com’è andata la caparra'),
       fallback: msg('Non siamo riusciti a salvarlo. Controlla la connessione e riprova.'),
       stored: () => this.store.invalidate(),
       done: (request) => {
