@@ -133,7 +133,7 @@ export class ArtistApi extends ApiClient {
   }
 
   noteDeposit(id: string, received: boolean): Observable<ArtistRequestDetail> {
-    return this.postSafely(path`/studio/requests/${id}/deposit`, { received });
+    return this.post(path`/studio/requests/${id}/deposit`, { received });
   }
 
   reopenRequest(id: string): Observable<ArtistRequestDetail> {

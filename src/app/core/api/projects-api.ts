@@ -54,7 +54,7 @@ export class ProjectsApi extends ApiClient {
   }
 
   takeBack(token: string): Observable<void> {
-    return this.postSafely(path`/me/projects/${token}/take-back`);
+    return this.post(path`/me/projects/${token}/take-back`);
   }
 
   deleteDraft(token: string): Observable<void> {
