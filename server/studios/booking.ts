@@ -39,7 +39,12 @@ export async function bookAppointment(
     const { studio, person, station } = seat;
     await lockCalendar(tx, person.userId, station?.id);
     const conflicts = await conflictsOf(tx, member, seat, body);
-    if (conflicts.length && studio.preventConflicts) throw new Refusal('BOOKING_CONFLICT', { conflicts });
+    // A guest has agreed to some days: no setting of the studio gives it others.
+    const isBeyondStay =
+      person.memberId !== member.id && conflicts.some(({ rule }) => rule === 'GUEST_OUTSIDE');
+    if (isBeyondStay || (conflicts.length && studio.preventConflicts)) {
+      throw new Refusal('BOOKING_CONFLICT', { conflicts });
+    }
     const entry = await addAppointment(tx, {
       ...appointment,
       endsAt: endOf(startsAt, durationMin),

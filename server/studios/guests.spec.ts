@@ -122,6 +122,15 @@ describe('a guest', () => {
     await accept();
     expect([await whereIs(11), await whereIs(20)]).toEqual([true, false]);
 
+    // Not even a studio that allows clashes books somebody for days that they haven't agreed to.
+    await db.update(studios).set({ preventConflicts: false }).where(eq(studios.id, studioId));
+    const book = async (day: number) => {
+      const session = { clientName: 'Leo', startsAt: inDays(day, 12), durationMin: 60, status: 'CONFIRMED' };
+      const body = { ...session, memberId: vera.id, stationId: null };
+      return (await browser.post(`/studios/${studioId}/calendar/bookings`, body)).statusCode;
+    };
+    expect([await book(11), await book(20)]).toEqual([200, 409]);
+
     const longer = { startsAt: stay.startsAt, endsAt: inDays(300, 23) };
     expect(await change(stay, longer)).toMatchObject({ endsAt: stay.endsAt, asked: longer });
     expect(await whereIs(20)).toBe(false);
