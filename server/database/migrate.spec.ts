@@ -78,3 +78,24 @@ it(
     );
   },
 );
+
+it('builds indexes outside of the transaction, and anew when that was broken off', async () => {
+  const run = newDatabase();
+  const file = (name: string, statements: string) => ({ name, statements });
+  const tables = file('0001_tables.sql', 'CREATE TABLE one (id integer, at date)');
+  const index = (name: string, column: string) =>
+    `CREATE INDEX CONCURRENTLY IF NOT EXISTS ${name} ON one (${column});\n`;
+  const indexes = file(
+    '0002_indexes.sql',
+    `-- To find them.\n${index('by_id', 'id')}${index('by_day', 'at')}`,
+  );
+  await migrate(run, [tables]);
+  await run(index('by_id', 'id'));
+  await run("UPDATE pg_index SET indisvalid = false WHERE indexrelid = 'by_id'::regclass");
+  await migrate(run, [tables, indexes]);
+  const valid = await run(
+    "SELECT indexrelid::regclass::text AS name FROM pg_index WHERE indisvalid AND indrelid = 'one'::regclass ORDER BY 1",
+  );
+  expect(valid).toEqual([{ name: 'by_day' }, { name: 'by_id' }]);
+  expect(await run('SELECT name FROM migrations')).toHaveLength(2);
+});

@@ -7,6 +7,7 @@ const FOLDER = join(import.meta.dirname, 'migrations');
 
 /** Any number for PostgreSQL's advisory locks, as long as nothing else here uses the same. */
 const LOCK = 7_401_001;
+const INDEX_LOCK = 7_401_006;
 
 /** The database isn't what this version can work with. Only a person can change that. */
 export class UnfitDatabase extends Error {}
@@ -19,6 +20,10 @@ interface Migration {
   readonly statements: string;
 }
 
+interface Applied extends Migration {
+  readonly fingerprint: string;
+}
+
 /** The schema as it is written: every migration in its order. */
 export function migrations(): Migration[] {
   return readdirSync(FOLDER)
@@ -27,11 +32,15 @@ export function migrations(): Migration[] {
     .map((name) => ({ name, statements: readFileSync(join(FOLDER, name), 'utf8') }));
 }
 
+/** Built beside those who use the table, which PostgreSQL does in no transaction. */
+const buildsIndexes = ({ statements }: Migration) => statements.includes('INDEX CONCURRENTLY');
+
 /**
  * Brings a database to the current schema, wholly or not at all. Of several servers that start at once one
  * does the work and the others wait for it.
  */
 export async function migrate(run: RunStatements, files = migrations()): Promise<void> {
+  const indexes: Applied[] = [];
   await run(`BEGIN; SELECT pg_advisory_xact_lock(${LOCK})`);
   try {
     const rows = await run(`
@@ -49,7 +58,8 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
         `A newer version has changed this database (${unknown}). Start that one, or bring back the backup from before the update.`,
       );
     }
-    for (const { name, statements } of files) {
+    for (const file of files) {
+      const { name, statements } = file;
       const fingerprint = createHash('sha256').update(statements).digest('hex');
       const known = applied.get(name);
       if (known === fingerprint) continue;
@@ -58,9 +68,12 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
           `${name} has changed since it made this database. Put it back as it was, and write the change into a new file.`,
         );
       }
+      if (known === undefined && buildsIndexes(file)) {
+        indexes.push({ ...file, fingerprint });
+        continue;
+      }
       if (known === undefined) await run(statements).catch((error) => tellFile(name, error));
-      await run(`INSERT INTO migrations (name, fingerprint) VALUES ('${name}', '${fingerprint}')
-        ON CONFLICT (name) DO UPDATE SET fingerprint = excluded.fingerprint`);
+      await noteApplied(run, { name, fingerprint });
     }
     // Nobody wrote down what these files contained, and the first one was another one once.
     if ([...applied.values()].includes(null)) await refuseOtherColumns(run);
@@ -68,6 +81,31 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
   } catch (error) {
     await run('ROLLBACK');
     throw error;
+  }
+  if (indexes.length) await buildIndexes(run, indexes);
+}
+
+function noteApplied(run: RunStatements, { name, fingerprint }: Pick<Applied, 'name' | 'fingerprint'>) {
+  return run(`INSERT INTO migrations (name, fingerprint) VALUES ('${name}', '${fingerprint}')
+    ON CONFLICT (name) DO UPDATE SET fingerprint = excluded.fingerprint`);
+}
+
+/** One statement after the other, on one server: the others start meanwhile, since they only find things more slowly. */
+async function buildIndexes(run: RunStatements, files: readonly Applied[]): Promise<void> {
+  const [{ free }] = await run(`SELECT pg_try_advisory_lock(${INDEX_LOCK}) AS free`);
+  if (!free) return;
+  try {
+    // What is left of one that was broken off finds nothing.
+    const broken = await run('SELECT indexrelid::regclass::text AS name FROM pg_index WHERE NOT indisvalid');
+    for (const { name } of broken) await run(`DROP INDEX CONCURRENTLY ${String(name)}`);
+    for (const file of files) {
+      for (const statement of file.statements.split(/;\s*\n/).filter((each) => each.trim())) {
+        await run(statement).catch((error) => tellFile(file.name, error));
+      }
+      await noteApplied(run, file);
+    }
+  } finally {
+    await run(`SELECT pg_advisory_unlock(${INDEX_LOCK})`);
   }
 }
 

@@ -1,5 +1,5 @@
 /** What happens to offers and appointments with time alone. */
-import { and, eq, gt, isNotNull, isNull, lt, lte, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { isLiveBooking } from '../calendar/entries.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
 import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
@@ -134,8 +134,14 @@ const LAST_CHANCE = DAY;
 export async function remindOfProposals(db: Database): Promise<void> {
   const { id, submissionId, sentAt } = proposals;
   const { createdAt } = threadItems;
-  const lastWord = sql`greatest(${sentAt}, (
-    SELECT max(${createdAt}) FROM ${threadItems} WHERE ${threadItems.submissionId} = ${submissions.id}))`;
+  // What was said in all the conversations that nobody has ever answered would take minutes to read.
+  const lately = db
+    .select({ submissionId: threadItems.submissionId, at: max(createdAt).as('last_item') })
+    .from(threadItems)
+    .where(gte(createdAt, fromNow(-LATEST_REMINDER)))
+    .groupBy(threadItems.submissionId)
+    .as('lately');
+  const lastWord = sql`greatest(${sentAt}, ${lately.at})`;
   const hours = artistSettings.proposalReminderHours;
   const waiting = await db
     .select({
@@ -146,13 +152,14 @@ export async function remindOfProposals(db: Database): Promise<void> {
       isDue: sql<boolean>`${lastWord} + make_interval(hours => ${hours}) <= now()`,
     })
     .from(proposals)
+    .innerJoin(lately, eq(lately.submissionId, submissionId))
     .innerJoin(submissions, eq(submissions.id, submissionId))
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
-        sql`${lastWord} BETWEEN ${fromNow(-LATEST_REMINDER)} AND ${fromNow(-JUST_HEARD)}`,
+        sql`${lastWord} <= ${fromNow(-JUST_HEARD)}`,
         eq(submissions.state, 'QUOTED'),
         isNull(submissions.changeRequestedAt),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
