@@ -40,6 +40,30 @@ describe('the jobs', () => {
     expect(runs).toEqual(['always', 'daily', 'always']);
   });
 
+  it('are tried again soon when they fail, and called an incident once an hour', async () => {
+    const fatal = vi.spyOn(log, 'fatal').mockReturnValue();
+    let tries = 0;
+    const daily = {
+      name: 'daily',
+      every: DAY,
+      run: async () => {
+        tries++;
+        if (tries < 10) throw new Error('no');
+      },
+    };
+    const run = jobRunner(connection, settings, log, [daily]);
+    vi.useFakeTimers({ toFake: ['Date'] });
+    for (let minute = 0; minute < 300; minute += 5) {
+      vi.setSystemTime(Date.parse('2027-07-01T07:00:00.000Z') + minute * 60_000);
+      await run();
+    }
+    vi.useRealTimers();
+    expect(tries).toBe(10);
+    expect(fatal.mock.calls.map(([, text]) => text)).toEqual(
+      [3, 7].map((times) => `INCIDENT: job "daily" has failed ${times} times since 2027-07-01T07:00:00.000Z`),
+    );
+  });
+
   it('write to nobody at night', async () => {
     const runs: string[] = [];
     const run = jobRunner(connection, settings, log, [

@@ -1,0 +1,198 @@
+/**
+ * What is deleted with time alone. The privacy page names the times of whatever speaks of people. Each kind is a job of its
+ * own, so that one that fails stops no other, and goes in pieces: the tables grow with the years.
+ */
+import {
+  and,
+  eq,
+  gte,
+  inArray,
+  isNotNull,
+  isNull,
+  lt,
+  ne,
+  notExists,
+  notInArray,
+  or,
+  sql,
+  type SQL,
+} from 'drizzle-orm';
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core';
+import { DAY, fromNow, HOUR } from './clock.ts';
+import { othersTurn, type Database } from './database/connect.ts';
+import { addressKeys, mailLinks, outbox, rateCounters, sessions, users } from './database/schema/accounts.ts';
+import { alertRules, preregistrations } from './database/schema/alerts.ts';
+import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
+import { calendarEntries, openSlotClaims, openSlots } from './database/schema/calendar.ts';
+import { keptReplies, projects, studioRequests, submissions } from './database/schema/projects.ts';
+import { studioGuests, studioMembers, studios } from './database/schema/studios.ts';
+import type { Job } from './jobs.ts';
+
+const MONTH = 30 * DAY;
+const YEAR = 365 * DAY;
+const ago = (time: number) => fromNow(-time);
+
+/** What nobody can use any more. */
+export const EXPIRED: readonly Job[] = [
+  hourly('old counters', (db) => db.delete(rateCounters).where(lt(rateCounters.windowStart, ago(DAY)))),
+  hourly('ended sessions', (db) => deleteInPieces(db, sessions, lt(sessions.expiresAt, fromNow()))),
+  hourly('old keys', (db) => db.delete(addressKeys).where(lt(addressKeys.expiresAt, fromNow()))),
+  // For a month a dead link can still say why it is dead.
+  hourly('old links', (db) => db.delete(mailLinks).where(lt(mailLinks.expiresAt, ago(MONTH)))),
+  // What could not be delivered can be read for a month.
+  hourly('words of undelivered mails', (db) =>
+    db
+      .update(outbox)
+      .set({ data: {} })
+      .where(and(lt(outbox.droppedAt, ago(MONTH)), ne(outbox.data, {}))),
+  ),
+  // Until then their keys keep the same news from going out twice. What couldn't be sent is no news any more.
+  hourly('old mails', (db) => deleteInPieces(db, outbox, lt(outbox.createdAt, ago(3 * MONTH)))),
+];
+
+/** What people leave without an account, and invitations that were never accepted: nobody comes back to delete it. */
+export const ABANDONED: readonly Job[] = [
+  // With the requests that their desks had.
+  daily('studios closed for long', (db) => deleteInPieces(db, studios, lt(studios.closedAt, ago(2 * YEAR)))),
+  daily('guests’ drafts', (db) => {
+    const isDraft = and(isNull(projects.ownerId), eq(projects.status, 'DRAFT'));
+    return deleteInPieces(db, projects, and(isDraft, lt(projects.changedAt, ago(6 * MONTH))));
+  }),
+  daily('projects that nobody has any more', (db) => deleteInPieces(db, projects, isWithNobody(db))),
+  daily('whoever wanted a place that is past', (db) => {
+    const past = db
+      .select({ id: openSlots.id })
+      .from(openSlots)
+      .where(lt(openSlots.endsAt, ago(MONTH)));
+    return deleteInPieces(db, openSlotClaims, inArray(openSlotClaims.openSlotId, past));
+  }),
+  daily('invitations that nobody accepted', (db) => {
+    const { status, inviteExpiresAt } = studioMembers;
+    return deleteInPieces(db, studioMembers, and(eq(status, 'INVITED'), lt(inviteExpiresAt, ago(MONTH))));
+  }),
+  daily('guests on waiting lists', (db) => {
+    const { userId, createdAt } = waitlistEntries;
+    return deleteInPieces(db, waitlistEntries, and(isNull(userId), lt(createdAt, ago(2 * YEAR))));
+  }),
+  daily('guests’ alerts', (db) => {
+    const { userId, activeSince } = alertRules;
+    return deleteInPieces(db, alertRules, and(isNull(userId), lt(activeSince, ago(2 * YEAR))));
+  }),
+  daily('claims of pages', (db) => {
+    // Only decided claims have been reviewed.
+    const { reviewedAt, changedAt } = profileClaims;
+    const isUndecided = and(isNull(reviewedAt), lt(changedAt, ago(2 * YEAR)));
+    return deleteInPieces(db, profileClaims, or(lt(reviewedAt, ago(YEAR)), isUndecided));
+  }),
+  daily('preregistrations', (db) => {
+    const { trapped, createdAt, changedAt } = preregistrations;
+    const isTrapped = and(trapped, lt(createdAt, ago(YEAR)));
+    return deleteInPieces(db, preregistrations, or(isTrapped, lt(changedAt, ago(2 * YEAR))));
+  }),
+  daily('contacts of clients who were typed in', (db) => forgetTypedContacts(db, ago(2 * YEAR))),
+  daily('contacts of studios’ guests', (db) => {
+    const { email, endsAt } = studioGuests;
+    return db
+      .update(studioGuests)
+      .set({ email: null })
+      .where(and(isNotNull(email), lt(endsAt, ago(2 * YEAR))));
+  }),
+];
+
+function hourly(name: string, forget: (db: Database) => Promise<unknown>): Job {
+  return { name, every: HOUR, run: ({ db }) => forget(db) };
+}
+
+function daily(name: string, forget: (db: Database) => Promise<unknown>): Job {
+  return { name, every: DAY, run: ({ db }) => forget(db) };
+}
+
+const AT_ONCE = 500;
+/** Some hold thousands of appointments. */
+const CALENDARS_AT_ONCE = 50;
+
+/** Runs the work for some of them at a time, and lets others in between. */
+async function inPieces<Id>(
+  ids: readonly Id[],
+  work: (some: Id[]) => Promise<unknown>,
+  atOnce = AT_ONCE,
+): Promise<void> {
+  for (let done = 0; done < ids.length; done += atOnce) {
+    await work(ids.slice(done, done + atOnce));
+    await othersTurn();
+  }
+}
+
+async function deleteInPieces(
+  db: Database,
+  table: PgTable & { id: PgColumn },
+  which: SQL | undefined,
+): Promise<void> {
+  const { id } = table;
+  const found = await db.select({ id }).from(table).where(which);
+  await inPieces(
+    found.map((row) => row.id),
+    // Somebody may have come back to one of them meanwhile.
+    (some) => db.delete(table).where(and(inArray(id, some), which)),
+  );
+}
+
+/** Everybody who had the project is gone, and so is its client's account. Guests keep for a while what they were told. */
+function isWithNobody(db: Database): SQL | undefined {
+  const { id, ownerId, status, sentAt, contactEmail } = projects;
+  const requests = db.select().from(submissions).where(eq(submissions.projectId, id));
+  const atDesks = db.select().from(studioRequests).where(eq(studioRequests.projectId, id));
+  const { projectId, keptAt } = keptReplies;
+  const isLately = gte(keptAt, ago(2 * YEAR));
+  const toldSince = db
+    .select()
+    .from(keptReplies)
+    .where(and(eq(projectId, id), isLately));
+  const isRead = or(isNull(contactEmail), and(lt(sentAt, ago(2 * YEAR)), notExists(toldSince)));
+  return and(isNull(ownerId), eq(status, 'SENT'), isRead, notExists(requests), notExists(atDesks));
+}
+
+/**
+ * The contacts that artists and studios have typed, once those people haven't come since the given moment. Whoever has an
+ * account finds the appointment in it by the address.
+ */
+async function forgetTypedContacts(db: Database, since: string): Promise<void> {
+  const { personId, clientEmail, clientPhone, submissionId, clientUserId, endsAt } = calendarEntries;
+  /** One list of all who came, looked up for each appointment: compared with one another they would take minutes. */
+  const cameNever = (mark: PgColumn, some: string[]) => {
+    const came = db
+      .select({ personId, mark })
+      .from(calendarEntries)
+      .where(and(inArray(personId, some), isNotNull(mark), gte(endsAt, since)));
+    return or(isNull(mark), notInArray(sql`(${personId}, ${mark})`, came));
+  };
+  const account = db
+    .select()
+    .from(users)
+    .where(and(eq(users.email, clientEmail), isNotNull(users.emailProvenAt)));
+  const isOld = and(
+    isNull(submissionId),
+    isNull(clientUserId),
+    or(isNotNull(clientEmail), isNotNull(clientPhone)),
+    lt(endsAt, since),
+  );
+  const people = await db.selectDistinct({ id: personId }).from(calendarEntries).where(isOld);
+  const forget = (some: string[]) =>
+    db
+      .update(calendarEntries)
+      .set({ clientEmail: null, clientPhone: null })
+      .where(
+        and(
+          inArray(personId, some),
+          isOld,
+          cameNever(clientEmail, some),
+          cameNever(clientPhone, some),
+          notExists(account),
+        ),
+      );
+  await inPieces(
+    people.map(({ id }) => id),
+    forget,
+    CALENDARS_AT_ONCE,
+  );
+}
