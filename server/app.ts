@@ -122,7 +122,7 @@ export async function buildApp({ settings, db, families = FAMILIES }: AppOptions
     async (api) => {
       await prepare(api, settings);
       knowCallers(api, services);
-      if (settings.rateLimits) watchCalls(api, db);
+      watchCalls(api, db);
       answerOnce(api, db);
       for (const family of families) await api.register(family, services);
     },

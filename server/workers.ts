@@ -18,9 +18,10 @@ interface Workers {
 /** Starts what the server does without being asked: sending mails, and the jobs. */
 export function startWorkers(connection: Connection, settings: Settings, log: FastifyBaseLogger): Workers {
   const { db } = connection;
-  const { webOrigin, sessionSecret: secret, firebase, apple } = settings;
+  const { webOrigin, sessionSecret: secret, firebase, apple, rateLimits } = settings;
   const providers = { ANDROID: firebase && firebasePush(firebase), IOS: apple && applePush(apple) };
-  const outgoing = { db, webOrigin, secret, sendLetter: mailTransport(settings, log), providers, log };
+  const sendLetter = mailTransport(settings, log);
+  const outgoing = { db, webOrigin, secret, sendLetter, providers, log, rateLimits };
   const end = new AbortController();
 
   async function repeat(pause: number, work: () => Promise<void>): Promise<void> {

@@ -1,7 +1,12 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
+import { turnsOf } from '../turns.ts';
 
-const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+const deriveNow = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+
+/** Whoever tries a thousand passwords waits for them alone. Pictures and files need the same threads. */
+const inTurn = turnsOf(2);
+const derive = (...work: Parameters<typeof deriveNow>) => inTurn(() => deriveNow(...work));
 
 /** 16 MB and about a tenth of a second for each try. */
 const COST = { N: 2 ** 14, r: 8, p: 5 } as const;

@@ -13,6 +13,7 @@ import { allow } from '../auth/access.ts';
 import { localeOf } from '../languages.ts';
 import { sameForAll } from '../public-answers.ts';
 import { NOTHING, ONCE, type Family } from '../services.ts';
+import { searchInTurn } from '../turns.ts';
 import { artistPage } from './artist-page.ts';
 import { citiesWithArtists } from './cities.ts';
 import { searchDirectory } from './search.ts';
@@ -24,7 +25,7 @@ export const directoryRoutes: Family = async (app, { db, countCall }) => {
   app.get(
     '/artists',
     { onRequest: sameForAll, schema: { querystring: DirectoryQuery, response: { 200: DirectoryResult } } },
-    async ({ query }) => searchDirectory(db, query),
+    async ({ query }) => searchInTurn(() => searchDirectory(db, query)),
   );
 
   app.get(

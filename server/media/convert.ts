@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
 import { Refusal } from '../errors.ts';
+import { turnsOf } from '../turns.ts';
 
 /** What cameras call 50 megapixels is up to 50.4 million. */
 const MAX_PIXELS = 51_000_000;
@@ -24,54 +25,7 @@ sharp.unblock({
 });
 
 /** Decoding fills the memory and the threads that passwords need too: the others wait for their turn. */
-const AT_ONCE = 2;
-let working = 0;
-
-/**
- * Whose picture it is, from the widest circle to the narrowest. Whichever circle has waited longest for a turn comes
- * next: neither the ten photos of one caller nor fifty callers of one network hold up somebody else's one.
- */
-export type Circles = readonly string[];
-
-interface Waiting {
-  readonly circles: Circles;
-  readonly start: () => void;
-}
-
-const waiting = new Set<Waiting>();
-const lastTurns = new Map<string, number>();
-let turns = 0;
-
-async function waitForTurn(circles: Circles): Promise<void> {
-  if (working === AT_ONCE) return new Promise((start) => void waiting.add({ circles, start }));
-  working++;
-  noteTurn(circles);
-}
-
-function noteTurn(circles: Circles): void {
-  turns++;
-  for (const circle of circles) lastTurns.set(circle, turns);
-}
-
-/** Hands the place over to who comes next. */
-function endTurn(): void {
-  const lastOf = ({ circles }: Waiting) => circles.map((circle) => lastTurns.get(circle) ?? 0);
-  const [next] = [...waiting].sort((one, other) => compareLists(lastOf(one), lastOf(other)));
-  if (next) {
-    waiting.delete(next);
-    noteTurn(next.circles);
-    next.start();
-  } else {
-    working--;
-    lastTurns.clear();
-  }
-}
-
-/** By the first place in which they differ. */
-function compareLists(one: readonly number[], other: readonly number[]): number {
-  const differing = one.findIndex((value, index) => value !== other[index]);
-  return differing === -1 ? 0 : one[differing] - (other[differing] ?? 0);
-}
+const inTurn = turnsOf(2);
 
 interface ConvertedPicture {
   readonly path: string;
@@ -84,48 +38,42 @@ interface ConvertedPicture {
  * Writes the picture anew as WebP, in every size that pages ask for: upright, no larger than a screen can use,
  * and free of what a camera notes down, such as the place.
  */
-export async function convertPicture(
-  file: string,
-  dataDir: string,
-  circles: Circles = [],
-): Promise<ConvertedPicture> {
-  await waitForTurn(circles);
-  try {
-    const picture = sharp(file, { limitInputPixels: false, failOn: 'error' });
-    const { format, width: wide, height: high } = await picture.metadata().catch(refuseType);
-    const isTooLarge =
-      wide * high > (format === 'heif' ? MAX_AVIF_PIXELS : MAX_PIXELS) ||
-      (format === 'jpeg' && countScans(await readFile(file)) > MAX_SCANS);
-    if (isTooLarge) throw new Refusal('IMAGE_TOO_LARGE');
-    const { data, info } = await picture
-      .autoOrient()
-      .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
-      .raw()
-      .toBuffer({ resolveWithObject: true })
-      .catch(refuseType);
+export const convertPicture = (file: string, dataDir: string): Promise<ConvertedPicture> =>
+  inTurn(() => convert(file, dataDir));
 
-    const { width, height, channels } = info;
-    const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
-    const path = `/media/${randomBytes(16).toString('hex')}-${width}.webp`;
-    // Apart from the reading: a full disk is no fault of the picture's.
-    const writing = pictureSizes(path).map((size) =>
-      sharp(data, { raw: { width, height, channels } })
-        .flatten(ground)
-        .resize({ width: size.width })
-        // Half the time of the usual effort, for files a twentieth larger.
-        .webp({ quality: 82, effort: 2 })
-        .toFile(join(dataDir, size.url)),
-    );
-    const sizes = await Promise.all(writing).catch(async (error) => {
-      // What was written already has no record. Every new try would take a little more of a full disk, for good.
-      await Promise.allSettled(writing);
-      await removePicture(path, dataDir);
-      throw error;
-    });
-    return { path, width, height, bytes: sizes.reduce((sum, { size }) => sum + size, 0) };
-  } finally {
-    endTurn();
-  }
+async function convert(file: string, dataDir: string): Promise<ConvertedPicture> {
+  const picture = sharp(file, { limitInputPixels: false, failOn: 'error' });
+  const { format, width: wide, height: high } = await picture.metadata().catch(refuseType);
+  const isTooLarge =
+    wide * high > (format === 'heif' ? MAX_AVIF_PIXELS : MAX_PIXELS) ||
+    (format === 'jpeg' && countScans(await readFile(file)) > MAX_SCANS);
+  if (isTooLarge) throw new Refusal('IMAGE_TOO_LARGE');
+  const { data, info } = await picture
+    .autoOrient()
+    .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+    .catch(refuseType);
+
+  const { width, height, channels } = info;
+  const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
+  const path = `/media/${randomBytes(16).toString('hex')}-${width}.webp`;
+  // Apart from the reading: a full disk is no fault of the picture's.
+  const writing = pictureSizes(path).map((size) =>
+    sharp(data, { raw: { width, height, channels } })
+      .flatten(ground)
+      .resize({ width: size.width })
+      // Half the time of the usual effort, for files a twentieth larger.
+      .webp({ quality: 82, effort: 2 })
+      .toFile(join(dataDir, size.url)),
+  );
+  const sizes = await Promise.all(writing).catch(async (error) => {
+    // What was written already has no record. Every new try would take a little more of a full disk, for good.
+    await Promise.allSettled(writing);
+    await removePicture(path, dataDir);
+    throw error;
+  });
+  return { path, width, height, bytes: sizes.reduce((sum, { size }) => sum + size, 0) };
 }
 
 /** Removes the files of all its sizes. */

@@ -11,7 +11,6 @@ import { submissions } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
 import { newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
-import { convertPicture } from './convert.ts';
 import { groundStoredDrawings } from './grounds.ts';
 import { acceptPicture, hasPictures, storePicture } from './pictures.ts';
 import { deleteUnusedPictures, namedAmong } from './unused-pictures.ts';
@@ -151,27 +150,6 @@ describe('an uploaded picture', () => {
     const payload = '--x\r\nContent-Disposition: form-data; name="file"; filename="a.png"\r\n\r\nPNG';
     const url = '/api/media/upload?kind=reference';
     expect((await app.inject({ method: 'POST', url, headers, payload })).json().code).toBe('INVALID');
-  });
-
-  it('waits neither for the many of somebody else nor for many others behind the same address', async () => {
-    const file = join(settings.dataDir, 'large.png');
-    await picture(900, 900).png().toFile(file);
-    const done: string[] = [];
-    const convert = async (who: string, ...circles: string[]) => {
-      await convertPicture(file, settings.dataDir, circles);
-      done.push(who);
-    };
-    const crowd = Array.from({ length: 40 }, (_, index) =>
-      convert('crowd', 'fair', 'fair accounts', `account ${index % 8}`),
-    );
-    const others = [
-      convert('guest', 'fair', 'fair guests'),
-      convert('artist', 'fair', 'fair accounts', 'artist'),
-      convert('elsewhere', 'home', 'home guests'),
-    ];
-    await Promise.all([...crowd, ...others]);
-    expect(done.slice(0, 8)).toEqual(expect.arrayContaining(['guest', 'elsewhere']));
-    expect(done.indexOf('artist')).toBeLessThan(16);
   });
 
   it('may come from a guest only for a project', async () => {

@@ -5,7 +5,7 @@ import type { MediaKind } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
 import { mediaFiles } from '../database/schema/accounts.ts';
 import { Refusal } from '../errors.ts';
-import { convertPicture, type Circles } from './convert.ts';
+import { convertPicture } from './convert.ts';
 
 /** Pictures that the site ships. They are answered as they are stored: every client has them at this path. */
 const STOCK = /^\/img\/[a-z0-9-]+\.webp$/;
@@ -30,9 +30,8 @@ export async function storePicture(
   dataDir: string,
   file: string,
   origin: { kind: MediaKind; userId?: string },
-  circles?: Circles,
 ): Promise<string> {
-  const picture = await convertPicture(file, dataDir, circles);
+  const picture = await convertPicture(file, dataDir);
   const record = { ...picture, ...origin, contentType: 'image/webp', shownAs: picture.path };
   await db.insert(mediaFiles).values(record);
   return picture.path;

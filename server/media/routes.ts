@@ -10,7 +10,6 @@ import type { FastifyRequest } from 'fastify';
 import { MediaUploadQuery, UrlAnswer, type MediaKind } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { Refusal } from '../errors.ts';
-import { network } from '../limits.ts';
 import { EACH_TIME, type Family } from '../services.ts';
 import { pictureUrl, storePicture } from './pictures.ts';
 
@@ -47,14 +46,8 @@ export const mediaRoutes: Family = async (app, { db, settings, countCall }) => {
       const { kind } = request.query;
       const owner = GUESTS_SEND.includes(kind) ? request.caller : request.user;
       await countCall('upload', request);
-
-      const from = network(request.ip);
-      // Anybody can make accounts by the dozen. Guests, and whoever has shown an address, have turns beside those.
-      const circles = owner
-        ? [from, `${from} ${owner.emailProven ? 'proven' : 'unproven'}`, owner.id]
-        : [from, `${from} guests`];
       const path = await withUpload(request, (file) =>
-        storePicture(db, settings.dataDir, file, { kind, userId: owner?.id }, circles),
+        storePicture(db, settings.dataDir, file, { kind, userId: owner?.id }),
       );
       return { url: pictureUrl(path) };
     },

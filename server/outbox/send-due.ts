@@ -35,6 +35,8 @@ export interface Outgoing {
   readonly sendLetter: SendLetter;
   readonly providers?: Providers;
   readonly log: FastifyBaseLogger;
+  /** Lets mails wait for their turn. */
+  readonly rateLimits?: boolean;
   /** While the mail server is away: how often in a row it was, and until when it is left alone. */
   away?: { readonly times: number; readonly until: number };
 }
@@ -67,7 +69,7 @@ export async function sendDue(outgoing: Outgoing, ...channels: Row['channel'][])
 async function sendAll(outgoing: Outgoing, channel: Row['channel']): Promise<void> {
   const underWay = new Set<Promise<void>>();
   for (;;) {
-    await giveTurns(outgoing.db, channel);
+    if (outgoing.rateLimits) await giveTurns(outgoing.db, channel);
     const rows = await claimDue(outgoing, channel, underWay.size);
     const byReader = Map.groupBy(rows, ({ toEmail, userId }) => toEmail ?? userId);
     for (const theirs of byReader.values()) {
@@ -103,7 +105,7 @@ async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<
  * while mails travel, and after a crash the next try comes by itself.
  */
 async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: number): Promise<Row[]> {
-  const { db, away } = outgoing;
+  const { db, away, rateLimits } = outgoing;
   if (channel === 'MAIL' && isLeftAlone(outgoing)) return [];
   // One mail is enough to see whether the server is back.
   const free = (channel === 'MAIL' && away ? 1 : AT_ONCE) - underWay;
@@ -112,7 +114,7 @@ async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: n
     eq(outbox.channel, channel),
     isNull(outbox.sentAt),
     isNull(outbox.droppedAt),
-    isNull(outbox.sender),
+    rateLimits ? isNull(outbox.sender) : undefined,
   );
   const heldUp = db
     .select({ toEmail: outbox.toEmail })

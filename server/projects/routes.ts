@@ -23,6 +23,7 @@ import { allow } from '../auth/access.ts';
 import { localeOf } from '../languages.ts';
 import { fitOf, matchesOf, suggestionsFor } from '../matching/matches.ts';
 import { NOTHING, ONCE, type Family } from '../services.ts';
+import { searchInTurn } from '../turns.ts';
 import { openProject } from './access.ts';
 import {
   addReference,
@@ -103,8 +104,10 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
   app.get(
     '/projects/:token/matches',
     { schema: { params: TokenParams, response: { 200: Type.Array(Match) } } },
-    async ({ params, caller }) =>
-      matchesOf(db, await openProject(db, params.token, caller), caller?.id ?? null),
+    async ({ params, caller }) => {
+      const project = await openProject(db, params.token, caller);
+      return searchInTurn(() => matchesOf(db, project, caller?.id ?? null));
+    },
   );
 
   app.get(
@@ -160,7 +163,9 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
         response: { 200: Type.Array(SuggestedArtist) },
       },
     },
-    async ({ params, query, caller }) =>
-      suggestionsFor(db, await openProject(db, params.token, caller), query.limit ?? 3),
+    async ({ params, query, caller }) => {
+      const project = await openProject(db, params.token, caller);
+      return searchInTurn(() => suggestionsFor(db, project, query.limit ?? 3));
+    },
   );
 };
