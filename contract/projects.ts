@@ -357,10 +357,6 @@ export const DraftPatch = Patch({
 });
 export type DraftPatch = Static<typeof DraftPatch>;
 
-/** `again`: the copy is to be sent in the place of the project. */
-export const DuplicateQuery = Type.Object({ again: Type.Optional(Type.Boolean()) });
-export type DuplicateQuery = Static<typeof DuplicateQuery>;
-
 export const ReferenceBody = Body({ url: PictureUrl, name: Text(0, 255), kind: ReferenceKind });
 export type ReferenceBody = Static<typeof ReferenceBody>;
 

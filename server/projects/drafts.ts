@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { and, eq, inArray } from 'drizzle-orm';
 import { MAX_REFERENCES } from '../../contract/limits.ts';
-import type { DraftCreateBody, DraftPatch, DuplicateQuery, ReferenceBody } from '../../contract/projects.ts';
+import type { DraftCreateBody, DraftPatch, ReferenceBody } from '../../contract/projects.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { Caller } from '../auth/sessions.ts';
 import { acceptMoods, acceptStyles, acceptZones, distinct } from '../catalog/values.ts';
@@ -131,19 +131,14 @@ export async function deleteDraft(db: Database, token: string, caller: Who): Pro
 
 /**
  * A new draft with the same answers, pictures and target. Where that takes no briefs any more, as with a design
- * that is held or sold, the copy is open to any artist. One that is to be sent `again` goes in the place of the project.
+ * that is held or sold, the copy is open to any artist.
  */
-export function duplicateProject(
-  db: Database,
-  token: string,
-  caller: Who,
-  { again = false }: DuplicateQuery = {},
-): Promise<ProjectRow> {
+export function duplicateProject(db: Database, token: string, caller: Who): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const source = await openProject(tx, token, caller);
     const { id, publicToken, status, sentAt, sentAsGuest, createdAt, changedAt, ownerId, ...answers } =
       source;
-    const target = (await takesBriefs(tx, source, again)) ? {} : { ...NOWHERE, ...withoutDesign(source) };
+    const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutDesign(source) };
     // Whoever else holds the link takes over the idea, not the person, and so does a copy that nobody owns.
     const newOwnerId = ownerOf(caller);
     const isOwn = caller && newOwnerId && newOwnerId === ownerId && isSender(caller, source);
@@ -176,13 +171,11 @@ export function duplicateProject(
 }
 
 /** Who has declined the project doesn't take its copy either: the client was sent to look for others. */
-async function takesBriefs(tx: Database, project: ProjectRow, again: boolean): Promise<boolean> {
+async function takesBriefs(tx: Database, project: ProjectRow): Promise<boolean> {
   if ((await declinedByStudios(tx, [project.id])).size) return false;
   if (project.targetArtistId && (await hasRefused(tx, project.targetArtistId, project))) return false;
   try {
-    const { refusal } = await currentTarget(tx, project);
-    // The project itself may have the design, and lets go of it.
-    return refusal === null || (again && refusal === 'FLASH_TAKEN');
+    return (await currentTarget(tx, project)).refusal === null;
   } catch (error) {
     if (error instanceof Refusal) return false;
     throw error;

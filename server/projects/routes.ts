@@ -4,7 +4,6 @@ import {
   ClaimProjectsBody,
   DraftCreateBody,
   DraftPatch,
-  DuplicateQuery,
   Match,
   Project,
   ProjectArtistParams,
@@ -71,21 +70,17 @@ export const projectRoutes: Family = async (app, { db, countCall }) => {
     async ({ params, caller }) => deleteDraft(db, params.token, caller),
   );
 
-  app.post(
-    '/projects/:token/duplicate',
-    { config: ONCE, schema: { ...PROJECT, querystring: DuplicateQuery } },
-    async (request) => {
-      const { params, query, caller } = request;
-      await countCall('newDraft', request);
-      return projectRecord(db, await duplicateProject(db, params.token, caller, query), caller);
-    },
-  );
+  app.post('/projects/:token/duplicate', { config: ONCE, schema: PROJECT }, async (request) => {
+    const { params, caller } = request;
+    await countCall('newDraft', request);
+    return projectRecord(db, await duplicateProject(db, params.token, caller), caller);
+  });
 
-  app.post(
-    '/me/projects/:token/take-back',
-    { config: ONCE, schema: { params: TokenParams, response: NOTHING } },
-    async ({ params, caller }) => takeProjectBack(db, params.token, caller),
-  );
+  app.post('/me/projects/:token/take-back', { config: ONCE, schema: PROJECT }, async (request) => {
+    const { params, caller } = request;
+    await countCall('newDraft', request);
+    return projectRecord(db, await takeProjectBack(db, params.token, caller), caller);
+  });
 
   app.post(
     '/projects/:token/references',

@@ -331,9 +331,8 @@ describe('my projects', () => {
       (await guest.post(`/projects/${project}/send`, { ...MARTA, contactEmail })).statusCode;
     expect(await send(token, 'matra@example.org')).toBe(200);
 
-    const copy = (await guest.post(`/projects/${token}/duplicate?again=true`)).json<Project>();
+    const copy = (await guest.post(`/me/projects/${token}/take-back`)).json<Project>();
     expect(copy).toMatchObject({ entryMode: 'FLASH', source: { id: design.id }, contact: null });
-    expect((await guest.post(`/me/projects/${token}/take-back`)).statusCode).toBe(204);
     const opened = await Promise.all(
       [`/projects/${token}`, `/me/projects/${token}`].map(async (path) => (await guest.get(path)).statusCode),
     );

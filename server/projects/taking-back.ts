@@ -9,14 +9,15 @@ import { endSearches } from '../exchange/desk-requests.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
 import { READINGS } from '../exchange/stages.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
-import { ANOTHER_KEY, lockProject } from './access.ts';
+import { ANOTHER_KEY, lockProject, type ProjectRow } from './access.ts';
+import { duplicateProject } from './drafts.ts';
 import { sentCause } from './sending.ts';
 
 /**
- * Takes a project back from everybody who might answer it. Its mails may have gone to a stranger: their links open nothing
- * any more, and no other follows.
+ * Takes a project back from everybody who might answer it, and answers a draft like it that can be sent again. Its mails may
+ * have gone to a stranger: their links open nothing any more, and no other follows.
  */
-export function takeProjectBack(db: Database, token: string, caller: Caller | null): Promise<void> {
+export function takeProjectBack(db: Database, token: string, caller: Caller | null): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const { id, status } = await lockProject(tx, token, caller);
     if (status === 'DRAFT') throw new Refusal('STATE_CHANGED');
@@ -28,7 +29,9 @@ export function takeProjectBack(db: Database, token: string, caller: Caller | nu
     }
     await endSearches(tx, [id]);
     await dropWaiting(tx, sentCause(id));
+    const copy = await duplicateProject(tx, token, caller);
     await forgetSenders(tx, ofProject);
+    return copy;
   });
 }
 

@@ -48,12 +48,8 @@ export class ProjectsApi extends ApiClient {
     return this.post(path`/projects/${token}/duplicate`);
   }
 
-  /** A copy that is to be sent in the place of the project, once that is taken back. */
-  duplicateToSendAgain(token: string): Observable<Project> {
-    return this.post(`${path`/projects/${token}/duplicate`}?again=true`);
-  }
-
-  takeBack(token: string): Observable<void> {
+  /** Answers a draft that can be sent in its place. */
+  takeBack(token: string): Observable<Project> {
     return this.post(path`/me/projects/${token}/take-back`);
   }
 

@@ -309,13 +309,7 @@ export class BriefStore {
   /** A new draft with the answers and pictures of a project. Fails like `openDraft`. */
   async duplicate(token: string): Promise<Project> {
     await this.putAway();
-    const copy = await firstValueFrom(this.projects.duplicate(token));
-    this.device.own(copy.publicToken);
-    this.dropEntryLoad();
-    this.entryError.set(null);
-    this.clearSelection();
-    this.replaceDraft(BriefDraft.of(copy, this.services));
-    return copy;
+    return this.goOnWith(await firstValueFrom(this.projects.duplicate(token)));
   }
 
   /**
@@ -324,21 +318,10 @@ export class BriefStore {
    */
   async takeBack({ publicToken: token, sent, entryMode }: Project): Promise<Project> {
     await this.putAway();
-    const copy = await firstValueFrom(this.projects.duplicateToSendAgain(token));
-    try {
-      await firstValueFrom(this.projects.takeBack(token));
-    } catch (error) {
-      // Its answer was lost, and now there is nothing any more to take back.
-      if (httpStatus(error) !== 404) {
-        this.projects.deleteDraft(copy.publicToken).subscribe({ error: () => undefined });
-        throw error;
-      }
-    }
-    this.device.remember(copy.publicToken);
+    const copy = this.goOnWith(await firstValueFrom(this.projects.takeBack(token)));
     this.device.forget(token);
-    const draft = await this.openDraft(copy.publicToken);
     if (entryMode === 'DISCOVERY') this.selection.set(sent?.artists.map(({ id }) => id) ?? []);
-    return draft;
+    return copy;
   }
 
   async deleteDraft(token: string): Promise<void> {
@@ -652,6 +635,15 @@ export class BriefStore {
     if (answers === this.answers()) return;
     this.matchList.set(null);
     this.draft().change(answers);
+  }
+
+  private goOnWith(copy: Project): Project {
+    this.device.own(copy.publicToken);
+    this.dropEntryLoad();
+    this.entryError.set(null);
+    this.clearSelection();
+    this.replaceDraft(BriefDraft.of(copy, this.services));
+    return copy;
   }
 
   private dropEntryLoad(): void {

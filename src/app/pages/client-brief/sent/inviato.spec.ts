@@ -86,12 +86,7 @@ describe('the page', () => {
 
     const page = await openElement('t1');
     expect(page.textContent).toContain('Ti scriviamo a matra@example.org.');
-    const copy = fakeProject({ publicToken: 't3', notes: 'x' });
-    server
-      .on('POST /projects/t1/duplicate?again=true', copy)
-      // The first answer is lost.
-      .on('POST /me/projects/t1/take-back', 0, 404)
-      .on('GET /projects/t3', copy);
+    server.on('POST /me/projects/t1/take-back', fakeProject({ publicToken: 't3', notes: 'x' }));
     for (const name of ['Non è il tuo indirizzo?', 'Ritira e correggi']) {
       const find = () => [...page.querySelectorAll('button')].find((each) => each.textContent.includes(name));
       await vi.waitFor(() => expect(find()).toBeDefined());
