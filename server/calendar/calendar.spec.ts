@@ -490,7 +490,7 @@ it('gives a client’s contacts to no artist before a date is chosen, and a new 
 
 it('knows the clients whose contacts the artist may see', async () => {
   const { browser, artist, personId } = await openCalendar();
-  const zoe = { contactName: 'Zoé Martin', contactEmail: 'zoe@example.org' };
+  const zoe = { contactName: 'Zoé Martin', contactEmail: 'zoe@example.org', title: null };
   const request = await newRequest(db, artist, zoe);
   const find = async (q: string) =>
     (await browser.get(`/studio/clients?q=${encodeURIComponent(q)}`)).json<KnownClient[]>();
@@ -511,7 +511,7 @@ it('knows the clients whose contacts the artist may see', async () => {
     {
       ...typed,
       submissionId: request.id,
-      project: { title: 'Lupo sul braccio', zones: [expect.anything()], styles: [expect.anything()] },
+      project: { title: null, zones: [expect.anything()], styles: [expect.anything()] },
       projectCount: 1,
       lastAppointmentAt: null,
     },

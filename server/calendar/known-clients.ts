@@ -61,7 +61,8 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
       phone: clientPhone,
       sender: PROVEN_SENDER,
       submissionId,
-      project: { title: projects.title, zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs },
+      // Begins with a column that is never null: without it a project without a title would count as missing.
+      project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
       startsAt,
       waits: sql<boolean>`NOT ${isKept}`,
       lateDepositCents: sql<
