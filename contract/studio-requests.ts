@@ -77,6 +77,8 @@ export const StudioRequestDetail = Type.Object({
   /** `DIRECT`: the client chose the artist on the studio's page. */
   source: OneOf('DIRECT', 'STUDIO'),
   /** Equal to the assignee's name when they took it themselves. */
+  /** Where the session takes place, if that isn't this studio. */
+  sessionPlace: Type.Optional(Type.String()),
   assignedByName: Nullable(Type.String()),
   /** The same request in the artist's workspace. */
   submissionId: Nullable(Type.String()),

@@ -26,6 +26,7 @@ import { briefOf, referencesOf } from '../projects/records.ts';
 import { candidatesFor, readBench } from './candidates.ts';
 import { seenBy, type DeskRow } from './desk.ts';
 import { memberName } from './members.ts';
+import { placeLine, workplacesOf } from './workplace.ts';
 
 /** A request as it lies at the desk, with what its artist made of it. */
 interface DeskReading {
@@ -135,11 +136,20 @@ export async function requestDetail(db: Database, member: Member, id: string): P
     contact: contact && { email: contact.email, phone: contact.phone },
     source: row.source,
     assignedByName: row.assignedByName,
+    sessionPlace: await placeElsewhere(db, reading),
     submissionId: row.submissionId,
     candidates: member.permissions.ownOnly
       ? []
       : candidatesFor(project, await readBench(db, member.studioId)),
   };
+}
+
+/** Whoever comes for a session elsewhere needn't wait here. */
+async function placeElsewhere(db: Database, { row, exchange }: DeskReading): Promise<string | undefined> {
+  const [session] = exchange?.bookings ?? [];
+  if (!session || session.studioId === row.studioId) return undefined;
+  const [{ place }] = await workplacesOf(db, [session]);
+  return placeLine(place) ?? undefined;
 }
 
 /** With artists who had the request, and with whoever has it now. */

@@ -343,6 +343,13 @@ it('closes a request with the last of its sessions', async () => {
       { ...session, startsAt: fromNow(-DAY / 4), endsAt: fromNow(DAY) },
     ])
     .returning();
+  // Whoever comes for it is sent there, not to this studio.
+  const placeOf = async (where: Partial<typeof calendarEntries.$inferInsert>) => {
+    await db.update(calendarEntries).set(where);
+    return (await read(id)).sessionPlace;
+  };
+  expect(await placeOf({ venue: 'Giglio', city: 'Firenze' })).toBe('Giglio, Firenze');
+  expect(await placeOf({ studioId: studio.id })).toBeUndefined();
   const states = [];
   for (const { id: entryId } of sessions) {
     await nina.browser.post(`/studio/calendar/bookings/${entryId}/status`, { status: 'COMPLETED' });

@@ -97,7 +97,7 @@ export function studioRequestEvents(
           : translate('Arrivata dalla pagina dello studio.'),
     ],
     ['assigned', isClientsChoice || !name ? null : assignedAt, assignedText(name, request.assignedByName)],
-    ['session', session?.startsAt, session ? sessionText(session.status, name) : ''],
+    ['session', session?.startsAt, session ? sessionText(session.status, name, request.sessionPlace) : ''],
     [
       'archived',
       state === 'ARCHIVED' ? archivedAt : null,
@@ -120,14 +120,19 @@ function assignedText(name: string, assignedByName: string | null): string {
     : translate('{by} l’ha assegnata a {name}.', { by, name });
 }
 
-function sessionText(status: NonNullable<StudioRequest['session']>['status'], name: string): string {
+function sessionText(
+  status: NonNullable<StudioRequest['session']>['status'],
+  name: string,
+  place: string | undefined,
+): string {
   const [withName, alone] = {
     COMPLETED: [msg('Seduta fatta con {name}.'), msg('Seduta fatta.')],
     PENDING: [msg('Seduta con {name}, da confermare.'), msg('Seduta da confermare.')],
     CONFIRMED: [msg('Seduta con {name}.'), msg('Seduta in calendario.')],
     CANCELLED: ['', ''],
   }[status];
-  return translate(name ? withName : alone, { name });
+  const text = translate(name ? withName : alone, { name });
+  return place ? `${text} ${translate('Fuori dallo studio: {place}.', { place })}` : text;
 }
 
 const NEAR_DAYS: Readonly<Record<number, string>> = { [-1]: msg('IERI'), 0: msg('OGGI'), 1: msg('DOMANI') };

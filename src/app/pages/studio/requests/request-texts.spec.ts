@@ -114,6 +114,13 @@ describe('what has happened', () => {
       'Chiusa: archiviata dallo studio.',
     );
   });
+  it('names the place of a session that isn’t in the studio', () => {
+    const session = { status: 'CONFIRMED', startsAt: '2026-05-05T12:00:00Z' } as const;
+    expect(texts({ ...assigned, session }).at(-1)).toBe('OGGI · 14:00 Seduta con Nina Ferri.');
+    expect(texts({ ...assigned, session, sessionPlace: 'Giglio, Firenze' }).at(-1)).toBe(
+      'OGGI · 14:00 Seduta con Nina Ferri. Fuori dallo studio: Giglio, Firenze.',
+    );
+  });
   it('carries its year when it was another one', () => {
     expect(eventWhenLabel(Date.parse('2025-12-03T11:00:00Z'), NOW, 'Europe/Rome')).toBe('3 DIC 2025 · 12:00');
   });
