@@ -6,7 +6,7 @@ import type {
   OpenSlotBody,
 } from '../../../contract/calendar.ts';
 import type { StudioBookingBody } from '../../../contract/studio-agenda.ts';
-import { type CalendarSlot, SNAP_MIN, slotInstant } from './calendar-slots.ts';
+import { type CalendarSlot, SNAP_MIN, nextHalfHour, slotInstant } from './calendar-slots.ts';
 import { DEFAULT_TIME_ZONE, type DateKey } from './day-keys.ts';
 import { msg } from './translate.ts';
 
@@ -77,7 +77,7 @@ export function draftForGap(
   toMin: number,
   maxMin = DEFAULT_BOOKING_MIN,
 ): BookingDraft {
-  const startMin = Math.ceil(fromMin / SNAP_MIN) * SNAP_MIN;
+  const startMin = nextHalfHour(fromMin);
   const room = Math.floor((toMin - startMin) / SNAP_MIN) * SNAP_MIN;
   return { ...newBookingDraft(day), startMin, durationMin: Math.max(SNAP_MIN, Math.min(room, maxMin)) };
 }

@@ -50,6 +50,8 @@ describe('a new draft', () => {
     [980, 1140, 990, 150],
     [600, 1200, 600, 180],
     [600, 605, 600, 30],
+    // Midnight belongs to tomorrow.
+    [1411, 1440, 1410, 30],
   ])('in a gap from %i to %i begins at %i for %i minutes', (from, to, startMin, durationMin) => {
     expect(draftForGap(DAY, from, to)).toMatchObject({ startMin, durationMin });
   });

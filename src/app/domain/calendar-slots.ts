@@ -18,6 +18,10 @@ export function isPastSlot({ day, startMin }: SlotStart, today: DateKey, nowMin:
   return day === today ? startMin < Math.floor(nowMin / SNAP_MIN) * SNAP_MIN : day < today;
 }
 
+/** The next half hour of the day. The last one stays after it has begun: the next would be tomorrow's. */
+export const nextHalfHour = (minute: number): number =>
+  Math.min(Math.ceil(minute / SNAP_MIN) * SNAP_MIN, 24 * 60 - SNAP_MIN);
+
 /** When it begins, as the server stores and answers moments. */
 export function slotInstant({ day, startMin }: SlotStart, zone = DEFAULT_TIME_ZONE): string {
   return dateKeyToInstant(zone, day, startMin).toISOString();

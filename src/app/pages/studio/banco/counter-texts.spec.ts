@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
 import { counterSummary, counterView } from './counter-texts.ts';
+import { nextHalfHour } from '../../../domain/calendar-slots.ts';
 import { fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
 
 const at = (time: string) => `2026-05-04T${time}:00.000Z`;
@@ -84,9 +85,10 @@ describe('a free window', () => {
     [15 * 60 + 10, 18 * 60, [15.5, 16, 17], [1, 2, 2.5]],
     [17 * 60 + 50, 18 * 60, [18], [0.5]],
     [20 * 60, 24 * 60, [20, 21, 22, 23], [1, 2, 3, 4]],
+    [23 * 60 + 31, 24 * 60, [23.5], [0.5]],
     [10 * 60, 20 * 60, [10, 11, 12, 13, 14, 15, 16, 17, 18, 19], [1, 2, 3, 4, 5]],
   ])('from %i to %i', (fromMin, untilMin, starts, lengths) => {
-    const first = Math.ceil(fromMin / 30) * 30;
+    const first = nextHalfHour(fromMin);
     expect(clock(counterStarts({ fromMin, untilMin }, first))).toEqual(starts);
     expect(clock(counterLengths(first, untilMin))).toEqual(lengths);
   });

@@ -1,6 +1,6 @@
 /** When somebody who is free now can begin, and how long they can work. */
 import { BOOKING_DURATIONS } from '../../../domain/booking-options.ts';
-import { SNAP_MIN } from '../../../domain/calendar-slots.ts';
+import { nextHalfHour, SNAP_MIN } from '../../../domain/calendar-slots.ts';
 
 /** Minutes of today between which the person is free. */
 export interface CounterWindow {
@@ -10,7 +10,7 @@ export interface CounterWindow {
 
 /** The next half hour, then every full hour that leaves one to work in. */
 export function counterStarts({ fromMin, untilMin }: CounterWindow, chosen: number): number[] {
-  const first = Math.ceil(fromMin / SNAP_MIN) * SNAP_MIN;
+  const first = nextHalfHour(fromMin);
   const starts = new Set([first, chosen]);
   for (let start = (Math.floor(first / 60) + 1) * 60; start <= untilMin - 60; start += 60) starts.add(start);
   return [...starts].sort((one, other) => one - other);

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { FRESH_MS } from '../../../core/keep-fresh.ts';
 import { fakePhone } from '../../../core/native/fake-phone.ts';
 import { NATIVE_PLUGINS } from '../../../core/native/plugins.ts';
 import { fakeStudio } from '../fake-studio.ts';
@@ -35,6 +36,20 @@ it('takes a form from the questionnaire to the signature', async () => {
   await page.tap('Manda il questionario');
   await page.tap('Segna come firmato');
   expect(page.text()).toContain('Tutto firmato. Qui arrivano i moduli dei prossimi appuntamenti.');
+});
+
+it('shows what colleagues have signed meanwhile, however long it was left open', async () => {
+  const server = studio(fakeConsent()).on(
+    'GET /studios/s1/consents',
+    { items: [fakeConsent()] },
+    { items: [fakeConsent({ state: 'SIGNED' })] },
+  );
+  const page = await openPage(StudioConsentsPage, server, { inputs });
+  vi.setSystemTime(Date.now() + FRESH_MS);
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.useRealTimers();
+  await page.settle();
+  expect(page.textsOf('vl-badge')).toEqual(['FIRMATO IN STUDIO']);
 });
 
 it('opens the questionnaire at the counter in a tab that was there with the tap', async () => {

@@ -2,6 +2,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { from, map, type Observable } from 'rxjs';
 import type { Consent, ConsentTab } from '../../../../../contract/consents.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { keepFresh } from '../../../core/keep-fresh.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
@@ -76,6 +77,7 @@ export class StudioConsentsPage {
 
   constructor() {
     new UndoHistory();
+    keepFresh(() => this.reading.refresh());
   }
 
   protected pick(tab: ConsentTab): void {
