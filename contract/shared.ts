@@ -274,6 +274,7 @@ export const ERRORS = {
     status: 409,
     message: 'Hai già troppi guest spot e convention in arrivo: togline prima qualcuno.',
   },
+  PORTFOLIO_FULL: { status: 409, message: 'Il tuo portfolio è pieno: togli prima qualche foto.' },
   PLACE_TAKEN: { status: 409, message: 'Questo posto non è più libero.' },
   IMAGE_TYPE: { status: 400, message: 'Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.' },
   IMAGE_TOO_LARGE: { status: 413, message: 'Questa immagine è troppo pesante: usane una più leggera.' },

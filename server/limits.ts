@@ -46,7 +46,8 @@ const LIMITS = {
   upload: {
     says: msg('Troppe immagini in poco tempo.'),
     limits: [
-      { within: HOUR, perUser: 300 },
+      // Whoever moves here brings the work of years.
+      { within: HOUR, perUser: 600 },
       { within: DAY, perIp: 6000 },
       { within: DAY, tries: true, perIp: 20_000 },
     ],

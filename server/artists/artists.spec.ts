@@ -4,7 +4,13 @@ import type { ArtistProfile, ArtistProfilePatch, WorkList } from '../../contract
 import type { Flash, FlashStatus, WantedPost } from '../../contract/discovery.ts';
 import type { BooksPatch, BooksSettings } from '../../contract/settings.ts';
 import { DAY, fromNow } from '../clock.ts';
-import { artists, artistSettings, flashDesigns, waitlistEntries } from '../database/schema/artists.ts';
+import {
+  artists,
+  artistSettings,
+  flashDesigns,
+  portfolioItems,
+  waitlistEntries,
+} from '../database/schema/artists.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
@@ -120,6 +126,15 @@ describe('the work', () => {
     expect(await read()).toHaveLength(2);
     await browser.call('DELETE', path);
     expect(await read()).toHaveLength(1);
+  });
+
+  it('takes no photos without end', async () => {
+    const { browser, artist } = await signUpArtist();
+    const add = async (imageUrl: string) =>
+      (await browser.post('/studio/work/portfolio', { imageUrl, healed: false, position: 0 })).statusCode;
+    const stored = { artistId: artist.id, imageUrl: '/img/hannya-bw.webp' };
+    await db.insert(portfolioItems).values(Array.from({ length: 1999 }, () => stored));
+    expect([await add('/img/kitsune.webp'), await add('/img/corpse-bride.webp')]).toEqual([200, 409]);
   });
 
   it('is there once, however often it was sent for want of an answer', async () => {

@@ -16,6 +16,9 @@ export async function readPortfolio(db: Database, artistId: string): Promise<Por
   return rows.map(itemOf);
 }
 
+/** Nobody shows as many: it keeps a disk from being filled. */
+const MOST_PHOTOS = 2000;
+
 export async function addPhoto(
   db: Database,
   artistId: string,
@@ -24,6 +27,9 @@ export async function addPhoto(
   const stored = { artistId, imageUrl: await acceptPicture(db, imageUrl) };
   const [known] = await db.select().from(portfolioItems).where(isExactly(portfolioItems, stored));
   if (known) return itemOf(known);
+  if ((await db.$count(portfolioItems, eq(portfolioItems.artistId, artistId))) >= MOST_PHOTOS) {
+    throw new Refusal('PORTFOLIO_FULL');
+  }
   const [row] = await db
     .insert(portfolioItems)
     .values({ ...photo, ...stored })

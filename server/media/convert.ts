@@ -14,6 +14,9 @@ const MAX_AVIF_PIXELS = 20_000_000;
 const MAX_SCANS = 100;
 const MAX_SIDE = 2560;
 
+/** All sizes of a sharp photo take less. What goes beyond is noise, which nobody misses. */
+const HEAVY = 4_000_000;
+
 const PAPER = '#fff';
 /** What our pages have under a picture. */
 const PAGE = '#20231c';
@@ -59,21 +62,26 @@ async function convert(file: string, dataDir: string): Promise<ConvertedPicture>
   const ground = channels === 4 ? await groundFor(data, { width, height, channels }) : false;
   const path = `/media/${randomBytes(16).toString('hex')}-${width}.webp`;
   // Apart from the reading: a full disk is no fault of the picture's.
-  const writing = pictureSizes(path).map((size) =>
-    sharp(data, { raw: { width, height, channels } })
-      .flatten(ground)
-      .resize({ width: size.width })
-      // Half the time of the usual effort, for files a twentieth larger.
-      .webp({ quality: 82, effort: 2 })
-      .toFile(join(dataDir, size.url)),
-  );
-  const sizes = await Promise.all(writing).catch(async (error) => {
-    // What was written already has no record. Every new try would take a little more of a full disk, for good.
-    await Promise.allSettled(writing);
-    await removePicture(path, dataDir);
-    throw error;
-  });
-  return { path, width, height, bytes: sizes.reduce((sum, { size }) => sum + size, 0) };
+  const writeSizes = async (quality: number) => {
+    const writing = pictureSizes(path).map((size) =>
+      sharp(data, { raw: { width, height, channels } })
+        .flatten(ground)
+        .resize({ width: size.width })
+        // Half the time of the usual effort, for files a twentieth larger.
+        .webp({ quality, effort: 2 })
+        .toFile(join(dataDir, size.url)),
+    );
+    const sizes = await Promise.all(writing).catch(async (error) => {
+      // What was written already has no record. Every new try would take a little more of a full disk, for good.
+      await Promise.allSettled(writing);
+      await removePicture(path, dataDir);
+      throw error;
+    });
+    return sizes.reduce((sum, { size }) => sum + size, 0);
+  };
+  let bytes = await writeSizes(82);
+  if (bytes > HEAVY) bytes = await writeSizes(40);
+  return { path, width, height, bytes };
 }
 
 /** Removes the files of all its sizes. */

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { existsSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { eq, sql } from 'drizzle-orm';
@@ -11,6 +12,7 @@ import { submissions } from '../database/schema/projects.ts';
 import { openTestApp } from '../testing.ts';
 import { newArtist, newRequest } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
+import { convertPicture } from './convert.ts';
 import { groundStoredDrawings } from './grounds.ts';
 import { acceptPicture, hasPictures, storePicture } from './pictures.ts';
 import { deleteUnusedPictures, namedAmong } from './unused-pictures.ts';
@@ -90,6 +92,15 @@ describe('an uploaded picture', () => {
       const file = join(settings.dataDir, path.replace('/api', ''));
       expect(await sharp(file).metadata()).toMatchObject({ width, height: width / 2 });
     }
+  });
+
+  it('takes no more room than it came with, however noisy it is', async () => {
+    const file = join(settings.dataDir, 'noise.jpg');
+    const raw = { width: 2560, height: 1920, channels: 3 } as const;
+    const { size } = await sharp(randomBytes(2560 * 1920 * 3), { raw })
+      .jpeg({ quality: 90 })
+      .toFile(file);
+    expect((await convertPicture(file, settings.dataDir)).bytes).toBeLessThan(size);
   });
 
   it('may be a PNG, a WebP or an AVIF too', async () => {
