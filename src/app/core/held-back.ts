@@ -2,7 +2,7 @@ import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/cor
 import { type ObservableInput, defer } from 'rxjs';
 import { UndoTime } from '../ui/undo-time.ts';
 import { ClosingPage } from './closing-page.ts';
-import { wordedFailure } from './http.ts';
+import { wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
@@ -59,7 +59,7 @@ export class HeldBack {
       next: () => action.undo(),
       error: (error: unknown) => {
         const { fallback, values, failed, undo } = action;
-        const reason = wordedFailure(error, fallback, this.errors, values);
+        const reason = wordedLoss(error, fallback, this.errors, values);
         undo();
         if (this.life.destroyed) this.missed.tellOf(action, error, page);
         else failed(reason, error);

@@ -144,6 +144,13 @@ export function wordedFailure(
   return () => errorText(error);
 }
 
+/** The same for what changes something: without an answer it may have been done all the same. */
+export function wordedLoss(...failure: Parameters<typeof wordedFailure>): () => string {
+  const words = wordedFailure(...failure);
+  const [error] = failure;
+  return isUnansweredError(error) ? () => `${words()} ${translate('Forse è andata lo stesso.')}` : words;
+}
+
 function serverMessages(body: unknown): string[] {
   const message = (body as { message?: unknown } | null)?.message;
   return [message].flat().filter((text): text is string => typeof text === 'string' && text.trim() !== '');

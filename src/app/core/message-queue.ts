@@ -6,7 +6,15 @@ import { MediaApi } from './api/media-api.ts';
 import { ThreadsApi } from './api/threads-api.ts';
 import { makeClientMessageId } from './client-message-id.ts';
 import { ClosingPage } from './closing-page.ts';
-import { errorBody, errorCode, givenUpAfter, httpStatus, isMissingError, wordedFailure } from './http.ts';
+import {
+  errorBody,
+  errorCode,
+  givenUpAfter,
+  httpStatus,
+  isMissingError,
+  isUnansweredError,
+  wordedFailure,
+} from './http.ts';
 import { keptPictures } from './kept-pictures.ts';
 import { KeptWords, type WordsName } from './kept-words.ts';
 import { MissedFailures } from './missed-failures.ts';
@@ -224,8 +232,8 @@ export class MessageQueue {
     } catch (error) {
       // A page that is being closed breaks off what it sends, and comes no further: the next one goes on with it.
       await new Promise((resolve) => setTimeout(resolve));
-      // Found in the conversation meanwhile: only the answer was lost.
-      if (!this.isWaiting(message)) return true;
+      // Found in the conversation: only the answer was lost.
+      if (!this.isWaiting(message) || (await this.hasArrived(message, error))) return true;
       const status = httpStatus(error) ?? 0;
       // The session has ended: it goes on with the next one.
       if (status === 401) return false;
@@ -278,6 +286,19 @@ export class MessageQueue {
     if (isClosed) this.outdated.next();
   }
 
+  private async hasArrived(message: UnsentMessage, error: unknown): Promise<boolean> {
+    if (!isUnansweredError(error)) return false;
+    const found = await this.readSince(message.to, message.writtenAt).catch(() => null);
+    if (found?.ids.has(message.id)) this.noteArrived([message]);
+    return !this.isWaiting(message);
+  }
+
+  /** They are in the conversation, although no answer said so. */
+  private noteArrived(messages: readonly UnsentMessage[]): void {
+    this.remove(messages);
+    for (const message of messages) this.departures.next({ message });
+  }
+
   /** What was meant for another hour, or has lost its picture, isn't sent by itself. What has arrived stays there. */
   private async giveBackLate(place: ConversationPlace): Promise<void> {
     const late: UnsentMessage[] = [];
@@ -289,7 +310,7 @@ export class MessageQueue {
     try {
       const { ids, closed } = await this.readSince(place, late[0].writtenAt);
       const [arrived, left] = [true, false].map((isIn) => late.filter(({ id }) => ids.has(id) === isIn));
-      this.remove(arrived);
+      this.noteArrived(arrived);
       const hadPicture = left.some(({ attachments, needsPicture }) => needsPicture || attachments.length);
       const reason = hadPicture ? PICTURE_GONE : GIVEN_BACK;
       if (left.length) this.giveUp(left, closed ? null : () => translate(reason));

@@ -1,7 +1,7 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { ObservableInput } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
-import { isOutdatedError, isUnansweredError, wordedFailure } from './http.ts';
+import { isOutdatedError, isUnansweredError, wordedFailure, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { OwnKeys } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
@@ -61,7 +61,7 @@ export class Sending<What = true> {
         if (isStillHere) done?.(answer);
       },
       error: (error: unknown) => {
-        const words = wordedFailure(error, fallback, this.errors, values);
+        const words = (task ? wordedLoss : wordedFailure)(error, fallback, this.errors, values);
         // Without an answer it may have been done all the same: the page shows whether it was.
         if (isOutdatedError(error) || (task && isUnansweredError(error))) this.outdated.next();
         if (this.life.destroyed && task) this.missed.tellOf({ task, values }, error, page);

@@ -1,7 +1,7 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { ClosingPage } from './closing-page.ts';
-import { isOutdatedError, wordedFailure } from './http.ts';
+import { isOutdatedError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 
@@ -62,7 +62,7 @@ export class Wishes<T> {
         error: (error: unknown) => {
           if (isOutdatedError(error)) this.outdated.next();
           if (this.goOn(id)) return;
-          const reason = wordedFailure(error, fallback, this.errors, values);
+          const reason = wordedLoss(error, fallback, this.errors, values);
           const words = failed?.(error, reason) ?? reason;
           this.failure.set(words);
           if (this.life.destroyed) this.missed.tellOf({ task, values }, error, page);

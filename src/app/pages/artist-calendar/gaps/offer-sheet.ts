@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { httpStatus } from '../../../core/http.ts';
+import { httpStatus, isUnansweredError } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { smartFillSummary } from '../../../domain/smart-fill.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -53,7 +53,9 @@ export class OfferSheet {
       done: () => this.sheets.close(),
       // Only these refusals have something to say about this very offer.
       failed: (error) =>
-        [409, 429].includes(httpStatus(error) ?? 0) ? undefined : () => translate(GAP_OFFER_ERROR),
+        isUnansweredError(error) || [409, 429].includes(httpStatus(error) ?? 0)
+          ? undefined
+          : () => translate(GAP_OFFER_ERROR),
     });
   }
 }

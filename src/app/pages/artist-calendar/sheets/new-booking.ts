@@ -5,7 +5,7 @@ import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } f
 import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { calendarConflictError, httpStatus } from '../../../core/http.ts';
+import { calendarConflictError, httpStatus, isUnansweredError } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { type BookingClash, artistConflictClash } from '../../../domain/booking-clashes.ts';
 import { type BookingDraft, artistBookingRequest, newBookingDraft } from '../../../domain/booking-draft.ts';
@@ -182,7 +182,7 @@ export class NewBooking {
       failed: (error) => {
         const conflict = calendarConflictError(error)?.conflict;
         if (httpStatus(error) === 429) return undefined;
-        if (!conflict) return () => translate(BOOKING_SAVE_ERROR);
+        if (!conflict) return isUnansweredError(error) ? undefined : () => translate(BOOKING_SAVE_ERROR);
         this.npConflict.set(artistConflictClash(conflict, draft, zone, this.data.bufferMin()));
         this.saving.forgive();
         return undefined;

@@ -2,7 +2,7 @@ import { DOCUMENT, DestroyRef, ErrorHandler, Injectable, computed, inject, signa
 import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { errorCode, wordedFailure } from '../../../core/http.ts';
+import { errorCode, wordedFailure, wordedLoss } from '../../../core/http.ts';
 import { LocaleService } from '../../../core/locale.ts';
 import { MissedFailures, type Task } from '../../../core/missed-failures.ts';
 import { GoogleAnswer } from '../../../core/native/google-answer.ts';
@@ -82,7 +82,7 @@ export class SettingsDesk {
     this.store.save(intent, {
       stored: () => this.saved.set(origin.group),
       failed: (error) => {
-        const reason = wordedFailure(error, CHECK_CONNECTION, this.faults);
+        const reason = wordedLoss(error, CHECK_CONNECTION, this.faults);
         // What was changed elsewhere is read by now: the artist decides anew.
         const isOutdated = errorCode(error) === 'STATE_CHANGED';
         this.notSaved(reason, origin, isOutdated ? null : () => this.run(intent, origin));

@@ -319,7 +319,7 @@ it('names who comes on days off, and changes of these what was changed', async (
   await page.tap('Salva il periodo');
   const [booked, ...problems] = page.textsOf('vl-sheet [role=alert]');
   expect([booked.includes('Marta R.'), booked.includes('Ugo R.')]).toEqual([true, false]);
-  expect(problems).toEqual(['Non ho salvato il periodo. Riprova.']);
+  expect(problems).toEqual(['Non ho salvato il periodo. Riprova. Forse è andata lo stesso.']);
   await page.tap('Salva il periodo');
   expect(server.bodies.at(-1)).toEqual({ note: 'Ferie' });
   expect(shown()?.availability.unavailable).toEqual([changed]);

@@ -3,7 +3,7 @@ import { firstValueFrom, map, tap } from 'rxjs';
 import type { WorkList } from '../../../../../contract/artist-work.ts';
 import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { errorCode, wordedFailure } from '../../../core/http.ts';
+import { errorCode, wordedLoss } from '../../../core/http.ts';
 import { MissedFailures } from '../../../core/missed-failures.ts';
 import { Outdated } from '../../../core/outdated.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -176,7 +176,7 @@ export class FlashWall {
       this.change((designs) => replaceById(designs, answer));
       return true;
     } catch (error) {
-      failed(wordedFailure(error, msg('riprova tra poco.'), this.faults));
+      failed(wordedLoss(error, msg('riprova tra poco.'), this.faults));
       if (errorCode(error) === 'STATE_CHANGED') this.outdated.next();
       const task = { task: msg('cambiare «{title}»'), values: { title } };
       if (this.life.destroyed) this.missed.tellOf(task, error, page);
