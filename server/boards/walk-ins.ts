@@ -1,6 +1,5 @@
 /** The free places near a client: sessions that artists give away, and their open days at conventions. */
-import { and, eq, exists, gt, inArray, lt, not, or, sql, type SQLWrapper } from 'drizzle-orm';
-import { alias } from 'drizzle-orm/pg-core';
+import { and, eq, gt, inArray, lt, or, sql } from 'drizzle-orm';
 import type { WalkIn, WalkInClaim, WalkInsQuery } from '../../contract/discovery.ts';
 import { citySlug, findCity } from '../../src/app/domain/cities.ts';
 import {
@@ -116,35 +115,25 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
 /** Those near the city. Artists are on their journey, else at home. */
 function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
   const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
-  const other = alias(openSlots, 'other');
-  const dayOf = (time: SQLWrapper) => sql`(${time} AT TIME ZONE ${artists.timezone})::date`;
-  // Nobody has two open days at once.
-  const isSecondOfDay = exists(
-    db
-      .select({ id: other.id })
-      .from(other)
-      .where(
-        and(
-          eq(openSlots.kind, 'HOURS'),
-          eq(other.kind, 'HOURS'),
-          eq(other.artistId, openSlots.artistId),
-          eq(other.status, 'OPEN'),
-          gt(other.endsAt, sql`now()`),
-          eq(dayOf(other.startsAt), dayOf(openSlots.startsAt)),
-          sql`(${other.startsAt}, ${other.id}) < (${openSlots.startsAt}, ${openSlots.id})`,
-        ),
-      ),
-  );
+  const day = sql`(${openSlots.startsAt} AT TIME ZONE ${artists.timezone})::date`;
+  // No day of walk-ins is longer: what began before is over, and an index knows it.
+  const isSoon = and(isOpenSlot, gt(openSlots.startsAt, fromNow(-DAY)), lt(openSlots.startsAt, until));
+  // Nobody has two open days at once, however many they announce.
+  const openDays = db
+    .selectDistinctOn([openSlots.artistId, day], { id: openSlots.id })
+    .from(openSlots)
+    .innerJoin(artists, eq(artists.id, openSlots.artistId))
+    .where(and(eq(openSlots.kind, 'HOURS'), isSoon))
+    .orderBy(openSlots.artistId, day, openSlots.startsAt, openSlots.id);
   const condition = and(
     artists.published,
     isOpenSlot,
-    // No day of walk-ins is longer: what began before is over, and an index knows it.
     gt(openSlots.startsAt, fromNow(-DAY)),
     or(
       place ? eq(openSlots.id, place) : undefined,
       and(
-        not(isSecondOfDay),
-        lt(openSlots.startsAt, until),
+        isSoon,
+        or(eq(openSlots.kind, 'SLOT'), inArray(openSlots.id, openDays)),
         from ? inArray(cityOn(away), slugsNear(from)) : undefined,
       ),
     ),
