@@ -101,6 +101,9 @@ describe('a guest', () => {
     expect(sent).toMatchObject([
       { toEmail: 'luka@example.org', data: { stay: [{ startsAt, endsAt }, later] } },
     ]);
+    await browser.call('PATCH', `/studios/${studioId}/team/${first.memberId}`, { role: 'ARTIST' });
+    const [asArtist, ...others] = (await mails('invitation')).filter(({ droppedAt }) => !droppedAt);
+    expect([asArtist.data, others]).toMatchObject([{ role: 'ARTIST' }, []]);
   });
 
   it('who is there gets more days, another stay or another role only by accepting that, and hears of fewer', async () => {

@@ -101,6 +101,8 @@ export function invite(
         studio: studio.name,
         inviter: inviter.name,
         isArtist: role === 'ARTIST' || role === 'GUEST',
+        // With days alone it would read as if they came for those.
+        role: stays.length && role !== 'GUEST' ? role : undefined,
         stay: stays.map((stay) => ({ ...stay, zone: studio.timezone })),
       },
     });
