@@ -65,8 +65,8 @@ export class Google {
       idTokenExpected: true,
     });
     const claims = tokens.claims();
-    if (typeof claims?.email !== 'string' || claims.email_verified !== true) {
-      throw new Error('Google does not vouch for the address');
+    if (typeof claims?.email !== 'string' || claims.email_verified !== true || !claims.sub) {
+      throw new Error('Google does not vouch for the person');
     }
     const email = emailAddress(claims.email);
     return { subject: claims.sub, email, name: shownName(claims.name, email) };
