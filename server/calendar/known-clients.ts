@@ -7,6 +7,7 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { readDeposits } from '../exchange/deposits.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { PROVEN_SENDER } from '../projects/access.ts';
 import { isKept } from './entries.ts';
@@ -25,8 +26,6 @@ export interface Meeting {
   readonly startsAt: string | null;
   /** The appointment was called off, and the request still waits for another one. */
   readonly waits: boolean;
-  /** What would have kept that date. */
-  readonly lateDepositCents?: number | null;
 }
 
 /**
@@ -36,7 +35,15 @@ export interface Meeting {
 export async function findClients(db: Database, personId: string, typed: string): Promise<KnownClient[]> {
   const theirs = and(eq(calendarEntries.personId, personId), beginsLike(typed));
   const appointments = typed ? await meetingsIn(db, theirs) : [];
-  return clientsAmong(appointments, typed).slice(0, MOST);
+  const clients = clientsAmong(appointments, typed).slice(0, MOST);
+  const depositOf = await readDeposits(
+    db,
+    clients.flatMap(({ submissionId }) => submissionId ?? []),
+  );
+  return clients.map((client) => {
+    const { isLate, unconfirmedCents } = depositOf(client.submissionId ?? '');
+    return isLate ? { ...client, lateDepositCents: unconfirmedCents } : client;
+  });
 }
 
 /**
@@ -44,16 +51,7 @@ export async function findClients(db: Database, personId: string, typed: string)
  * open. The contacts of deleted accounts are kept for their one appointment alone.
  */
 export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meeting[]> {
-  const {
-    clientName,
-    clientEmail,
-    clientPhone,
-    clientGone,
-    submissionId,
-    startsAt,
-    cancelReason,
-    depositCents,
-  } = calendarEntries;
+  const { clientName, clientEmail, clientPhone, clientGone, submissionId, startsAt } = calendarEntries;
   return db
     .select({
       name: clientName,
@@ -65,9 +63,6 @@ export function meetingsIn(db: Database, which: SQL | undefined): Promise<Meetin
       project: { zoneSlugs: projects.zoneSlugs, styleSlugs: projects.styleSlugs, title: projects.title },
       startsAt,
       waits: sql<boolean>`NOT ${isKept}`,
-      lateDepositCents: sql<
-        number | null
-      >`CASE ${cancelReason} WHEN 'DEPOSIT_EXPIRED' THEN ${depositCents} END`,
     })
     .from(calendarEntries)
     .leftJoin(submissions, eq(submissions.id, submissionId))
@@ -100,7 +95,6 @@ export function clientsAmong(meetings: readonly Meeting[], typed: string): Known
   const named = meetings.filter(({ name }) => foldAccents(name ?? '').startsWith(beginning));
   const clients = [...Map.groupBy(named, personOf).values()].map((theirs) => {
     const request = theirs.find(({ waits }) => waits) ?? theirs.find(isForRequest);
-    const ofRequest = theirs.filter(({ submissionId }) => submissionId === request?.submissionId);
     const { name, sender, email, phone } = theirs[0];
     const client: KnownClient = {
       name: name ?? '',
@@ -110,7 +104,6 @@ export function clientsAmong(meetings: readonly Meeting[], typed: string): Known
       project: titleParts(request),
       projectCount: new Set(theirs.flatMap(({ submissionId }) => submissionId ?? [])).size,
       lastAppointmentAt: theirs.find(hasTakenPlace)?.startsAt ?? null,
-      lateDepositCents: ofRequest.find((each) => each.lateDepositCents)?.lateDepositCents ?? undefined,
     };
     return { client, rank: rankOf(client, sender) };
   });

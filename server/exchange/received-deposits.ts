@@ -62,7 +62,7 @@ async function dropDeposit(
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
   await tellClient(tx, exchange, {
     template: 'deposit-dropped',
-    data: { ...forClient(exchange), slug: artist.slug, amountCents, isClosed },
+    data: { ...forClient(exchange), slug: artist.slug, amountCents, isClosed, isBooked: stage === 'booked' },
     replyTo: isClosed ? email : undefined,
   });
 }

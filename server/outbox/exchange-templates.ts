@@ -14,7 +14,7 @@ import {
 } from '../../src/app/domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../src/app/domain/request-answers.ts';
 import { formatShortName, joinParts } from '../../src/app/domain/short-texts.ts';
-import { msg, translate } from '../../src/app/domain/translate.ts';
+import { translate } from '../../src/app/domain/translate.ts';
 import { template } from './template.ts';
 
 // Aliases, not interfaces: only these can be stored as plain data.
@@ -104,6 +104,10 @@ const openThread = ({ token, slug }: { token: string; slug: string }) =>
 const openMoney = ({ token, held }: { token: string } & WithMoney) =>
   held ? openThread({ token, slug: held.slug }) : openProject({ token });
 const moneyLines = ({ held }: WithMoney) => (held ? heldDepositLines(held, held.artist, true) : []);
+const settleThere = (amountCents: number) =>
+  translate('Se hai la sua caparra di {amount}, mettetevi d’accordo nella conversazione.', {
+    amount: formatMoney(amountCents),
+  });
 const openRequest = ({ id }: { id: string }) => ({
   label: translate('Apri la richiesta'),
   path: `/artista/richieste/${id}`,
@@ -278,12 +282,25 @@ export const EXCHANGE_TEMPLATES = {
 
   /** To whoever had it before. */
   'request-moved': template(
-    (data: Work & { studioId: string; studio: string; colleague: string; requestId: string | null }) => ({
+    (
+      data: Work & {
+        studioId: string;
+        studio: string;
+        colleague: string;
+        requestId: string | null;
+        /** What the client has paid the reader, or may have. */
+        heldCents?: number;
+      },
+    ) => ({
       subject: translate('{studio} ha dato una tua richiesta a {colleague}', {
         studio: data.studio,
         colleague: data.colleague,
       }),
-      lines: [workLine(data), translate('Ora la risposta al cliente non è più tua.')].filter(Boolean),
+      lines: [
+        workLine(data),
+        translate('Ora la risposta al cliente non è più tua.'),
+        data.heldCents ? settleThere(data.heldCents) : '',
+      ].filter(Boolean),
       isPersonal: true,
       action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
     }),
@@ -440,13 +457,14 @@ export const EXCHANGE_TEMPLATES = {
   ),
 
   'deposit-dropped': template(
-    (data: ToClient & { slug: string; amountCents: number; isClosed: boolean }) => ({
+    (data: ToClient & { slug: string; amountCents: number; isClosed: boolean; isBooked: boolean }) => ({
       subject: translate('La tua caparra per {artist} non vale più', { artist: data.artist }),
       lines: [
         translate('{artist} ha segnato che la caparra di {amount} non è arrivata o ti è stata restituita.', {
           artist: data.artist,
           amount: formatMoney(data.amountCents),
         }),
+        ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
         data.isClosed
           ? translate('Se non ti risulta, rispondi a questa email: arriva a {artist}.', {
               artist: data.artist,
@@ -551,12 +569,11 @@ export const EXCHANGE_TEMPLATES = {
       lines: data.held
         ? [
             translate('Il cliente ha ritirato la richiesta.'),
-            translate(
-              data.held.byMail
-                ? msg('Se hai la sua caparra di {amount}, rispondi a questa email: arriva al cliente.')
-                : msg('Se hai la sua caparra di {amount}, mettetevi d’accordo nella conversazione.'),
-              { amount: formatMoney(data.held.amountCents) },
-            ),
+            data.held.byMail
+              ? translate('Se hai la sua caparra di {amount}, rispondi a questa email: arriva al cliente.', {
+                  amount: formatMoney(data.held.amountCents),
+                })
+              : settleThere(data.held.amountCents),
           ]
         : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
       action:

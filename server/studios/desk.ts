@@ -11,6 +11,7 @@ import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { decline, reopen } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { readDeposit } from '../exchange/deposits.ts';
 import { clientOf, lockExchanges, type Exchange } from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
 import { isOpenStage, OPEN_STATES, READINGS, type Stage } from '../exchange/stages.ts';
@@ -121,7 +122,12 @@ export function assignRequest(
       await enqueueMail(tx, {
         template: 'request-moved',
         to: { userId: loserId },
-        data: { ...data, colleague: assignee.name, requestId: current?.submission.id ?? null },
+        data: {
+          ...data,
+          colleague: assignee.name,
+          requestId: current?.submission.id ?? null,
+          heldCents: current ? (await readDeposit(tx, current.submission.id)).openCents : 0,
+        },
       });
     }
     if (!isAnnounced || !assignee.userId || memberId === member.id) return;

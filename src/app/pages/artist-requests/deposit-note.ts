@@ -41,6 +41,9 @@ import { ArtistRequestsStore } from './artist-requests-store.ts';
     </vl-well>
   `,
   styles: `
+    :host {
+      display: block;
+    }
     p {
       font-size: var(--vl-size-body);
       line-height: 1.5;
@@ -86,7 +89,7 @@ export class DepositNoteWidget {
 }
 
 const TEXTS = {
-  true: msg('Hai ricevuto la caparra di {amount}: vale per tutte le date di questa richiesta.'),
+  true: msg('Hai ricevuto la sua caparra di {amount}. Se la restituisci, segnalo qui: non conterà più.'),
   null: msg('Non hai confermato la caparra di {amount}: il cliente può averla già versata.'),
   false: msg('La caparra di {amount} non vale più.'),
 };

@@ -3,7 +3,7 @@ import type { Project, Reply } from '../../../../contract/projects.ts';
 import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { heldDepositLines } from '../../domain/proposal-texts.ts';
+import { heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -83,8 +83,11 @@ export function goneLines({ artist, lost }: Reply): string[] {
 
 /** Of money that no date of this reply shows. */
 export function heldMoneyLines({ held, state, artist }: Reply): string[] {
+  if (!held || state === 'GONE') return [];
+  // What is to be paid now stands below.
+  if (state === 'DATE_CHOSEN') return [payOnceText(artist.displayName)];
   const isClosed = state === 'DECLINED' || state === 'WITHDRAWN';
-  return held && state !== 'GONE' ? heldDepositLines(held, artist.displayName, isClosed) : [];
+  return heldDepositLines(held, artist.displayName, isClosed);
 }
 
 export function askingLine(displayName: string): string {

@@ -352,3 +352,24 @@ it('opens a draft in the wizard, at what it lacks', async () => {
   await open();
   expect(TestBed.inject(Router).url).toBe('/app/progetti/brief');
 });
+
+it('opens no page to pay on for whoever may have paid already, and leads them to the artist', async () => {
+  const held = { amountCents: 10_000, isPaid: false };
+  const proposal = fakeProposal({ slots: [slot], deposit: terms(null) });
+  server.on('GET /me/projects/t1', detail(fakeReply('PROPOSAL', { proposal, held })));
+  server.on(`POST ${NOA}/accept`, accepted(due));
+  const page = await open();
+  await page.tap('Scegli una data', 'Venerdì 8 maggio', 'Continua');
+  expect(page.text().match(/Se l’hai già versata, non versarla di nuovo/g)).toHaveLength(2);
+  expect(page.button('Messaggi')).toBeDefined();
+  await page.tap('Conferma appuntamento');
+  expect(openWindow).not.toHaveBeenCalled();
+});
+
+it('names what was paid to an artist who has passed the project on', async () => {
+  const left = { artist: { slug: 'ada', displayName: 'Ada' }, amountCents: 5000, isPaid: true };
+  server.on('GET /me/projects/t1', { ...detail(bea), leftDeposits: [left] });
+  const page = await open();
+  expect(page.text()).toContain('Hai versato una caparra di 50 €');
+  expect(document.querySelector('a[href^="/app/progetti/t1/ada"]')?.textContent).toContain('Messaggi');
+});

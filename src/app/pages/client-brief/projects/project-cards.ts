@@ -191,8 +191,15 @@ export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT
     photoUrl: artist.photoUrl,
     say: known ? translate(known.say) : state,
     tone: known?.tone ?? 'other',
-    detail: replyDetail(reply, now, zone),
+    detail: joinParts(replyDetail(reply, now, zone), moneyDetail(reply)),
   };
+}
+
+/** Money that no date shows. */
+function moneyDetail({ held }: Reply): string {
+  return held?.isPaid
+    ? translate('Caparra versata: {amount}', { amount: formatMoney(held.amountCents) })
+    : '';
 }
 
 function replyDetail(reply: Reply, now: Instant, zone: string): string {
