@@ -203,6 +203,10 @@ export const OpeningHoursBody = Body({
 });
 export type OpeningHoursBody = Static<typeof OpeningHoursBody>;
 
+/** How many coming appointments the opening hours don't hold as a whole. */
+export const OutsideHours = Type.Object({ count: Type.Integer() });
+export type OutsideHours = Static<typeof OutsideHours>;
+
 // The studio's day
 
 export const StudioAttentionCard = Type.Object({

@@ -4,6 +4,10 @@ import type { OpeningHoursBody } from '../../contract/studios.ts';
 import type { Database } from '../database/connect.ts';
 import { studioHours } from '../database/schema/studios.ts';
 import { lockStudio } from '../studios/lock.ts';
+import { daysOf, openHours } from './days.ts';
+import { holds, spanOf } from './spans.ts';
+import { readSessions } from './studio-entries.ts';
+import { readStudio } from './studio-times.ts';
 import { changedWeek } from './working-week.ts';
 
 /** When a studio is open. Without any rule it never said so, and no day counts as closed. */
@@ -29,4 +33,16 @@ export async function saveOpeningHours(
     const rows = rules.map(({ weekday, startMin, endMin }) => ({ studioId, weekday, startMin, endMin }));
     if (rows.length) await tx.insert(studioHours).values(rows);
   });
+}
+
+/** The studio's coming appointments that its hours don't hold as a whole. */
+export async function countOutsideHours(db: Database, studioId: string): Promise<number> {
+  const studio = await readStudio(db, studioId);
+  if (!studio?.hours.length) return 0;
+  const { zone, hours } = studio;
+  const start = Date.now();
+  const coming = (await readSessions(db, studioId, { start }))
+    .map(spanOf)
+    .filter((span) => span.start > start);
+  return coming.filter((span) => !holds(openHours(zone, daysOf(zone, span), hours), span)).length;
 }

@@ -34,6 +34,7 @@ it.each<[InjectOptions['method'], string, readonly string[], object?]>([
   ['POST', '/photos', ['OWNER'], { url: '/img/studio-sofa.webp' }],
   ['DELETE', `/photos/${randomUUID()}`, ['OWNER']],
   ['GET', '/hours', ROLES],
+  ['GET', '/hours/outside', ['OWNER']],
   ['PUT', '/hours', ['OWNER'], { rules: [] }],
   ['GET', '/team', LEADERS],
   ['POST', '/team', LEADERS],

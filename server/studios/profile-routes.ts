@@ -2,6 +2,7 @@ import { Type } from 'typebox';
 import { HoursRule } from '../../contract/shared.ts';
 import {
   OpeningHoursBody,
+  OutsideHours,
   Studio,
   StudioParams,
   StudioPhoto,
@@ -10,7 +11,7 @@ import {
   StudioProfilePatch,
 } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
-import { readOpeningHours, saveOpeningHours } from '../calendar/opening-hours.ts';
+import { countOutsideHours, readOpeningHours, saveOpeningHours } from '../calendar/opening-hours.ts';
 import { NOTHING, ONCE, type Family } from '../services.ts';
 import { hangPhoto, readPhotos, takePhotoDown } from './photos.ts';
 import { changeProfile } from './profile.ts';
@@ -59,6 +60,12 @@ export const studioProfileRoutes: Family = async (app, { db }) => {
 
   app.get('/studios/:studioId/hours', { onRequest: allow.member(), schema: HOURS }, async ({ member }) =>
     readOpeningHours(db, member.studioId),
+  );
+
+  app.get(
+    '/studios/:studioId/hours/outside',
+    { onRequest, schema: { params: StudioParams, response: { 200: OutsideHours } } },
+    async ({ member }) => ({ count: await countOutsideHours(db, member.studioId) }),
   );
 
   app.put(

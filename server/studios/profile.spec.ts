@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import type { HoursRule } from '../../contract/shared.ts';
-import type { Studio, StudioPhoto } from '../../contract/studios.ts';
+import type { OutsideHours, Studio, StudioPhoto } from '../../contract/studios.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { openTestApp } from '../testing.ts';
+import { inDays } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 
 const { app, db } = await openTestApp();
@@ -102,6 +104,28 @@ describe('the opening hours', () => {
     await Promise.all([save(rule(3)), save(rule(4))]);
     expect((await read()).openingDays, 'of two at once, one').toHaveLength(1);
     expect(await save()).toEqual([]);
+  });
+
+  it('leave coming appointments outside, and say how many', async () => {
+    const { browser, path, id: studioId } = await openStudio();
+    const { user } = await joinStudio(app, db, studioId, 'ARTIST');
+    const times = [
+      [-2, 18],
+      [2, 10],
+      [2, 18],
+      [3, 18],
+    ].map(([day, hour]) => ({
+      startsAt: inDays(day, hour),
+      endsAt: inDays(day, hour + 2),
+    }));
+    await db
+      .insert(calendarEntries)
+      .values(times.map((time) => ({ ...time, personId: user.id, studioId, kind: 'BOOKING' as const })));
+    const outside = async () => (await browser.get(`${path}/hours/outside`)).json<OutsideHours>().count;
+    expect(await outside()).toBe(0);
+    const rules = [1, 2, 3, 4, 5, 6, 7].map((weekday) => rule(weekday));
+    await browser.call('PUT', `${path}/hours`, { rules });
+    expect(await outside()).toBe(2);
   });
 
   it.each([

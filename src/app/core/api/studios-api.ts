@@ -45,6 +45,7 @@ import type {
   JoinedStudio,
   MyStudios,
   OpeningHoursBody,
+  OutsideHours,
   Studio,
   StudioCreateBody,
   StudioOverview,
@@ -111,6 +112,10 @@ export class StudiosApi extends ApiClient {
 
   setOpeningHours(studioId: string, body: OpeningHoursBody): Observable<HoursRule[]> {
     return this.put(path`/studios/${studioId}/hours`, body);
+  }
+
+  outsideHours(studioId: string): Observable<OutsideHours> {
+    return this.get(path`/studios/${studioId}/hours/outside`);
   }
 
   overview(studioId: string): Observable<StudioOverview> {

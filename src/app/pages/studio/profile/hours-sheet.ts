@@ -1,7 +1,9 @@
-import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, output, signal } from '@angular/core';
+import { catchError, of, switchMap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
+import { leftOutside } from '../../../domain/left-outside.ts';
 import { msg } from '../../../domain/translate.ts';
 import {
   type HoursDay,
@@ -10,6 +12,8 @@ import {
   openDayRules,
   sameWeek,
 } from '../../../domain/week-hours.ts';
+import { Button } from '../../../ui/button.ts';
+import { Callout } from '../../../ui/callout.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -24,7 +28,7 @@ const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
 /** When the studio is open. */
 @Component({
   selector: 'vl-studio-hours-sheet',
-  imports: [LoadingRow, SaveBar, Sheet, SheetTitle, StudioLoadError, Tr, WeekHours],
+  imports: [Button, Callout, LoadingRow, SaveBar, Sheet, SheetTitle, StudioLoadError, Tr, WeekHours],
   template: `
     <vl-sheet (closed)="closed.emit()">
       <vl-sheet-title>{{ 'Orari di apertura' | tr }}</vl-sheet-title>
@@ -32,7 +36,10 @@ const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
         {{ 'Accendi i giorni in cui lo studio è aperto e scegli gli orari. Un giorno spento è chiuso.' | tr }}
       </p>
       <form class="vl-fields" novalidate (submit)="save($event)">
-        @if (week.value()) {
+        @if (left(); as count) {
+          <vl-callout tone="warn" alert>{{ leftOutside(count) }}</vl-callout>
+          <button type="button" vl-button="text" block (click)="closed.emit()">{{ 'Chiudi' | tr }}</button>
+        } @else if (week.value()) {
           <vl-week-hours [label]="'Orari di apertura' | tr" [days]="days()" (daysChange)="change($event)" />
           <vl-studio-save-bar
             [failure]="'Orari non salvati' | tr"
@@ -70,6 +77,9 @@ export class StudioHoursSheet {
     return hoursDays(rules, rules.at(0) ?? DEFAULT_OPENING_HOURS);
   });
   protected readonly saving = new Sending();
+  /** How many appointments the saved hours don't hold. */
+  protected readonly left = signal(0);
+  protected readonly leftOutside = leftOutside;
   protected readonly canSave = computed(
     () =>
       !this.saving.busy() &&
@@ -86,14 +96,18 @@ export class StudioHoursSheet {
     event.preventDefault();
     if (!this.canSave()) return;
     const week = { rules: openDayRules(this.days()), from: this.week.value() ?? [] };
-    this.saving.send(this.api.setOpeningHours(this.studioId(), week), {
+    const save = this.api.setOpeningHours(this.studioId(), week).pipe(
+      // Whoever can't be told now still finds them in the agenda.
+      switchMap(() => this.api.outsideHours(this.studioId()).pipe(catchError(() => of({ count: 0 })))),
+    );
+    this.saving.send(save, {
       task: msg('salvare gli orari dello studio'),
       fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
       // The studio's record sums up the days.
       stored: () => {
         this.store.refresh().catch(() => undefined);
       },
-      done: () => this.closed.emit(),
+      done: ({ count }) => (count ? this.left.set(count) : this.closed.emit()),
     });
   }
 }

@@ -23,7 +23,8 @@ it('sums up what the studio shows, and reads the days again once they were saved
   server
     .on('GET /studios/s1', fakeStudio(), fakeStudio({ openingDays: [1, 2, 3] }))
     .on('GET /studios/s1/hours', [])
-    .on('PUT /studios/s1/hours', 500, rules);
+    .on('PUT /studios/s1/hours', 500, rules)
+    .on('GET /studios/s1/hours/outside', { count: 2 });
   const page = await open();
   const values = () => page.textsOf('[vl-list-row] .value');
   expect(values()).toEqual(['Ago Nero ›', '0 ›', 'Non indicati ›', '0 ›']);
@@ -33,6 +34,8 @@ it('sums up what the studio shows, and reads the days again once they were saved
   expect(page.textsOf('[role=alert]')[0]).toContain('Orari non salvati');
   await page.submit();
   expect(server.bodies.at(server.calls.lastIndexOf('PUT /studios/s1/hours'))).toEqual({ rules, from: [] });
+  expect(page.textsOf('[role=alert]')).toEqual(['2 appuntamenti restano fuori.']);
+  await page.tap('Chiudi');
   expect([page.textsOf('dialog'), values()[2]]).toEqual([[], 'Lun–Mer ›']);
 });
 
