@@ -363,6 +363,8 @@ export type OfferedCount = Static<typeof OfferedCount>;
 
 export const CalendarLink = Type.Object({
   connected: Type.Boolean(),
+  /** Google doesn't let us in any more. What was read until `lastSyncAt` still takes its time. */
+  ended: Type.Boolean(),
   googleAvailable: Type.Boolean(),
   accountEmail: Nullable(Type.String()),
   pullBusy: Type.Boolean(),

@@ -6,12 +6,14 @@ import type { CalendarLink, FreeWindow } from '../../contract/calendar.ts';
 import { MANUAL_HORIZON_DAYS } from '../../contract/limits.ts';
 import { toDateKey, zoneOffsetMinutes } from '../../src/app/domain/day-keys.ts';
 import { busyTimes, calendarEntries, calendarLinks } from '../database/schema/calendar.ts';
+import { outbox } from '../database/schema/accounts.ts';
 import { writeToken } from '../auth/tokens.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, workEveryDay } from '../testing/exchange.ts';
 import { GOOGLE_CLIENT, startGoogle } from '../testing/google.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 import type { GoogleEvent } from './google-calendar.ts';
+import { LinkedCalendars } from './linked-calendar.ts';
 
 const google = await startGoogle();
 afterAll(() => google.close());
@@ -125,10 +127,34 @@ it('keeps the hours free that are taken in Google’s calendar, and writes appoi
   expect(await freeDays()).toEqual(dayKeys(1, 2, 3));
   await browser.call('PATCH', '/studio/calendar/link', { pushEvents: false });
   expect(copies()).toEqual([]);
+});
 
+it('says once that Google has ended the link, and keeps what was read until then', async () => {
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  const { browser, userId } = await signUpArtist();
+  google.events.set('trip', {
+    id: 'trip',
+    start: { dateTime: inDays(6, 9) },
+    end: { dateTime: inDays(6, 20) },
+  });
+  await browser.get(await consent(browser));
+  const { lastSyncAt } = await linkOf(browser);
   google.user = null;
-  expect((await browser.post('/studio/calendar/sync')).json()).toMatchObject({ message: '' });
-  expect((await linkOf(browser)).lastError).toContain('scollega il calendario');
+  const calendars = new LinkedCalendars(db, settings);
+  // The links of other tests end, too.
+  for (let time = 0; time < 2; time++) await calendars.syncAll();
+  expect(await linkOf(browser)).toMatchObject({ connected: false, ended: true, lastSyncAt });
+  const told = await db.select().from(outbox).where(eq(outbox.template, 'calendar-ended'));
+  expect(told.filter((mail) => mail.userId === userId && mail.channel === 'MAIL')).toMatchObject([
+    { data: { since: lastSyncAt } },
+  ]);
+  expect((await enter(browser, 'Leo', inDays(6, 10))).statusCode).toBe(409);
+
+  google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
+  await browser.get(await consent(browser));
+  expect(await linkOf(browser)).toMatchObject({ connected: true, ended: false });
+  const unlinked = (await browser.call('DELETE', '/studio/calendar/link')).json();
+  expect(unlinked).toMatchObject({ connected: false, ended: false });
 });
 
 it('reads as far ahead as dates can be agreed, and takes no time for what has no length', async () => {

@@ -11,6 +11,7 @@ import { DAY, fromNow, instantOf, MINUTE, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
 import type { Settings } from '../settings.ts';
 import { calendarFile, type CalendarEvent } from './calendar-file.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
@@ -54,6 +55,8 @@ export class LinkedCalendars {
     const [row] = await this.#db.select().from(calendarLinks).where(ofArtist(artistId));
     return {
       connected: row.refreshTokenSealed !== null,
+      // Whoever ends the link leaves no error behind.
+      ended: row.refreshTokenSealed === null && row.lastError !== null,
       googleAvailable: this.#google !== null,
       accountEmail: row.accountEmail,
       pullBusy: row.pullBusy,
@@ -149,7 +152,10 @@ export class LinkedCalendars {
 
   // What goes over it
 
-  /** Brings both calendars together. When that fails, the artist also reads so in the settings. */
+  /**
+   * Brings both calendars together. When that fails, the artist also reads so in the settings. Where Google has ended the
+   * link, it isn't tried again, and the artist hears of it.
+   */
   async sync(artistId: string): Promise<void> {
     const [found] = await this.#db
       .select({
@@ -182,13 +188,25 @@ export class LinkedCalendars {
 
       await this.#db.update(calendarLinks).set({ lastSyncAt: fromNow(), lastError: null }).where(thisLink);
     } catch (error) {
-      const isOver = error instanceof ResponseBodyError && error.error === 'invalid_grant';
-      const lastError = isOver
-        ? msg('Google non ci fa più entrare: scollega il calendario e collegalo di nuovo.')
-        : msg('Google Calendar non risponde.');
+      if (error instanceof ResponseBodyError && error.error === 'invalid_grant') {
+        return this.#end(owner, thisLink);
+      }
+      const lastError = msg('Google Calendar non risponde.');
       await this.#db.update(calendarLinks).set({ lastError }).where(thisLink);
       throw error;
     }
+  }
+
+  async #end({ userId }: Owner, thisLink: SQL | undefined): Promise<void> {
+    const lastError = msg('Google non ci fa più entrare: scollega il calendario e collegalo di nuovo.');
+    await this.#db.transaction(async (tx) => {
+      const ended = await tx
+        .update(calendarLinks)
+        .set({ refreshTokenSealed: null, lastError })
+        .where(thisLink)
+        .returning({ since: calendarLinks.lastSyncAt });
+      for (const data of ended) await enqueueMail(tx, { template: 'calendar-ended', to: { userId }, data });
+    });
   }
 
   /** What takes time in the linked calendar takes it here, too. */

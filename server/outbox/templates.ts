@@ -2,6 +2,7 @@ import type { Instant } from '../../contract/shared.ts';
 import type { StudioRole } from '../../contract/studios.ts';
 import { formatDateRangeLong } from '../../src/app/domain/date-ranges.ts';
 import { ROLE_LABELS } from '../../src/app/domain/studio-options.ts';
+import { formatPrepositionDate } from '../../src/app/domain/dates.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { AGENDA_TEMPLATES } from './agenda-templates.ts';
 import { ALERT_TEMPLATE } from './alert-template.ts';
@@ -119,6 +120,24 @@ export const TEMPLATES = {
     action: studioId
       ? { label: translate('Apri il team'), path: `/studio/${studioId}/team` }
       : { label: translate('Apri le impostazioni'), path: '/artista/impostazioni' },
+  })),
+
+  'calendar-ended': template(({ since }: { since: Instant | null }) => ({
+    subject: translate('Google Calendar non è più collegato'),
+    lines: [
+      since
+        ? translate(
+            'Google non ci fa più entrare nel tuo calendario: l’abbiamo letto l’ultima volta {date}.',
+            {
+              date: formatPrepositionDate('il', since, undefined, true),
+            },
+          )
+        : translate('Google non ci fa più entrare nel tuo calendario.'),
+      translate(
+        'Da allora i tuoi nuovi impegni non bloccano gli slot, e i nuovi appuntamenti non finiscono lì. Collegalo di nuovo dalle impostazioni.',
+      ),
+    ],
+    action: { label: translate('Apri le impostazioni'), path: '/artista/impostazioni/disponibilita' },
   })),
 
   'email-change': template(({ token, email }: { token: string; email: string }) => ({

@@ -78,6 +78,7 @@ export const LINK: CalendarLink = {
   pullBusy: true,
   pushEvents: true,
   lastSyncAt: null,
+  ended: false,
   lastError: null,
   feedUrl: 'https://vellora.example/api/calendars/secret.ics',
 };

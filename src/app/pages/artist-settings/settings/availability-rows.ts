@@ -2,6 +2,7 @@ import type { CalendarLink, UnavailablePeriod } from '../../../../../contract/ca
 import type { WorkWindow } from '../../../../../contract/settings.ts';
 import { weekdayLongName, weekdayShortName } from '../../../domain/calendar-names.ts';
 import { formatDateRange, formatDateRangeLong } from '../../../domain/date-ranges.ts';
+import { formatDateTime } from '../../../domain/dates.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
@@ -78,7 +79,7 @@ export function availabilityRows({ s, link, tz }: SettingsRowContext): SettingsR
       items: availability.unavailable.map((period) => periodItem(period, tz)),
     }),
     { kind: 'head', id: 'h-cal', label: translate('Calendario') },
-    ...googleRows(link),
+    ...googleRows(link, tz),
     {
       kind: 'action',
       id: 'feed',
@@ -102,19 +103,23 @@ export function availabilityRows({ s, link, tz }: SettingsRowContext): SettingsR
 }
 
 /** Nothing before the link has been read, nor where the server knows no Google. */
-function googleRows(link: CalendarLink | null): SettingsRow[] {
-  if (!link?.connected && !link?.googleAvailable) return [];
-  const { connected, accountEmail: email, pullBusy, pushEvents } = link;
+function googleRows(link: CalendarLink | null, tz?: string): SettingsRow[] {
+  if (!link?.connected && !link?.ended && !link?.googleAvailable) return [];
+  const { connected, ended, accountEmail: email, pullBusy, pushEvents } = link;
   const account: SettingsRow = {
     kind: 'connect',
     id: 'google',
     label: 'Google Calendar',
-    linked: connected,
-    sub: !connected
-      ? translate('Gli impegni di Google bloccano gli slot e i tuoi appuntamenti finiscono anche lì.')
-      : email
-        ? translate('Collegato come {email}.', { email })
-        : undefined,
+    linked: connected || ended,
+    ...(ended
+      ? { status: translate('INTERROTTO'), sub: endedLinkText(link, tz) }
+      : {
+          sub: !connected
+            ? translate('Gli impegni di Google bloccano gli slot e i tuoi appuntamenti finiscono anche lì.')
+            : email
+              ? translate('Collegato come {email}.', { email })
+              : undefined,
+        }),
     asks: ({ linked }) => (linked ? sheetIntent('google', 'google') : actionIntent('google-connect')),
   };
   if (!connected) return [account];
@@ -137,6 +142,13 @@ function googleRows(link: CalendarLink | null): SettingsRow[] {
       asks: ({ value }) => ({ type: 'link', body: { pushEvents: value } }),
     },
   ];
+}
+
+/** Since when nothing has come from a calendar that Google doesn't let us read any more. */
+export function endedLinkText({ lastSyncAt }: Pick<CalendarLink, 'lastSyncAt'>, tz?: string): string {
+  const when = lastSyncAt && translate('Ultima lettura {when}.', { when: formatDateTime(lastSyncAt, tz) });
+  const text = translate('Google non ci fa più entrare: i nuovi impegni non bloccano gli slot.');
+  return when ? `${text} ${when}` : text;
 }
 
 function dayChip(weekday: number, hours?: { startMin: number; endMin: number }): SettingDay {

@@ -220,6 +220,12 @@ export class SettingsDesk {
     this.sheet.set(null);
   }
 
+  /** Links a calendar anew that Google has cut off. */
+  async linkGoogleAnew(): Promise<void> {
+    this.closeSheet();
+    await this.act('google-connect', this.sheetOrigin);
+  }
+
   /** Sends what a sheet asks for through the queue. */
   save(intent: SaveIntent): void {
     this.run(intent, this.sheetOrigin);

@@ -10,6 +10,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ArtistSettingsStore } from '../artist-settings-store.ts';
+import { endedLinkText } from '../settings/availability-rows.ts';
 import { SettingsDesk } from '../settings/settings-desk.ts';
 
 /** The linked calendar: when it was last read, and the way out of it. */
@@ -20,7 +21,7 @@ import { SettingsDesk } from '../settings/settings-desk.ts';
     <vl-sheet-title>Google Calendar</vl-sheet-title>
     <p class="vl-p-help">{{ googleLine() }}</p>
     <div class="vl-fields">
-      @if (link().lastError; as error) {
+      @if (!link().ended && link().lastError; as error) {
         <p class="vl-warn-line">
           {{ 'L’ultima lettura non è andata: {error}' | tr: { error: (error | tr) } }}
         </p>
@@ -31,9 +32,15 @@ import { SettingsDesk } from '../settings/settings-desk.ts';
       @if (sending.error(); as text) {
         <vl-callout layout="bar" alert>{{ text }}</vl-callout>
       }
-      <button type="button" vl-button="primary-md" block [disabled]="sending.busy()" (click)="syncGoogle()">
-        {{ 'Leggi adesso' | tr }}
-      </button>
+      @if (link().ended) {
+        <button type="button" vl-button="primary-md" block (click)="desk.linkGoogleAnew()">
+          {{ 'Collega di nuovo' | tr }}
+        </button>
+      } @else {
+        <button type="button" vl-button="primary-md" block [disabled]="sending.busy()" (click)="syncGoogle()">
+          {{ 'Leggi adesso' | tr }}
+        </button>
+      }
       <button type="button" vl-button="danger-outline" [disabled]="sending.busy()" (click)="unlinkGoogle()">
         {{ 'Scollega' | tr }}
       </button>
@@ -46,11 +53,12 @@ export class GoogleSheet {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistSettingsStore);
-  private readonly desk = inject(SettingsDesk);
+  protected readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
   protected readonly isRead = signal(false);
   protected readonly googleLine = computed(() => {
-    const { accountEmail: email, lastSyncAt } = this.link();
+    const { ended, accountEmail: email, lastSyncAt } = this.link();
+    if (ended) return endedLinkText(this.link(), this.desk.tz());
     const when = lastSyncAt && formatDateTime(lastSyncAt, this.desk.tz());
     return [
       email ? translate('Collegato come {email}.', { email }) : translate('Collegato.'),
@@ -67,7 +75,7 @@ export class GoogleSheet {
       task: null,
       fallback: msg('Non riesco a leggere il calendario adesso. Riprova tra poco.'),
       stored: (link) => this.show(link),
-      done: () => this.isRead.set(true),
+      done: ({ connected }) => this.isRead.set(connected),
       // The server knows better why.
       failed: () => this.store.refreshLink(),
     });

@@ -14,6 +14,12 @@ it.each<[Partial<AlertRule>, string, string, string]>([
     'Ti scrivo quando compare un flash, un guest spot o un posto libero blackwork entro 50 km da Milano.',
   ],
   [
+    { kind: 'GUEST_SPOT_CITY', activeSince: '2024-01-11T10:00:00.000Z' },
+    'Guest spot a Milano',
+    'Radar città · attivo dall’11 gen 2024',
+    'Ti scrivo quando un tatuatore annuncia un guest spot a Milano.',
+  ],
+  [
     { style: null, radiusKm: null, city: null, active: false },
     'Il tuo stile vicino a te',
     'Radar stile · in pausa',

@@ -1,8 +1,7 @@
 /** What a client's alert rule says: its name, whether it is on, and when it writes. */
 import type { AlertRule } from '../../../../../contract/discovery.ts';
-import { MONTHS_SHORT_IT } from '../../../domain/calendar-names.ts';
-import { formatDayMonth, formatPrepositionDay } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../../domain/day-keys.ts';
+import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { styleDisplayName, styleInlineName } from '../../../domain/style-names.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
@@ -110,8 +109,7 @@ function whereText({ radiusKm: km, city }: AlertRule): string {
 /** "attivo dal 3 mag", "attivo dall’8 mag" */
 export function activeSinceText(since: Instant, zone = DEFAULT_TIME_ZONE): string {
   if (!isItalianLocale()) return translate('attivo dal {date}', { date: formatDayMonth(since, zone) });
-  const { day, month } = zonedParts(zone, since);
-  return `attivo ${formatPrepositionDay('dal', day)} ${MONTHS_SHORT_IT[month - 1]}`;
+  return `attivo ${formatPrepositionDate('dal', since, zone)}`;
 }
 
 const nameOf = (named: { readonly displayName: string } | null) =>
