@@ -214,6 +214,8 @@ export const Reply = Type.Object({
   submissionId: Type.String(),
   state: ReplyState,
   sentAt: Instant,
+  /** Since when the artist owes an answer: the client may have answered a question meanwhile. */
+  awaitedSince: Type.Optional(Instant),
   artist: Type.Object({
     slug: Type.String(),
     displayName: Type.String(),
@@ -229,7 +231,12 @@ export const Reply = Type.Object({
   proposal: Nullable(Proposal),
   changeRequestedAt: Nullable(Instant),
   appointment: Nullable(
-    Type.Object({ startsAt: Instant, place: Nullable(Place), deposit: Nullable(Deposit) }),
+    Type.Object({
+      startsAt: Instant,
+      endsAt: Type.Optional(Instant),
+      place: Nullable(Place),
+      deposit: Nullable(Deposit),
+    }),
   ),
   decline: Nullable(
     Type.Object({

@@ -62,6 +62,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
       submissionId: submission.id,
       state: replyState(reading, booking, appointment),
       sentAt: submission.receivedAt,
+      awaitedSince: submission.answeredAt ?? submission.receivedAt,
       artist: {
         slug: artist.slug,
         displayName: artist.displayName,
@@ -169,7 +170,12 @@ function toAppointment(
   { stage, bookings, proposal, deposit }: ExchangeReading,
 ): NonNullable<Reply['appointment']> {
   const isLast = isPast(entry.startsAt) && !hasMoreSessions({ stage, bookings, proposal });
-  return { startsAt: entry.startsAt, place, deposit: isLast ? null : toDeposit(entry, proposal, deposit) };
+  return {
+    startsAt: entry.startsAt,
+    endsAt: entry.endsAt,
+    place,
+    deposit: isLast ? null : toDeposit(entry, proposal, deposit),
+  };
 }
 
 /** What is to be paid in advance for an appointment, or was, as its client reads it. Null when nothing is. */

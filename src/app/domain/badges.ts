@@ -52,8 +52,8 @@ export function booksBadge(
 export interface ProjectState {
   readonly draft?: boolean;
   readonly booked?: boolean;
-  /** Between two sessions. */
-  readonly underWay?: boolean;
+  /** More were planned, but nobody knows whether another one follows. */
+  readonly sessionDone?: boolean;
   /** Tattooed. */
   readonly done?: boolean;
   /** How many answers wait for the client. */
@@ -62,10 +62,10 @@ export interface ProjectState {
   readonly over?: boolean;
 }
 
-export function projectBadge({ draft, booked, underWay, done, actions, over }: ProjectState): Badge {
+export function projectBadge({ draft, booked, sessionDone, done, actions, over }: ProjectState): Badge {
   if (draft) return badge(msg('BOZZA'), 'violet', 'card');
   if (booked) return badge(msg('PRENOTATO'), 'lime-dim', 'card');
-  if (underWay) return badge(msg('IN CORSO'), 'lime-dim', 'card');
+  if (sessionDone) return badge(msg('SEDUTA FATTA'), 'neutral-2', 'card');
   if (done) return badge(msg('COMPLETATO'), 'neutral-2', 'card');
   const count = Math.floor(actions ?? 0);
   if (count === 1) return badge(msg('1 AZIONE'), 'amber', 'card');

@@ -1,7 +1,8 @@
 /** What one artist's reply says to the client. */
-import type { Project, Reply } from '../../../../contract/projects.ts';
+import type { Project, Reply, ReplyState } from '../../../../contract/projects.ts';
 import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant, toDateKey } from '../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { daysBetweenInstants } from '../../domain/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
@@ -11,22 +12,41 @@ import { msg, translate } from '../../domain/translate.ts';
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
 export const OVER_TEXT = msg('Con lo stesso brief puoi cercare altri artisti.');
 
-export const NEXT_DATE_TEXT = msg('Prossima data ancora da concordare');
+/** After a session nothing is booked any more. More were planned, but nobody knows whether another one follows. */
+export type ShownState = ReplyState | 'SESSION_DONE';
 
-/** A session is behind the client, and the next one has no date yet. */
-export function lacksNextDate(
-  { state, appointment }: Reply,
+export function shownState({ state, appointment }: Reply, now: Instant = Date.now()): ShownState {
+  if (state !== 'BOOKED' || !appointment) return state;
+  const { startsAt, endsAt = startsAt } = appointment;
+  return new Date(endsAt) < new Date(now) ? 'SESSION_DONE' : state;
+}
+
+type Awaited = Pick<Reply, 'sentAt' | 'awaitedSince'> & {
+  readonly artist: Pick<Reply['artist'], 'respondsInDays'>;
+};
+
+/** When it was sent, and how soon the artist usually answers, for as long as that may still come true. */
+export function waitingLine(reply: Awaited, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): string {
+  const date = formatPrepositionDate('il', reply.sentAt, zone, true);
+  const sent = translate('Richiesta inviata {date}.', { date });
+  const { respondsInDays: days } = reply.artist;
+  return days === null || days < 0 || isLate(reply, now, zone) ? sent : `${sent} ${responseHabit(days)}`;
+}
+
+/** The artist usually has answered by now. */
+function isLate({ sentAt, awaitedSince = sentAt, artist }: Awaited, now: Instant, zone: string): boolean {
+  const { respondsInDays } = artist;
+  return respondsInDays !== null && daysBetweenInstants(awaitedSince, now, zone) > respondsInDays;
+}
+
+/** The client still waits, but for nobody who usually takes so long. */
+export function isOverdue(
+  replies: readonly Reply[],
   now: Instant = Date.now(),
   zone = DEFAULT_TIME_ZONE,
 ): boolean {
-  if (state !== 'BOOKED' || !appointment) return false;
-  return toDateKey(zone, appointment.startsAt) < toDateKey(zone, now);
-}
-
-export function waitingLine(sentAt: string, respondsInDays: number | null, zone = DEFAULT_TIME_ZONE): string {
-  const date = formatPrepositionDate('il', sentAt, zone, true);
-  const sent = translate('Richiesta inviata {date}.', { date });
-  return respondsInDays === null || respondsInDays < 0 ? sent : `${sent} ${responseHabit(respondsInDays)}`;
+  const open = replies.filter((reply) => !isClosed(reply));
+  return open.length > 0 && open.every((reply) => reply.state === 'WAITING' && isLate(reply, now, zone));
 }
 
 function responseHabit(days: number): string {
@@ -53,8 +73,10 @@ export function isOver(
   { waitsAtStudio }: Pick<Project, 'waitsAtStudio'>,
   replies: readonly Reply[],
 ): boolean {
-  return !waitsAtStudio && replies.every(({ state }) => ['DECLINED', 'WITHDRAWN', 'GONE'].includes(state));
+  return !waitsAtStudio && replies.every(isClosed);
 }
+
+const isClosed = ({ state }: Reply): boolean => ['DECLINED', 'WITHDRAWN', 'GONE'].includes(state);
 
 /** What the client should know once the artist's account is deleted. */
 export function goneLines({ artist, lost }: Reply): string[] {
@@ -107,8 +129,11 @@ export function declineText(decline: Decline | null): string {
   return words || translate('Ha declinato il progetto.');
 }
 
-export function withdrawUndoLabel(displayName: string): string {
-  return translate('Hai rinunciato alla proposta di {name}', { name: displayName });
+export function withdrawUndoLabel({ state, artist }: Reply): string {
+  const name = artist.displayName;
+  return state === 'WAITING'
+    ? translate('Hai ritirato la richiesta a {name}', { name })
+    : translate('Hai rinunciato alla proposta di {name}', { name });
 }
 
 /** The client asked for another proposal and hasn't got it yet. */

@@ -138,14 +138,28 @@ it('closes the dates once one was chosen on another device, and says what that m
   expect(told?.text()).toContain('La tua scelta non è stata registrata');
 });
 
-it('says between two sessions that the next date is still to be agreed', async () => {
+it('keeps the last session in sight, and promises no other', async () => {
   vi.setSystemTime(new Date('2026-01-20T09:00:00Z'));
-  const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place: null, deposit: null };
+  const place = { venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null };
+  const appointment = { startsAt: '2026-01-19T09:00:00.000Z', place, deposit: null };
   server.on('GET /me/projects/t1', detail(fakeReply('BOOKED', { appointment })));
   const page = await open();
-  expect(page.states()).toEqual(['IN CORSO']);
-  expect(page.text()).toContain('Prossima data ancora da concordare');
-  expect(page.text()).not.toContain('19 gennaio');
+  expect(page.states()).toEqual(['SEDUTA FATTA']);
+  for (const text of ['19 gennaio', 'Casa', 'Un’altra seduta è possibile', '1 con una seduta fatta']) {
+    expect(page.text()).toContain(text);
+  }
+});
+
+it('leads on to others once the usual time for an answer is over, and lets the request go', async () => {
+  vi.setSystemTime(new Date('2026-05-05T09:00:00Z'));
+  const { artist } = fakeReply('WAITING');
+  const late = fakeReply('WAITING', { artist: { ...artist, respondsInDays: 1 } });
+  server.on('GET /me/projects/t1', detail(late));
+  const page = await open();
+  expect(page.text()).not.toContain('Di solito risponde');
+  expect(page.text()).toContain('Cerca altri artisti');
+  await page.tap('Ritira la richiesta');
+  expect(page.text()).toContain('Hai ritirato la richiesta a');
 });
 
 it('says at once that nobody can withdraw from a date chosen on another device', async () => {

@@ -39,7 +39,15 @@ import { Well } from '../../../ui/well.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
 import { ProjectClaim } from '../project-claim.ts';
-import { isChangePending, isOver, OVER_TEXT, studioText, withdrawUndoLabel } from '../reply-texts.ts';
+import {
+  isChangePending,
+  isOver,
+  isOverdue,
+  OVER_TEXT,
+  shownState,
+  studioText,
+  withdrawUndoLabel,
+} from '../reply-texts.ts';
 import { SentAddress } from '../sent-address.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
@@ -54,6 +62,15 @@ import {
   suggestionHost,
 } from './reply-states.ts';
 import { SentBrief } from './sent-brief.ts';
+
+const RETRACT = {
+  task: msg('ritirare la richiesta a {name}'),
+  fallback: msg('Non siamo riusciti a ritirare la richiesta a {name}. Riprova.'),
+};
+const WITHDRAW = {
+  task: msg('rinunciare alla proposta di {name}'),
+  fallback: msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.'),
+};
 
 /** What each artist answered to a project, and what the client says to that. */
 @Component({
@@ -144,15 +161,18 @@ export class ProgettoPage {
       this.replies().some(({ state, held, lost }) => hasDate(state) || held || lost) ||
       Boolean(this.detail.value()?.leftDeposits?.length),
   );
-  /** The client needs somebody else. */
+  /** Nobody will answer any more. */
   protected readonly over = computed(() => {
     const project = this.detail.value()?.project;
     return project !== undefined && isOver(project, this.replies());
   });
+  protected readonly needsOthers = computed(() => this.over() || isOverdue(this.replies()));
   protected readonly overText = OVER_TEXT;
   protected readonly leftLines = (left: LeftDeposit) => heldDepositLines(left, left.artist.displayName, true);
   protected readonly searching = new Sending();
-  protected readonly breakdown = computed(() => replyBreakdown(this.replies().map(({ state }) => state)));
+  protected readonly breakdown = computed(() =>
+    replyBreakdown(this.replies().map((reply) => shownState(reply))),
+  );
   protected readonly suggestHost = computed(() => suggestionHost(this.detail.value()?.replies ?? []));
   protected readonly suggestions = computed(() =>
     (this.suggested.value() ?? []).map((artist) => lineupRowFromNext(artist)),
@@ -314,12 +334,11 @@ export class ProgettoPage {
     this.refusal.set(null);
     const name = artist.displayName;
     this.withdrawal.hold({
-      label: label ?? withdrawUndoLabel(name),
+      label: label ?? withdrawUndoLabel(reply),
       undo: () => this.showWithdrawn(submissionId, false),
       request: () =>
         this.api.withdraw(this.token(), artist.slug).pipe(tap((withdrawn) => this.replace(withdrawn))),
-      task: msg('rinunciare alla proposta di {name}'),
-      fallback: msg('Non siamo riusciti a rinunciare alla proposta di {name}. Riprova.'),
+      ...(reply.state === 'WAITING' ? RETRACT : WITHDRAW),
       values: { name },
       failed: (reason) => {
         this.refusal.set(reason);

@@ -5,7 +5,6 @@ import type { LineupRow } from '../../../domain/artist-rows.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
 import { placeLine } from '../../../domain/place-line.ts';
-import { translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -26,7 +25,6 @@ import {
 } from '../../../domain/proposal-texts.ts';
 import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
 import {
-  NEXT_DATE_TEXT,
   WITHDRAWN_TEXT,
   askingLine,
   changeLine,
@@ -34,8 +32,8 @@ import {
   goneLines,
   heldMoneyLines,
   isChangePending,
-  lacksNextDate,
   passedLine,
+  shownState,
   waitingLine,
 } from '../reply-texts.ts';
 
@@ -72,12 +70,10 @@ export class ReplyCard {
   readonly answered = output<Reply>();
   readonly withdraw = output();
 
-  protected readonly underWay = computed(() => lacksNextDate(this.reply()));
-  protected readonly word = computed(() =>
-    this.underWay() ? translate('IN CORSO') : replyStateWord(this.reply().state),
-  );
-  protected readonly tone = computed(() => replyStateTone(this.reply().state));
-  protected readonly hot = computed(() => isHotReplyState(this.reply().state));
+  protected readonly state = computed(() => shownState(this.reply()));
+  protected readonly word = computed(() => replyStateWord(this.state()));
+  protected readonly tone = computed(() => replyStateTone(this.state()));
+  protected readonly hot = computed(() => isHotReplyState(this.state()));
   protected readonly threadLink = computed(() => ['/app/progetti', this.token(), this.reply().artist.slug]);
   protected readonly passed = computed(() => {
     const { passedFrom, artist } = this.reply();
@@ -90,10 +86,7 @@ export class ReplyCard {
       this.money().length > 0 &&
       ['WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN'].includes(this.reply().state),
   );
-  protected readonly waitText = computed(() => {
-    const { sentAt, artist } = this.reply();
-    return waitingLine(sentAt, artist.respondsInDays);
-  });
+  protected readonly waitText = computed(() => waitingLine(this.reply()));
   protected readonly flashLine = computed(() => {
     const flash = this.flash();
     return flash && flashRequestLine(flash);
@@ -119,7 +112,6 @@ export class ReplyCard {
       due: dueLines(deposit),
     };
   });
-  protected readonly nextDateText = NEXT_DATE_TEXT;
   protected readonly gone = computed(() => goneLines(this.reply()));
   protected readonly declined = computed(() => declineText(this.reply().decline));
   protected readonly withdrawnText = WITHDRAWN_TEXT;

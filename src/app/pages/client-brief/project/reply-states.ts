@@ -1,7 +1,8 @@
-import type { Reply, ReplyState } from '../../../../../contract/projects.ts';
+import type { Reply } from '../../../../../contract/projects.ts';
 import type { BadgeTone } from '../../../domain/badges.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { type ShownState, shownState } from '../reply-texts.ts';
 
 interface ReplyStateLook {
   /** What the badge says. */
@@ -14,7 +15,7 @@ interface ReplyStateLook {
 }
 
 /** In the order in which replies are shown. */
-const LOOKS: Readonly<Record<ReplyState, ReplyStateLook>> = {
+const LOOKS: Readonly<Record<ShownState, ReplyStateLook>> = {
   BOOKED: {
     word: msg('PRENOTATO'),
     tone: 'lime-solid',
@@ -57,6 +58,13 @@ const LOOKS: Readonly<Record<ReplyState, ReplyStateLook>> = {
     one: msg('{n} in attesa'),
     many: msg('{n} in attesa'),
   },
+  SESSION_DONE: {
+    word: msg('SEDUTA FATTA'),
+    tone: 'neutral-2',
+    hot: false,
+    one: msg('{n} con una seduta fatta'),
+    many: msg('{n} con una seduta fatta'),
+  },
   DONE: {
     word: msg('COMPLETATO'),
     tone: 'neutral-2',
@@ -87,22 +95,22 @@ const LOOKS: Readonly<Record<ReplyState, ReplyStateLook>> = {
   },
 };
 
-export const REPLY_STATE_ORDER = Object.keys(LOOKS) as readonly ReplyState[];
+export const REPLY_STATE_ORDER = Object.keys(LOOKS) as readonly ShownState[];
 
-export function replyStateWord(state: ReplyState): string {
+export function replyStateWord(state: ShownState): string {
   return translate(LOOKS[state].word);
 }
 
-export function replyStateTone(state: ReplyState): BadgeTone {
+export function replyStateTone(state: ShownState): BadgeTone {
   return LOOKS[state].tone;
 }
 
-export function isHotReplyState(state: ReplyState): boolean {
+export function isHotReplyState(state: ShownState): boolean {
   return LOOKS[state].hot;
 }
 
 /** Nothing is decided yet. */
-export function canWithdraw(state: ReplyState): boolean {
+export function canWithdraw(state: ShownState): boolean {
   return state === 'WAITING' || state === 'INFO_REQUESTED' || state === 'PROPOSAL';
 }
 
@@ -113,7 +121,7 @@ export function hasDate(state: ReplyState): boolean {
 
 /** Replies in the same state stay as the server listed them. */
 export function sortReplies(replies: readonly Reply[]): Reply[] {
-  const place = ({ state }: Reply) => REPLY_STATE_ORDER.indexOf(state);
+  const place = (reply: Reply) => REPLY_STATE_ORDER.indexOf(shownState(reply));
   return replies.toSorted((a, b) => place(a) - place(b));
 }
 
@@ -127,7 +135,7 @@ export function contactedText(count: number, ofStudio: string | null = null): st
 }
 
 /** "1 prenotato · 2 proposte" */
-export function replyBreakdown(states: readonly ReplyState[]): string {
+export function replyBreakdown(states: readonly ShownState[]): string {
   return joinParts(
     ...REPLY_STATE_ORDER.map((state) => {
       const n = states.filter((other) => other === state).length;

@@ -10,10 +10,11 @@ function sent(publicToken: string, ...replies: Reply[]): Project {
   return fakeProject({ publicToken, status: 'SENT', replies });
 }
 
+const sitting = (startsAt: string, endsAt: string) =>
+  fakeReply('BOOKED', { appointment: { startsAt, endsAt, place: null, deposit: null } });
 /** The first of two sessions was yesterday. */
-const BETWEEN = fakeReply('BOOKED', {
-  appointment: { startsAt: '2026-05-03T08:00:00.000Z', place: null, deposit: null },
-});
+const BETWEEN = sitting('2026-05-03T08:00:00.000Z', '2026-05-03T12:00:00.000Z');
+const PAST_MIDNIGHT = sitting('2026-05-03T20:00:00.000Z', '2026-05-04T11:00:00.000Z');
 const offer = fakeProposal({ estimatedHours: 2.5, slotCount: 2 });
 
 it('puts first what waits for the client, and last what is settled', () => {
@@ -45,7 +46,8 @@ it.each([
   [[fakeReply('TO_CONFIRM')], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('PROPOSAL', { changeRequestedAt: NOW })], '1 su 1 ha risposto', true, 'IN ATTESA', 'none'],
   [[fakeReply('BOOKED')], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
-  [[BETWEEN], '1 su 1 ha risposto', true, 'IN CORSO', 'lime'],
+  [[BETWEEN], '1 su 1 ha risposto', true, 'SEDUTA FATTA', 'none'],
+  [[PAST_MIDNIGHT], '1 su 1 ha risposto', true, 'PRENOTATO', 'lime'],
   [[fakeReply('DONE')], '1 su 1 ha risposto', true, 'COMPLETATO', 'none'],
   [[fakeReply('DECLINED'), fakeReply('GONE')], OVER, true, 'CHIUSO', 'none'],
   [[], OVER, false, 'CHIUSO', 'none'],
@@ -92,7 +94,7 @@ describe('a reply', () => {
     ],
     [fakeReply('DECLINED', { decline: { reason: 'OTHER', note: null } }), ''],
     [fakeReply('WAITING'), 'Inviato ieri'],
-    [BETWEEN, 'Prossima data ancora da concordare'],
+    [BETWEEN, '3 mag · un’altra è possibile'],
     [fakeReply('WAITING', { passedFrom: { displayName: 'Elia' } }), 'Consigliato da Elia'],
   ])('%#: %s', (given, detail) => expect(replyRow(given, NOW).detail).toBe(detail));
 

@@ -2,6 +2,7 @@
 import type { Project, Proposal, Reply, ReplyState } from '../../../../../contract/projects.ts';
 import type { MissingItem } from '../../../../../contract/shared.ts';
 import { type Badge, projectBadge } from '../../../domain/badges.ts';
+import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
 import { formatDaysAgo } from '../../../domain/days-ago.ts';
 import { formatCm } from '../../../domain/measures.ts';
@@ -15,9 +16,9 @@ import {
   declineText,
   isChangePending,
   isOver,
-  lacksNextDate,
-  NEXT_DATE_TEXT,
   OVER_TEXT,
+  type ShownState,
+  shownState,
   studioText,
 } from '../reply-texts.ts';
 
@@ -75,7 +76,7 @@ export function projectCards(
 
 function cardGroup({ status, replies = [] }: Project): CardGroup {
   if (status === 'DRAFT') return 'DRAFT';
-  if (replies.some((reply) => isBooked(reply) || isDone(reply))) return 'SETTLED';
+  if (replies.some(({ state }) => state === 'BOOKED' || state === 'DONE')) return 'SETTLED';
   return replies.some(needsClient) ? 'ACTION' : 'WAITING';
 }
 
@@ -93,7 +94,8 @@ function draftCard(project: Project): DraftCard {
 
 function sentCard(project: Project, now: Instant, zone: string): SentCard {
   const replies = project.replies ?? [];
-  const booked = replies.some(isBooked);
+  const states = replies.map((reply) => shownState(reply, now));
+  const booked = states.includes('BOOKED');
   const actions = replies.filter(needsClient).length;
   const over = isOver(project, replies);
   // What the client took back is no question any more, and no answer either. Nor is what ended with an account.
@@ -105,9 +107,9 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     title: projectCardTitle(project),
     sub: projectSubLine(project),
     badge: projectBadge({
-      booked: replies.some((reply) => isBooked(reply) && !lacksNextDate(reply, now, zone)),
-      underWay: booked,
-      done: replies.some(isDone),
+      booked,
+      sessionDone: states.includes('SESSION_DONE'),
+      done: states.includes('DONE'),
       actions,
       over,
     }),
@@ -116,14 +118,6 @@ function sentCard(project: Project, now: Instant, zone: string): SentCard {
     statusDone: asked.length > 0 && answered === asked.length,
     rows: replies.map((reply) => replyRow(reply, now, zone)),
   };
-}
-
-function isBooked({ state }: Reply): boolean {
-  return state === 'BOOKED';
-}
-
-function isDone({ state }: Reply): boolean {
-  return state === 'DONE';
 }
 
 /** Whoever has asked for another proposal waits for it. */
@@ -165,12 +159,13 @@ function replyStatusText(total: number, answered: number): string {
     : translate('{n} su {total} hanno risposto', { n: answered, total });
 }
 
-const REPLY_CARD_STATES: Readonly<Record<ReplyState, { say: string; tone: ReplyRow['tone'] }>> = {
+const REPLY_CARD_STATES: Readonly<Record<ShownState, { say: string; tone: ReplyRow['tone'] }>> = {
   PROPOSAL: { say: msg('Proposta ricevuta'), tone: 'lime' },
   INFO_REQUESTED: { say: msg('Ti ha fatto una domanda'), tone: 'amber' },
   DATE_CHOSEN: { say: msg('Caparra da pagare'), tone: 'amber' },
   TO_CONFIRM: { say: msg('Da confermare'), tone: 'dim' },
   BOOKED: { say: msg('Prenotato'), tone: 'lime' },
+  SESSION_DONE: { say: msg('Seduta fatta'), tone: 'dim' },
   DONE: { say: msg('Completato'), tone: 'dim' },
   DECLINED: { say: msg('Declinata'), tone: 'dim' },
   WAITING: { say: msg('In attesa'), tone: 'dim' },
@@ -178,12 +173,11 @@ const REPLY_CARD_STATES: Readonly<Record<ReplyState, { say: string; tone: ReplyR
   GONE: { say: msg('Non è più su Vellora'), tone: 'dim' },
 };
 
-const UNDER_WAY = { say: msg('In corso'), tone: 'lime' } as const;
-
 /** A state that this version doesn't know is shown as it is. */
 export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): ReplyRow {
-  const { submissionId, state, artist } = reply;
-  const known = lacksNextDate(reply, now, zone) ? UNDER_WAY : REPLY_CARD_STATES[state];
+  const { submissionId, artist } = reply;
+  const state = shownState(reply, now);
+  const known = REPLY_CARD_STATES[state];
   return {
     key: submissionId,
     path: isAnsweredInProject(reply) ? [] : [artist.slug],
@@ -203,9 +197,9 @@ function moneyDetail({ held }: Reply): string {
 }
 
 function replyDetail(reply: Reply, now: Instant, zone: string): string {
-  const { state, proposal, infoRequest, decline, passedFrom, sentAt } = reply;
+  const { proposal, infoRequest, decline, passedFrom, sentAt, appointment } = reply;
   const question = infoRequest?.text.trim();
-  switch (state) {
+  switch (shownState(reply, now)) {
     case 'PROPOSAL':
       return isChangePending(reply) ? translate('Hai chiesto di cambiare la proposta') : offerLine(proposal);
     case 'INFO_REQUESTED':
@@ -216,8 +210,11 @@ function replyDetail(reply: Reply, now: Instant, zone: string): string {
       return passedFrom
         ? translate('Consigliato da {name}', { name: passedFrom.displayName })
         : translate('Inviato {ago}', { ago: formatDaysAgo(sentAt, now, zone) });
-    case 'BOOKED':
-      return lacksNextDate(reply, now, zone) ? translate(NEXT_DATE_TEXT) : '';
+    case 'SESSION_DONE':
+      return joinParts(
+        appointment && formatDayMonth(appointment.startsAt, zone),
+        translate('un’altra è possibile'),
+      );
     default:
       return '';
   }
