@@ -225,7 +225,8 @@ const ArtistName = Type.Object({ slug: Type.String(), displayName: Type.String()
 
 export const AlertRule = Type.Object({
   id: Type.String(),
-  kind: AlertKind,
+  /** `WAITLIST`: a place on an artist's waiting list, which is left as an alert is deleted. */
+  kind: OneOf(...AlertKind.enum, 'WAITLIST'),
   active: Type.Boolean(),
   activeSince: Instant,
   createdAt: Instant,
@@ -265,6 +266,12 @@ export const AlertLinkQuery = Type.Object({
   t: Type.Optional(Type.String()),
 });
 export type AlertLinkQuery = Static<typeof AlertLinkQuery>;
+
+/** Earlier versions of the app know no waiting lists. */
+export const AlertsQuery = Type.Object({
+  ...AlertLinkQuery.properties,
+  waitlists: Type.Optional(Type.Boolean()),
+});
 
 /** The language of the mail goes along to the page. */
 export const OpenAlertsQuery = Type.Object({

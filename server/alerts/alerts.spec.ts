@@ -388,6 +388,32 @@ describe('a radar', () => {
   });
 });
 
+it('tells whoever is offered a place why, and lets them off the waiting list without an account', async () => {
+  const artist = await newArtist(db);
+  const [email, yearAgo] = ['marta@example.org', fromNow(-400 * DAY)];
+  const entry = { artistId: artist.id, name: 'Marta', email, createdAt: yearAgo };
+  const place = { artistId: artist.id, startsAt: inDays(6, 10), endsAt: inDays(6, 13) };
+  const [{ id: slotId }] = await db.insert(openSlots).values(place).returning();
+  const t = alertKey(settings.sessionSecret, email);
+  const link = new URLSearchParams({ email, t });
+  const lists = async () => (await guest.get(`/alerts?${link}&waitlists=true`)).json<AlertRule[]>();
+
+  const join = async () => (await db.insert(waitlistEntries).values(entry).returning())[0].id;
+  const id = await join();
+  await offerSlot(db, artist.id, slotId, { submissionIds: [], waitlistIds: [id] });
+  const [{ text, headers }] = await letters();
+  expect(text).toContain('nella lista d’attesa di Nina Ferri');
+  expect(text).toContain(`Togliti dalla lista d’attesa\n${settings.webOrigin}/api/alerts/open?`);
+  expect(await lists()).toMatchObject([{ id, kind: 'WAITLIST', activeSince: yearAgo }]);
+  expect((await guest.get(`/alerts?${link}`)).json()).toEqual([]);
+  const [, button] = /(\/api\/alerts\/open\?.*)>/.exec(Object(headers)['List-Unsubscribe']) ?? [];
+  await app.inject({ method: 'POST', url: button });
+  expect(await lists()).toEqual([]);
+
+  await guest.call('DELETE', `/alerts/${await join()}?${link}`);
+  expect(await lists()).toEqual([]);
+});
+
 describe('a design that somebody waits for', () => {
   it('calls once when the request that held it is refused, unless that is undone', async () => {
     const artist = await newArtist(db);

@@ -1,5 +1,5 @@
 import type { FastifyPluginAsyncTypebox } from '@fastify/type-provider-typebox';
-import { and, eq, inArray, or } from 'drizzle-orm';
+import { and, eq, inArray, or, sql } from 'drizzle-orm';
 import type { FastifyRequest } from 'fastify';
 import { Type } from 'typebox';
 import {
@@ -10,6 +10,7 @@ import {
   AlertPatch,
   AlertRequest,
   AlertRule,
+  AlertsQuery,
   OpenAlertsQuery,
 } from '../../contract/discovery.ts';
 import { IdParams } from '../../contract/shared.ts';
@@ -19,15 +20,18 @@ import type { Caller } from '../auth/sessions.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { alertRules } from '../database/schema/alerts.ts';
+import { waitlistEntries } from '../database/schema/artists.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
 import { localeOf } from '../languages.ts';
 import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { listEvents } from './events.ts';
 import { isAlertKey } from './links.ts';
-import { makeRule, readRules, switchRule, type AlertOwner } from './rules.ts';
+import { makeRule, readRules, readWaitingLists, switchRule, type AlertOwner } from './rules.ts';
 
 const WITH_LINK = { querystring: AlertLinkQuery };
+type Owned = Pick<typeof alertRules | typeof waitlistEntries, 'email' | 'userId'>;
+
 const ONE = { ...WITH_LINK, params: IdParams };
 
 /** What people want to hear of. */
@@ -45,9 +49,9 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     if (!addressOf(request.query as AlertLinkQuery)) await allow.user(request);
   }
 
-  function rulesOf(address: string) {
+  function belongsToAddress({ email, userId }: Owned, address: string) {
     const account = db.select({ id: users.id }).from(users).where(eq(users.email, address));
-    return or(eq(alertRules.email, address), isAnyOf(alertRules.userId, account));
+    return or(eq(email, address), isAnyOf(userId, account));
   }
 
   /** Mail programs show it beside such a mail. It posts a form, without a session (RFC 8058). */
@@ -56,23 +60,34 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     forms.addContentTypeParser(types, { parseAs: 'string' }, async () => undefined);
     const schema = { querystring: AlertEndQuery, response: NOTHING };
     forms.post('/alerts/open', { config: EACH_TIME, schema }, async ({ query }) => {
-      const matched = inArray(alertRules.target, query.targets.split(','));
-      const theirs = rulesOf(addressOf(query) ?? '');
+      const [targets, address] = [query.targets.split(','), addressOf(query) ?? ''];
+      const matched = inArray(alertRules.target, targets);
+      const theirs = belongsToAddress(alertRules, address);
       await db.update(alertRules).set({ active: false }).where(and(matched, theirs));
+      const named = inArray(sql`${waitlistEntries.id}::text`, targets);
+      await db.delete(waitlistEntries).where(and(named, belongsToAddress(waitlistEntries, address)));
     });
   };
 
-  function ownRules(query: AlertLinkQuery, request: { user: Caller }) {
+  function isOwn(table: Owned, query: AlertLinkQuery, request: { user: Caller }) {
     const address = addressOf(query);
-    if (address) return rulesOf(address);
+    if (address) return belongsToAddress(table, address);
     const { user } = request;
-    return or(eq(alertRules.userId, user.id), ownAddress(user, alertRules.email));
+    return or(eq(table.userId, user.id), ownAddress(user, table.email));
   }
 
   app.get(
     '/alerts',
-    { preHandler: allowLinkOrUser, schema: { ...WITH_LINK, response: { 200: Type.Array(AlertRule) } } },
-    async (request) => readRules(db, ownRules(request.query, request)),
+    {
+      preHandler: allowLinkOrUser,
+      schema: { querystring: AlertsQuery, response: { 200: Type.Array(AlertRule) } },
+    },
+    async (request) => {
+      const { query } = request;
+      const rules = await readRules(db, isOwn(alertRules, query, request));
+      if (!query.waitlists) return rules;
+      return [...rules, ...(await readWaitingLists(db, isOwn(waitlistEntries, query, request)))];
+    },
   );
 
   app.post(
@@ -105,7 +120,11 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     },
     async (request) => {
       const { params, query, body } = request;
-      return switchRule(db, and(eq(alertRules.id, params.id), ownRules(query, request)), body.active);
+      return switchRule(
+        db,
+        and(eq(alertRules.id, params.id), isOwn(alertRules, query, request)),
+        body.active,
+      );
     },
   );
 
@@ -114,7 +133,9 @@ export const alertRoutes: Family = async (app, { db, settings, countCall }) => {
     { config: ONCE, preHandler: allowLinkOrUser, schema: { ...ONE, response: NOTHING } },
     async (request) => {
       const { params, query } = request;
-      await db.delete(alertRules).where(and(eq(alertRules.id, params.id), ownRules(query, request)));
+      for (const table of [alertRules, waitlistEntries]) {
+        await db.delete(table).where(and(eq(table.id, params.id), isOwn(table, query, request)));
+      }
     },
   );
 

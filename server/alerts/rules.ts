@@ -8,7 +8,7 @@ import { stylesOf } from '../catalog/values.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
-import { artists, flashDesigns, unclaimedProfiles } from '../database/schema/artists.ts';
+import { artists, flashDesigns, unclaimedProfiles, waitlistEntries } from '../database/schema/artists.ts';
 import { isVisibleUnclaimed } from '../directory/unclaimed.ts';
 import { Refusal } from '../errors.ts';
 
@@ -39,6 +39,19 @@ export async function readRules(db: Database, which: SQL | undefined): Promise<A
     const [style = null] = stylesOf(styleSlug ? [styleSlug] : []);
     return { id, kind, active, activeSince, createdAt, radiusKm, city, style, ...names };
   });
+}
+
+/** On which artists' waiting lists somebody stands. */
+export async function readWaitingLists(db: Database, which: SQL | undefined): Promise<AlertRule[]> {
+  const { id, createdAt } = waitlistEntries;
+  const rows = await db
+    .select({ id, createdAt, artist: { slug: artists.slug, displayName: artists.displayName } })
+    .from(waitlistEntries)
+    .innerJoin(artists, eq(artists.id, waitlistEntries.artistId))
+    .where(which)
+    .orderBy(createdAt, id);
+  const place = { kind: 'WAITLIST', active: true, style: null, radiusKm: null, city: null } as const;
+  return rows.map((row) => ({ ...place, ...row, activeSince: row.createdAt, unclaimed: null, flash: null }));
 }
 
 /** Makes a rule, or switches the one on that the owner already has for the same. */

@@ -1,6 +1,7 @@
 /** Who would fit into a free place, and the mail that offers it to them. */
 import { and, asc, eq, inArray, notExists, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
 import type { OfferOpenSlotBody, OpenSlot, OpenSlotMatch } from '../../contract/calendar.ts';
+import type { Instant } from '../../contract/shared.ts';
 import { formatShortName } from '../../src/app/domain/short-texts.ts';
 import { fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -118,15 +119,18 @@ export function offerSlot(
       .from(artists)
       .where(eq(artists.id, artistId));
     const [city] = await citiesOf(tx, { personId }, [startsAt]);
-    const people = [
-      ...requests.flatMap(({ project }) => clientOf(project) ?? []),
-      ...waiting.map(({ userId, email, locale }) => (userId ? { userId } : { email, locale })),
+    const people: { to: Recipient; waiting?: { id: string; since: Instant } }[] = [
+      ...requests.flatMap(({ project }) => clientOf(project) ?? []).map((to) => ({ to })),
+      ...waiting.map(({ id, createdAt: since, userId, email, locale }) => ({
+        to: userId ? { userId } : { email, locale },
+        waiting: { id, since },
+      })),
     ];
-    for (const to of people) {
+    for (const { to, waiting } of people) {
       await enqueueMail(tx, {
         template: 'slot-offer',
         to,
-        data: { id, artist, startsAt, durationMin, city, note },
+        data: { id, artist, startsAt, durationMin, city, note, waiting },
         dedupeKey: offerKey(id, to),
       });
     }

@@ -1,6 +1,6 @@
 import type { DeclineReason, Instant, PaymentMethod, ShortClient } from '../../contract/shared.ts';
 import { styleSlugLabel, zoneListLabel } from '../../src/app/domain/brief-labels.ts';
-import { slotWhenText } from '../../src/app/domain/dates.ts';
+import { formatPrepositionDate, slotWhenText } from '../../src/app/domain/dates.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
@@ -643,6 +643,8 @@ export const EXCHANGE_TEMPLATES = {
       durationMin: number;
       city?: string | null;
       note: string | null;
+      /** The reader's place on the artist's waiting list, perhaps long forgotten. */
+      waiting?: { id: string; since: Instant };
     }) => ({
       subject: translate('{artist} ha un posto libero per te', { artist: data.artist }),
       lines: [
@@ -652,8 +654,20 @@ export const EXCHANGE_TEMPLATES = {
         translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
           artist: data.artist,
         }),
+        ...(data.waiting
+          ? [
+              translate('Ti scriviamo perché {date} hai chiesto un posto nella lista d’attesa di {artist}.', {
+                date: formatPrepositionDate('il', data.waiting.since, undefined, true),
+                artist: data.artist,
+              }),
+            ]
+          : []),
       ],
       action: openPlace(data.id),
+      ...(data.waiting && {
+        endLabel: translate('Togliti dalla lista d’attesa'),
+        targets: [data.waiting.id],
+      }),
     }),
   ),
 

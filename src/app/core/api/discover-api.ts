@@ -69,7 +69,7 @@ export class DiscoverApi extends ApiClient {
 
   /** With the pair of a mailed link: the rules of that address. */
   alerts(link: AlertLinkQuery = {}): Observable<AlertRule[]> {
-    return this.get('/alerts', link);
+    return this.get('/alerts', { ...link, waitlists: true });
   }
 
   createAlert(body: AlertRequest): Observable<AlertRule> {

@@ -1,10 +1,11 @@
 import type { WaitlistEntry } from '../../../../../contract/artist-work.ts';
-import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
+import { formatPrepositionDate } from '../../../domain/dates.ts';
 import { phoneHref, SHORTEST_PHONE } from '../../../domain/contact-links.ts';
 import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
-import { isItalianLocale, translate } from '../../../domain/translate.ts';
+import { translate } from '../../../domain/translate.ts';
+import { waitingSinceText } from '../../../domain/waiting-list.ts';
 
 /** Somebody who waits for a place, as the artist reads them. */
 interface WaitlistRow {
@@ -33,9 +34,7 @@ export function waitlistRow(entry: WaitlistEntry, zone: string): WaitlistRow {
     need: joinParts(neededHoursText(neededHours), noticeText(noticeHours)),
     contacts: [{ text: email, href: mailtoLink(email) }, ...(tel ? [{ text: phone, href: tel }] : [])],
     note: note ? quoted(note) : null,
-    since: isItalianLocale()
-      ? `In lista ${formatPrepositionDate('dal', createdAt, zone)}`
-      : translate('In lista dal {date}', { date: formatDayMonth(createdAt, zone) }),
+    since: waitingSinceText(createdAt, zone),
     offered:
       notifiedAt &&
       translate('Slot proposto {date}', { date: formatPrepositionDate('il', notifiedAt, zone) }),

@@ -72,7 +72,10 @@ export class AlertRules {
     const { id } = rule;
     const link = { ...this.link() };
     this.deletion.hold({
-      label: translate('Avviso eliminato: {title}', { title: ruleTitle(rule) }),
+      label:
+        rule.kind === 'WAITLIST'
+          ? translate('Non sei più in lista: {name}', { name: rule.artist?.displayName ?? '' })
+          : translate('Avviso eliminato: {title}', { title: ruleTitle(rule) }),
       request: () =>
         this.api.deleteAlert(id, link).pipe(
           goneIsRemoved(),

@@ -32,6 +32,12 @@ it.each<[Partial<AlertRule>, string, string, string]>([
     'Ti scrivo quando Nina Ferri apre i books.',
   ],
   [
+    { kind: 'WAITLIST', artist },
+    "Lista d'attesa di Nina Ferri",
+    'In lista dall’8 mag',
+    'Ti scrivo appena si libera qualcosa che ti sta.',
+  ],
+  [
     { kind: 'GUEST_SPOT_CITY', active: false },
     'Guest spot a Milano',
     'Radar città · in pausa',

@@ -16,15 +16,19 @@ import { ruleDescription, ruleStatusLine, ruleTitle } from './rule-texts.ts';
       <p class="vl-p">{{ description(shown) }}</p>
       <p class="vl-data-lime" [class.is-paused]="!shown.active">{{ status(shown) }}</p>
       <vl-menu>
-        <button vl-menu-item (click)="activeChange.emit(!shown.active)">
-          {{ shown.active ? ('Metti in pausa' | tr) : ('Riattiva' | tr) }}
-        </button>
+        @if (shown.kind !== 'WAITLIST') {
+          <button vl-menu-item (click)="activeChange.emit(!shown.active)">
+            {{ shown.active ? ('Metti in pausa' | tr) : ('Riattiva' | tr) }}
+          </button>
+        }
         @if (page(); as target) {
           <button vl-menu-item (click)="artist.emit(target.slug)">
             {{ 'Vai alla pagina di {name}' | tr: { name: target.displayName } }}
           </button>
         }
-        <button vl-menu-item danger (click)="remove.emit()">{{ 'Elimina avviso' | tr }}</button>
+        <button vl-menu-item danger (click)="remove.emit()">
+          {{ (shown.kind === 'WAITLIST' ? 'Togliti dalla lista d’attesa' : 'Elimina avviso') | tr }}
+        </button>
       </vl-menu>
     </vl-sheet>
   `,

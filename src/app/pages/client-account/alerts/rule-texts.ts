@@ -2,6 +2,7 @@
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
+import { waitingSinceText } from '../../../domain/waiting-list.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { styleDisplayName, styleInlineName } from '../../../domain/style-names.ts';
 import { isItalianLocale, translate } from '../../../domain/translate.ts';
@@ -23,6 +24,8 @@ export function ruleTitle(rule: AlertRule): string {
       return translate('{title} torna disponibile', { title: flash?.title ?? translate('Il flash') });
     case 'ARTIST_CLAIMED':
       return translate('{artist} arriva su Vellora', { artist: pageNameOf(rule) });
+    case 'WAITLIST':
+      return translate("Lista d'attesa di {name}", { name: nameOf(artist) });
     default:
       return translate('Avviso');
   }
@@ -47,6 +50,8 @@ export function ruleStatusLine(rule: AlertRule, zone = DEFAULT_TIME_ZONE): strin
     }
     case 'ARTIST_CLAIMED':
       return joinParts(translate('Profilo non rivendicato'), paused);
+    case 'WAITLIST':
+      return waitingSinceText(activeSince, zone);
     default:
       return active ? '' : translate('In pausa');
   }
@@ -77,6 +82,8 @@ export function ruleDescription(rule: AlertRule): string {
         'Ti scrivo una volta sola, il giorno in cui {artist} prende il controllo della sua pagina.',
         { artist: pageNameOf(rule) },
       );
+    case 'WAITLIST':
+      return translate('Ti scrivo appena si libera qualcosa che ti sta.');
     default:
       return '';
   }
