@@ -293,6 +293,10 @@ export const ERRORS = {
     status: 409,
     message: 'C’è già una seduta in calendario: annullala prima di cambiare artista.',
   },
+  FORMER_HAS_IT: {
+    status: 409,
+    message: 'L’appuntamento è di chi non è più nello studio: può annullarlo solo quella persona.',
+  },
   NOT_SENDABLE: { status: 409, message: 'Manca l’email del cliente.' },
   ALERT_POINTLESS: { status: 400, message: 'Questo avviso non serve più.' },
   PAGE_EXISTS: { status: 409, message: 'Esiste già una pagina con questo nome.' },

@@ -16,6 +16,8 @@ export const StudioRequest = Type.Object({
   archivedAt: Type.Optional(Instant),
   /** The id is a member's. */
   assignee: Type.Optional(Type.Object({ id: Type.String(), name: Type.String() })),
+  /** Who has it though they have left the studio: they keep what has a date. */
+  formerAssignee: Type.Optional(Type.String()),
   /** How far the assigned artist is. */
   submissionState: Type.Optional(SubmissionState),
   /** The client waits after a proposal: for another one, or for other dates. */

@@ -8,11 +8,13 @@ import { lockCalendar } from '../calendar/taking-time.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
+import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { belongsTo } from '../studios/members.ts';
 import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../studios/workplace.ts';
 import { announceMove, consentCause } from './appointment-mails.ts';
+import { takeUpAgain } from './desk-requests.ts';
 
 const { id, personId, studioId, startsAt } = calendarEntries;
 
@@ -104,6 +106,22 @@ async function placeAnew(
 export async function takeAlong(tx: Database, userId: string, formerStudioId: string): Promise<void> {
   await lockCalendar(tx, userId);
   await placeAnew(tx, and(eq(personId, userId), eq(studioId, formerStudioId)));
+}
+
+/**
+ * Whoever works in a studio again does there, as far as their role and stays allow, what it had given them before they
+ * left.
+ */
+export async function bringBack(tx: Database, userId: string, studio: string): Promise<void> {
+  await takeUpAgain(tx, userId, studio);
+  await lockCalendar(tx, userId);
+  const given = tx
+    .select({ id: studioRequests.submissionId })
+    .from(studioRequests)
+    .where(eq(studioRequests.studioId, studio));
+  const isElsewhere = sql`${studioId} IS DISTINCT FROM ${studio}`;
+  const isGiven = and(eq(personId, userId), isElsewhere, inArray(calendarEntries.submissionId, given));
+  await placeAnew(tx, isGiven, (place) => place.studioId === studio);
 }
 
 /** The same for those who have left unnoticed, such as before their appointments went along. */

@@ -4,9 +4,11 @@ import { isKept } from '../calendar/entries.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { projects, studioRequests } from '../database/schema/projects.ts';
+import { artists } from '../database/schema/artists.ts';
+import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
+import { tattoosHere } from '../studios/members.ts';
 import type { Exchange } from './exchange.ts';
 import { openSubmission } from './open.ts';
 
@@ -106,6 +108,30 @@ export async function closeOfFormer(tx: Database, submissionId: string): Promise
     .update(studioRequests)
     .set({ state: 'ARCHIVED', archivedAt: fromNow() })
     .where(and(eq(studioRequests.submissionId, submissionId), eq(state, 'ASSIGNED'), isNull(assigneeId)));
+}
+
+/** Whoever comes back to a studio has again, for its desk, what they kept when they left. */
+export async function takeUpAgain(tx: Database, userId: string, studioId: string): Promise<void> {
+  const own = tx
+    .select({ id: submissions.id })
+    .from(submissions)
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(eq(artists.userId, userId));
+  await tx
+    .update(studioRequests)
+    .set({ assigneeId: sql`${studioMembers.id}` })
+    .from(studioMembers)
+    .where(
+      and(
+        eq(studioRequests.studioId, studioId),
+        eq(studioRequests.state, 'ASSIGNED'),
+        isNull(studioRequests.assigneeId),
+        inArray(studioRequests.submissionId, own),
+        eq(studioMembers.studioId, studioId),
+        eq(studioMembers.userId, userId),
+        tattoosHere,
+      ),
+    );
 }
 
 /** The artist takes up again what was closed, and so it is no longer closed for the desk. */

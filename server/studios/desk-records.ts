@@ -182,6 +182,8 @@ function toRequest(reading: DeskReading, member: Member): StudioRequest {
     assignedAt: row.assignedAt ?? undefined,
     archivedAt: row.archivedAt ?? undefined,
     assignee: row.assigneeId && assignee ? { id: row.assigneeId, name: assignee } : undefined,
+    formerAssignee:
+      row.state === 'ASSIGNED' && !row.assigneeId && exchange ? exchange.artist.displayName : undefined,
     submissionState: exchange?.submission.state ?? ended ?? undefined,
     needs: exchange && needsOf(exchange),
     session: session && {

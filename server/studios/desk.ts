@@ -97,7 +97,7 @@ export function assignRequest(
     if (isTheirs && isInHand) return;
     refuseOfOthers(row, from);
     if (!isTheirs && current && !isOpenStage(current.stage) && !READINGS[current.stage].closed) {
-      throw new Refusal('SESSION_LIVE');
+      throw new Refusal(row.assigneeId ? 'SESSION_LIVE' : 'FORMER_HAS_IT');
     }
 
     if (!assignee?.tattoos) throw new Refusal('STATE_CHANGED');

@@ -13,6 +13,7 @@ import { users } from '../database/schema/accounts.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { emailAddress } from '../email-address.ts';
 import { Refusal } from '../errors.ts';
+import { bringBack } from '../exchange/changed-places.ts';
 import type { CountCall } from '../limits.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { acceptAsked, INVITATION_LIFE } from './asking.ts';
@@ -147,6 +148,7 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
       .set({ userId: user.id, name: user.name, status: 'ACTIVE', joinedAt: fromNow() })
       .where(eq(studioMembers.id, member.id));
     await joinNamedStudio(tx, user.id, { ...studio, role: member.role });
+    await bringBack(tx, user.id, studioId);
     return studioId;
   });
 }

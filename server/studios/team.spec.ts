@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { ProjectDetail } from '../../contract/projects.ts';
 import type { RequestList } from '../../contract/requests.ts';
-import type { StudioRequest } from '../../contract/studio-requests.ts';
+import type { StudioRequest, StudioRequestDetail } from '../../contract/studio-requests.ts';
 import type { TeamMember, TeamMemberDetail } from '../../contract/studio-team.ts';
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
 import type { Thread } from '../../contract/threads.ts';
@@ -278,4 +278,44 @@ it('leaves somebody who has gone nothing to read of what they had passed on, but
   await write(vera.browser, `${paid.own}/thread`, 'Te li rendo');
   const { items } = (await vera.browser.get(`${paid.own}/thread`)).json<Thread>();
   expect(items.map(({ text }) => text)).toEqual(['E i miei 50 €?', 'Te li rendo']);
+});
+
+it('brings whoever comes back the appointments to come that the studio had given them', async () => {
+  const lia = await join('ARTIST', { name: 'Lia Verdi', intent: 'ARTIST' });
+  await workEveryDay(db, lia.user.id);
+  const project = await newProject(db, { targetStudioId: studio.id });
+  const request = { studioId: studio.id, projectId: project.id, source: 'STUDIO' } as const;
+  const [{ id }] = await db.insert(studioRequests).values(request).returning();
+  const path = `/studios/${studio.id}/requests/${id}`;
+  const assign = async ({ id: memberId }: Member) => owner.browser.post(`${path}/assign`, { memberId });
+  await assign(lia);
+  const read = async () => (await owner.browser.get(path)).json<StudioRequestDetail>();
+  const { submissionId } = await read();
+  await db
+    .update(submissions)
+    .set({ state: 'ACCEPTED' })
+    .where(eq(submissions.id, submissionId ?? ''));
+  const times = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
+  const session = { ...times, personId: lia.user.id, kind: 'BOOKING', submissionId } as const;
+  const [entry] = await db
+    .insert(calendarEntries)
+    .values({ ...session, studioId: studio.id })
+    .returning();
+  const studioOf = async () =>
+    (await db.select().from(calendarEntries).where(eq(calendarEntries.id, entry.id)))[0].studioId;
+
+  await remove(owner, lia);
+  expect([await studioOf(), (await read()).formerAssignee]).toEqual([null, 'Lia Verdi']);
+  expect((await assign(manager)).json()).toMatchObject({ code: 'FORMER_HAS_IT' });
+
+  const { email } = lia.user;
+  await owner.browser.post(`/studios/${studio.id}/team`, { name: 'Lia Verdi', email, role: 'ARTIST' });
+  const [{ data }] = await db
+    .select()
+    .from(outbox)
+    .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
+  await lia.browser.post('/studios/invitations/accept', { token: data.token });
+  expect(await studioOf()).toBe(studio.id);
+  const { assignee, formerAssignee } = await read();
+  expect([assignee?.name, formerAssignee]).toEqual(['Lia Verdi', undefined]);
 });

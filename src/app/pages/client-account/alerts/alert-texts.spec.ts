@@ -33,7 +33,7 @@ it.each<[Partial<AlertRule>, string, string, string]>([
   ],
   [
     { kind: 'WAITLIST', artist },
-    "Lista d'attesa di Nina Ferri",
+    'Lista d’attesa di Nina Ferri',
     'In lista dall’8 mag',
     'Ti scrivo appena si libera qualcosa che ti sta.',
   ],

@@ -81,7 +81,7 @@ export function studioRequestEvents(
   zone = DEFAULT_TIME_ZONE,
 ): StudioRequestEvent[] {
   const { source, receivedAt, assignedAt, archivedAt, state } = request;
-  const name = request.assignee?.name.trim() ?? '';
+  const name = (request.assignee?.name ?? request.formerAssignee ?? '').trim();
   // Once somebody has given it to another artist, the client's choice is no longer known.
   const isClientsChoice = source === 'DIRECT' && name !== '' && !request.assignedByName;
   const session = activeSession(request);
@@ -143,6 +143,14 @@ export function eventWhenLabel(at: number, now: number, zone: string): string {
   return joinParts(near ? translate(near) : formatDayUpper(at, now, zone), formatTime(at, zone));
 }
 
+/** Whom the desk has to ask, once somebody has left with an appointment. */
+export function formerAssigneeText({ formerAssignee: name, session }: StudioRequest): string | null {
+  const isToCome = session?.status === 'CONFIRMED' || session?.status === 'PENDING';
+  return name && isToCome
+    ? translate('{name} non è più nello studio e tiene l’appuntamento: può annullarlo solo {name}.', { name })
+    : null;
+}
+
 export interface StudioRequestActions {
   /** What the button says. */
   readonly assign: string | null;
@@ -159,13 +167,19 @@ interface Viewer {
 }
 
 export function studioRequestActions(
-  { state, assignee, submissionId }: Pick<StudioRequestDetail, 'state' | 'assignee' | 'submissionId'>,
+  {
+    state,
+    assignee,
+    formerAssignee,
+    submissionId,
+  }: Pick<StudioRequestDetail, 'state' | 'assignee' | 'formerAssignee' | 'submissionId'>,
   { ownOnly, myMemberId, isArtist }: Viewer,
 ): StudioRequestActions {
   const isMine = myMemberId !== null && assignee?.id === myMemberId;
   const own = isMine && isArtist && state !== 'UNASSIGNED' ? submissionId : null;
   if (state === 'ARCHIVED') return { assign: null, archive: false, reopen: !ownOnly || isMine, own };
   if (ownOnly) return { assign: null, archive: isMine && state === 'ASSIGNED', reopen: false, own };
+  if (formerAssignee) return { assign: null, archive: true, reopen: false, own };
   const assign = state === 'UNASSIGNED' ? translate('Assegna') : translate('Cambia artista');
   return { assign, archive: true, reopen: false, own };
 }

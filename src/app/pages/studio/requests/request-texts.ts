@@ -33,7 +33,7 @@ export function studioRequestCard(
   zone = DEFAULT_TIME_ZONE,
   ownOnly = false,
 ): StudioRequestCard {
-  const { id, state, receivedAt } = request;
+  const { id, state, receivedAt, formerAssignee } = request;
   const { tag, age, status } = stateTexts(request, now, zone);
   return {
     id,
@@ -44,12 +44,13 @@ export function studioRequestCard(
     title: studioRequestTitle(request),
     spec: joinParts(studioRequestSpec(status ? { ...request, availabilityLabel: '' } : request), status),
     who: studioClientLine(request),
-    cta: studioCardCta(state, ownOnly),
+    // Whoever has left keeps it.
+    cta: formerAssignee ? '' : studioCardCta(state, ownOnly),
   };
 }
 
 function stateTexts(request: StudioRequest, now: number, zone: string) {
-  const { state, receivedAt, assignedAt, archivedAt, assignee } = request;
+  const { state, receivedAt, assignedAt, archivedAt, assignee, formerAssignee } = request;
   const received = formatAgo(receivedAt, now, zone);
   const since = (text: string, instant?: string) =>
     instant
@@ -60,7 +61,7 @@ function stateTexts(request: StudioRequest, now: number, zone: string) {
       return { tag: translate('SENZA ARTISTA'), age: received, status: '' };
     case 'ASSIGNED':
       return {
-        tag: assignee?.name.toLocaleUpperCase('it') || translate('ASSEGNATA'),
+        tag: (assignee?.name ?? formerAssignee)?.toLocaleUpperCase('it') || translate('ASSEGNATA'),
         age: since(msg('assegnata {ago}'), assignedAt),
         status: assignedStatusLine(request, zone),
       };

@@ -33,6 +33,7 @@ import { AssignSheet } from './assign-sheet.ts';
 import { StudioRequestCardView } from './request-card.ts';
 import {
   contactNoteText,
+  formerAssigneeText,
   requestReferences,
   studioContactRows,
   studioRequestActions,
@@ -105,6 +106,7 @@ export class StudioRequestPage {
       contactNote: contactNoteText(request),
       leftDeposits: (request.leftDeposits ?? []).map(leftDepositText),
       events: studioRequestEvents(request, now, zone),
+      former: formerAssigneeText(request),
     };
   });
   protected readonly pictures = computed(() =>
