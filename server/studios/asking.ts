@@ -13,6 +13,7 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { studioAsks, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
+import { bringBack } from '../exchange/changed-places.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import { lockStudio } from './lock.ts';
 import { isActiveMember, isOpenStudio } from './members.ts';
@@ -101,5 +102,6 @@ export async function acceptAsked(tx: Database, user: Person, token: string): Pr
   if (guestId && startsAt && endsAt) {
     await tx.update(studioGuests).set({ memberId, startsAt, endsAt }).where(eq(studioGuests.id, guestId));
   }
+  await bringBack(tx, user.id, studioId);
   return studioId;
 }

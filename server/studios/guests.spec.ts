@@ -106,6 +106,20 @@ describe('a guest', () => {
     expect([asArtist.data, others]).toMatchObject([{ role: 'ARTIST' }, []]);
   });
 
+  it('gets another invitation for the same days once the first has run out, and only then', async () => {
+    const gaia = { name: 'Gaia', email: 'gaia@example.org' };
+    const guest = await add(gaia);
+    const invitations = async () =>
+      (await mails('invitation')).filter(({ toEmail }) => toEmail === gaia.email).length;
+    expect([(await add(gaia)).id, await invitations()]).toEqual([guest.id, 1]);
+    const theirs = eq(studioMembers.email, gaia.email);
+    await db
+      .update(studioMembers)
+      .set({ inviteExpiresAt: inDays(-1, 0) })
+      .where(theirs);
+    expect([(await add(gaia)).id, await invitations()]).toEqual([guest.id, 2]);
+  });
+
   it('who is there gets more days, another stay or another role only by accepting that, and hears of fewer', async () => {
     const home = { intent: 'ARTIST', city: 'Milano' } as const;
     const vera = await joinStudio(app, db, studioId, 'GUEST', home);
@@ -162,7 +176,9 @@ describe('a guest', () => {
     const { id, memberId } = await add({ email, stationId });
     expect(await announced()).toBe(1);
     await browser.call('DELETE', `/studios/${studioId}/team/${memberId}`);
-    expect(await list()).toMatchObject([{ id, memberId: null, stationId: null }]);
+    const [left] = await list();
+    expect(left).toMatchObject({ id, memberId: null, stationId: null });
+    await change(left, { slotsTotal: 4 });
     expect(await announced()).toBe(0);
     const again = await browser.post(`/studios/${studioId}/team`, { name: 'Noemi', email, role: 'GUEST' });
     expect(await list()).toMatchObject([{ id, memberId: again.json<TeamMember>().id }]);

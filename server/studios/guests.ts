@@ -75,23 +75,34 @@ export function addGuest(
   return db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
     const columns = await stayColumns(tx, studioId, stay);
-    const { id } = studioGuests;
     const same = isExactly(studioGuests, { ...columns, studioId, email });
-    const [known] = await tx.select({ id }).from(studioGuests).where(same);
-    if (known) return known.id;
+    const [known] = await tx.select().from(studioGuests).where(same);
     const guest = email ? await memberWith(tx, studioId, email) : undefined;
-    const [added] = await tx
-      .insert(studioGuests)
-      .values({ ...columns, studioId, email, memberId: guest?.id === member.id ? member.id : null })
-      .returning({ id });
+    // What they were sent may have run out since, and then they need another.
+    if (known && (!email || (guest && (await isExpecting(tx, guest, known))))) return known.id;
+    const [{ id }] = known
+      ? [known]
+      : await tx
+          .insert(studioGuests)
+          .values({ ...columns, studioId, email, memberId: guest?.id === member.id ? member.id : null })
+          .returning({ id: studioGuests.id });
     if (guest?.status === 'ACTIVE') {
-      if (guest.id !== member.id)
-        await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: added.id });
+      if (guest.id !== member.id) await askMember(tx, guest.id, inviter, { ...daysOf(stay), guestId: id });
     } else if (email) {
       await invite(tx, member, inviter, { name: stay.name, email, role: guest?.role ?? 'GUEST' });
     }
-    return added.id;
+    return id;
   });
+}
+
+/** Whether somebody comes for these days, or can still say so. */
+async function isExpecting(
+  tx: Database,
+  { status, isFresh }: { status: string; isFresh: boolean },
+  { id, memberId }: Stay,
+): Promise<boolean> {
+  if (status === 'INVITED') return isFresh;
+  return memberId !== null || (await tx.$count(studioAsks, and(eq(studioAsks.guestId, id), isAsked))) > 0;
 }
 
 /** Whom they invited stays as it was. Days that the guest hasn't accepted count once they have. */
@@ -191,14 +202,15 @@ async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody,
   if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
     throw new Refusal('STATE_CHANGED');
   }
-  return { ...stay, city: city || null, expected: true };
+  return { ...stay, city: city || null };
 }
 
 /** Who has this address and is in the team, or was asked into it. A guest whose invitation has run out needs another. */
 async function memberWith(tx: Database, studioId: string, email: string) {
-  const { id, role, status } = studioMembers;
+  const { id, role, status, inviteExpiresAt } = studioMembers;
+  const isFresh = sql<boolean>`coalesce(${inviteExpiresAt} > now(), false)`;
   const [member] = await tx
-    .select({ id, role, status })
+    .select({ id, role, status, isFresh })
     .from(studioMembers)
     .leftJoin(users, eq(users.id, studioMembers.userId))
     .where(

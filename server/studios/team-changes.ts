@@ -11,7 +11,7 @@ import { artists } from '../database/schema/artists.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { studioAsks, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { takeAlong } from '../exchange/changed-places.ts';
+import { bringBack, takeAlong } from '../exchange/changed-places.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { askMember, forgetAsked, roleOf } from './asking.ts';
 import { closeStudio, keepRequests, returnRequests } from './desk.ts';
@@ -45,6 +45,7 @@ export function changeMember(
       .where(eq(studioMembers.id, memberId));
     if (isAsked) await askMember(tx, memberId, inviter, { role });
     else if (role) await forgetAsked(tx, roleOf(memberId));
+    if (role && !isAsked && target.userId) await bringBack(tx, target.userId, member.studioId);
     // The link that they have been sent speaks of a few days.
     if (isGuest && !target.userId && role && role !== 'GUEST') {
       await invite(tx, member, inviter, { name: target.name, email: target.email, role });

@@ -115,7 +115,7 @@ export function canWithdraw(state: ShownState): boolean {
 }
 
 /** Client and artist have agreed on one, though it may still lack something. */
-export function hasDate(state: ReplyState): boolean {
+export function hasDate(state: ShownState): boolean {
   return ['DATE_CHOSEN', 'TO_CONFIRM', 'BOOKED', 'DONE'].includes(state);
 }
 
