@@ -105,22 +105,16 @@ export function availabilityRows({ s, link, tz }: SettingsRowContext): SettingsR
 /** Nothing before the link has been read, nor where the server knows no Google. */
 function googleRows(link: CalendarLink | null, tz?: string): SettingsRow[] {
   if (!link?.connected && !link?.ended && !link?.googleAvailable) return [];
-  const { connected, ended, accountEmail: email, pullBusy, pushEvents } = link;
+  const { connected, ended, pullBusy, pushEvents } = link;
   const account: SettingsRow = {
     kind: 'connect',
     id: 'google',
     label: 'Google Calendar',
-    linked: connected || ended,
-    ...(ended
-      ? { status: translate('INTERROTTO'), sub: endedLinkText(link, tz) }
-      : {
-          sub: !connected
-            ? translate('Gli impegni di Google bloccano gli slot e i tuoi appuntamenti finiscono anche lì.')
-            : email
-              ? translate('Collegato come {email}.', { email })
-              : undefined,
-        }),
-    asks: ({ linked }) => (linked ? sheetIntent('google', 'google') : actionIntent('google-connect')),
+    linked: connected,
+    status: ended ? translate('INTERROTTO') : undefined,
+    sub: googleText(link, tz),
+    asks: ({ linked }) =>
+      linked || ended ? sheetIntent('google', 'google') : actionIntent('google-connect'),
   };
   if (!connected) return [account];
   return [
@@ -142,6 +136,13 @@ function googleRows(link: CalendarLink | null, tz?: string): SettingsRow[] {
       asks: ({ value }) => ({ type: 'link', body: { pushEvents: value } }),
     },
   ];
+}
+
+function googleText(link: CalendarLink, tz?: string): string | undefined {
+  const { connected, ended, accountEmail: email } = link;
+  if (ended) return endedLinkText(link, tz);
+  if (connected) return email ? translate('Collegato come {email}.', { email }) : undefined;
+  return translate('Gli impegni di Google bloccano gli slot e i tuoi appuntamenti finiscono anche lì.');
 }
 
 /** Since when nothing has come from a calendar that Google doesn't let us read any more. */

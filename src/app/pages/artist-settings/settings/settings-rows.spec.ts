@@ -21,6 +21,7 @@ describe('the rows', () => {
     ['as what can be linked', { googleAvailable: true }, true],
     ['not where the server has none', { googleAvailable: false }, false],
     ['for whoever linked it before', { googleAvailable: false, connected: true }, true],
+    ['for whoever has lost the link', { googleAvailable: false, ended: true }, true],
   ])('show Google’s calendar %s', (_when, link, isShown) => {
     expect(rowsOf(SETTINGS, NOW, { ...LINK, ...link }).some(({ id }) => id === 'google')).toBe(isShown);
   });
