@@ -27,7 +27,7 @@ it('tells the desk of appointments that can’t all take place, and of guests ab
     memberId: luka.id,
     name: 'Luka Horvat',
     startsAt: inDays(1, 0),
-    endsAt: inDays(4, 23),
+    endsAt: inDays(9, 23),
   });
   const book = async (
     member: { id: string },
@@ -52,6 +52,8 @@ it('tells the desk of appointments that can’t all take place, and of guests ab
   await book(bruno, window, 'Leo Bianchi', 12);
   await book(nina, mirror, 'Ugo Neri', 9);
   await book(luka, mirror, 'Eva Galli', 10, 9);
+  // He leaves earlier than planned.
+  await db.update(studioGuests).set({ endsAt: inDays(4, 23) });
 
   const answer = await manager.browser.get(`/studios/${studioId}/overview`);
   const { attention } = answer.json<StudioOverview>();
