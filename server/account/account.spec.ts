@@ -376,6 +376,34 @@ describe('a deleted account', () => {
     expect((await signUp(app, { email: 'client@example.org' })).user.id).not.toBe(user.id);
   });
 
+  it('leaves artists who have its money a way to give it back', async () => {
+    const { artist, user: artistUser } = await signUpArtist('Ugo Sale');
+    const { browser, user } = await signUp(app, { email: 'payer@example.org' });
+    const open = await sendProject(user.id, artist.id);
+    const declined = await sendProject(user.id, artist.id);
+    await db.update(submissions).set({ state: 'DECLINED' }).where(eq(submissions.id, declined.submission.id));
+    const paid = {
+      personId: artistUser.id,
+      kind: 'BOOKING',
+      status: 'CANCELLED',
+      depositCents: 5000,
+    } as const;
+    await db.insert(calendarEntries).values(
+      [open, declined].map(({ submission }, index) => ({
+        ...{ ...paid, depositState: 'PAID_VERIFIED' as const, submissionId: submission.id },
+        ...{ startsAt: days(3 + 2 * index), endsAt: days(4 + 2 * index) },
+      })),
+    );
+    expect((await remove(browser)).statusCode).toBe(204);
+    const mails = await db
+      .select({ template: outbox.template })
+      .from(outbox)
+      .where(
+        and(eq(outbox.userId, artistUser.id), eq(outbox.replyTo, user.email), eq(outbox.channel, 'MAIL')),
+      );
+    expect(mails.map(({ template }) => template).sort()).toEqual(['client-gone', 'withdrawn']);
+  });
+
   it('leaves nothing that its former link opens, and no name of a photo', async () => {
     const { browser: artistBrowser, artist } = await signUpArtist('Ada Lume');
     const { browser, user } = await signUp(app);

@@ -21,13 +21,20 @@ import { keptReplies, projects, studioRequests, submissions } from '../database/
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
-import { giveUp } from '../exchange/choices.ts';
+import { clientGoneKey, giveUp } from '../exchange/choices.ts';
 import { readDeposit } from '../exchange/deposits.ts';
 import { endSearches } from '../exchange/desk-requests.ts';
-import { forClient, lockExchanges, tellClient } from '../exchange/exchange.ts';
+import {
+  forArtist,
+  forClient,
+  lockExchanges,
+  tellArtist,
+  tellClient,
+  type Exchange,
+} from '../exchange/exchange.ts';
 import { bridgeHandOvers } from '../exchange/hand-overs.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
-import { isOpenStage } from '../exchange/stages.ts';
+import { isOpenStage, READINGS } from '../exchange/stages.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { forgetSenders } from '../projects/taking-back.ts';
@@ -138,6 +145,7 @@ async function leaveProjects(tx: Database, person: Person): Promise<void> {
   // Nobody should go on working on an answer that has no reader.
   for (const exchange of await lockExchanges(tx, mine)) {
     if (isOpenStage(exchange.stage)) await giveUp(tx, exchange, person.email);
+    else if (READINGS[exchange.stage].closed) await leaveMoney(tx, exchange, person.email);
   }
   await tx.delete(keptReplies).where(inArray(keptReplies.projectId, ownIds));
   await endSearches(tx, ownIds);
@@ -158,6 +166,15 @@ async function leaveProjects(tx: Database, person: Person): Promise<void> {
       ),
     );
   await forgetClients(tx);
+}
+
+/** Whoever still has money of the client can answer the mail: the conversation ends here. */
+async function leaveMoney(tx: Database, exchange: Exchange, replyTo: string): Promise<void> {
+  const { openCents: amountCents } = await readDeposit(tx, exchange.submission.id);
+  if (!amountCents) return;
+  const data = { ...forArtist(exchange), amountCents };
+  const dedupeKey = clientGoneKey(exchange.submission.id);
+  await tellArtist(tx, exchange, { template: 'client-gone', data, replyTo, dedupeKey });
 }
 
 /** Deleted accounts leave their contacts to an artist only until the appointment is over. */

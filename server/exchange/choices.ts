@@ -95,6 +95,9 @@ export function withdraw(db: Database, which: SQL | undefined): Promise<string> 
   });
 }
 
+/** Of the one mail in which an artist is told how to give money back to a client whose account is gone. */
+export const clientGoneKey = (submissionId: string) => `client-gone:${submissionId}`;
+
 /** Needs the lock of the request. `replyTo` reaches a client whose account goes with it. */
 export async function giveUp(tx: Database, exchange: Exchange, replyTo?: string): Promise<void> {
   checkMove('withdraw', exchange.stage);
@@ -116,5 +119,6 @@ export async function giveUp(tx: Database, exchange: Exchange, replyTo?: string)
     template: 'withdrawn',
     data: { client, held },
     replyTo: held && replyTo,
+    dedupeKey: held && replyTo && clientGoneKey(id),
   });
 }

@@ -1,6 +1,6 @@
 import { inArray, type SQL } from 'drizzle-orm';
 import type { Reply } from '../../contract/projects.ts';
-import { isOver } from '../calendar/entries.ts';
+import { statusNow } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { keptReplies, threadItems } from '../database/schema/projects.ts';
@@ -51,7 +51,7 @@ export async function keepReplies(
         ...(artistGoes && (isOwed(reading) || !READINGS[reading.stage].closed) && loss(reading)),
       },
       sessions: bookings
-        .filter(isOver)
+        .filter((entry) => statusNow(entry) === 'COMPLETED')
         .map(({ id, startsAt, endsAt, title }) => ({ id, startsAt, endsAt, title })),
       messages: messages.map(({ submissionId: _, ...message }) => message),
       attachments: messages.flatMap((message) => message.attachments),

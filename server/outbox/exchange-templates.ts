@@ -108,6 +108,10 @@ const settleThere = (amountCents: number) =>
   translate('Se hai la sua caparra di {amount}, mettetevi d’accordo nella conversazione.', {
     amount: formatMoney(amountCents),
   });
+const answerAboutMoney = (amountCents: number) =>
+  translate('Se hai la sua caparra di {amount}, rispondi a questa email: arriva al cliente.', {
+    amount: formatMoney(amountCents),
+  });
 const openRequest = ({ id }: { id: string }) => ({
   label: translate('Apri la richiesta'),
   path: `/artista/richieste/${id}`,
@@ -569,11 +573,7 @@ export const EXCHANGE_TEMPLATES = {
       lines: data.held
         ? [
             translate('Il cliente ha ritirato la richiesta.'),
-            data.held.byMail
-              ? translate('Se hai la sua caparra di {amount}, rispondi a questa email: arriva al cliente.', {
-                  amount: formatMoney(data.held.amountCents),
-                })
-              : settleThere(data.held.amountCents),
+            data.held.byMail ? answerAboutMoney(data.held.amountCents) : settleThere(data.held.amountCents),
           ]
         : [translate('Il cliente ha ritirato la richiesta. Non devi fare niente.')],
       action:
@@ -583,6 +583,13 @@ export const EXCHANGE_TEMPLATES = {
     }),
     'CANCELLATION',
   ),
+
+  /** The answer reaches the client. */
+  'client-gone': template((data: ToArtist & { amountCents: number }) => ({
+    subject: translate('{artist} ha chiuso il suo account.', { artist: nameOf(data.client) }),
+    lines: [answerAboutMoney(data.amountCents)],
+    action: openRequest(data),
+  })),
 
   'deposit-expiring': template(
     (data: { client: string; startsAt: Instant; dueAt: Instant }) => ({

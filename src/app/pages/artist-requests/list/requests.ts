@@ -74,6 +74,10 @@ const BULK_FAILED = {
   delete: msg('Non siamo riusciti a eliminarle tutte. Riprova.'),
 };
 
+const KEPT = msg(
+  'Restano le richieste riaperte nel frattempo, e quelle di chi può averti versato una caparra.',
+);
+
 const MOVED_ON = {
   one: msg('La richiesta di {names} è cambiata nel frattempo: non l’abbiamo declinata.'),
   many: msg('Le richieste di {names} sono cambiate nel frattempo: non le abbiamo declinate.'),
@@ -255,7 +259,7 @@ export class ArtistRequestsPage {
       done: ({ left }) => {
         const moved = without(ids, left);
         this.list.load();
-        if (left.length) this.bulk.refuse(BULK_FAILED[action]);
+        if (left.length) this.bulk.refuse(action === 'delete' ? KEPT : BULK_FAILED[action]);
         else if (this.isBulkOfNow()) this.endSelection();
         if (!moved.length) return;
         if (action === 'archive') this.offerUndo(action, moved, 'restore');
