@@ -142,27 +142,29 @@ test('messages written in two tabs arrive once and in order, whatever fails', as
   };
   let answers = 0;
   await context.route(/\/thread\/messages$/, async (route) => {
-    // The first is stored, but nobody hears of it; the second doesn't arrive.
+    // The first is stored, but nobody hears of it; the second doesn't arrive. Each is sent twice, and again with the next.
     if (++answers === 1) await route.fetch();
-    if (answers <= 2) await route.abort();
+    if (answers <= 6) await route.abort();
     else await route.continue();
   });
+  const own = page.locator('vl-thread-message.mine');
   await write(page, 'Alfa');
-  const failures = page.getByRole('alert');
-  await expect(failures).toContainText('Non siamo riusciti a inviare il messaggio.');
-  await write(tabs[1], 'Beta');
-  await expect(page.locator('vl-thread-message.mine')).toContainText([/Alfa/, /Beta\s*In attesa/]);
+  await expect(own).toContainText([/Alfa.*\d\d:\d\d/]);
+  await write(page, 'Beta');
+  await expect(page.getByRole('alert')).toContainText('Non siamo riusciti a inviare il messaggio.');
+  await write(tabs[1], 'Gamma');
+  await expect(own).toContainText([/Alfa/, /Beta/, /Gamma\s*In attesa/]);
   await expectNoBarriers(page);
 
-  // What has arrived is found there, and holds up nothing any more.
-  await page.reload();
+  await tap(page, 'Riprova');
   for (const tab of tabs) {
-    await expect(tab.locator('vl-thread-message.mine')).toContainText([/Alfa.*\d\d:\d\d/, /Beta.*\d\d:\d\d/]);
+    const arrived = [/Alfa.*\d\d:\d\d/, /Beta.*\d\d:\d\d/, /Gamma.*\d\d:\d\d/];
+    await expect(tab.locator('vl-thread-message.mine')).toContainText(arrived);
   }
   const stored = await db
     .select({ text: threadItems.text })
     .from(threadItems)
     .where(and(eq(threadItems.submissionId, id), eq(threadItems.kind, 'TEXT')))
     .orderBy(threadItems.seq);
-  expect(stored.map(({ text }) => text)).toEqual(['Alfa', 'Beta']);
+  expect(stored.map(({ text }) => text)).toEqual(['Alfa', 'Beta', 'Gamma']);
 });

@@ -205,9 +205,9 @@ export class MessageQueue {
     this.running.add(name);
     await alone(`${STORAGE_KEYS.messages}/${name}`, async () => {
       this.messages.set(this.reread());
-      await this.giveBackLate(place);
-      for (let next = this.next(place); next; next = this.next(place)) {
-        if (!(await this.send(next))) break;
+      let goesOn = await this.giveBackLate(place);
+      for (let next = this.next(place); next && goesOn; next = this.next(place)) {
+        goesOn = await this.send(next);
       }
       this.running.delete(name);
     });
@@ -299,14 +299,17 @@ export class MessageQueue {
     for (const message of messages) this.departures.next({ message });
   }
 
-  /** What was meant for another hour, or has lost its picture, isn't sent by itself. What has arrived stays there. */
-  private async giveBackLate(place: ConversationPlace): Promise<void> {
+  /**
+   * What was meant for another hour, or has lost its picture, isn't sent by itself. What has arrived stays there.
+   * Answers whether the others may go.
+   */
+  private async giveBackLate(place: ConversationPlace): Promise<boolean> {
     const late: UnsentMessage[] = [];
     for (const message of this.in(place)) {
       const isTimely = Date.now() - message.writtenAt < TIMELY_MS;
       if (!(isTimely && (await this.findPicture(message)))) late.push(message);
     }
-    if (!late.length) return;
+    if (!late.length) return true;
     try {
       const { ids, closed } = await this.readSince(place, late[0].writtenAt);
       const [arrived, left] = [true, false].map((isIn) => late.filter(({ id }) => ids.has(id) === isIn));
@@ -314,9 +317,13 @@ export class MessageQueue {
       const hadPicture = left.some(({ attachments, needsPicture }) => needsPicture || attachments.length);
       const reason = hadPicture ? PICTURE_GONE : GIVEN_BACK;
       if (left.length) this.giveUp(left, closed ? null : () => translate(reason));
+      return true;
     } catch (error) {
-      // Nobody knows whether they have arrived.
-      this.fail(late[0], error);
+      const isGone = isMissingError(error);
+      if (isGone) this.giveUp(late, null);
+      // Nobody knows yet whether they have arrived.
+      else if (httpStatus(error) !== 401 && !late[0].hasFailed) this.fail(late[0], error);
+      return isGone;
     }
   }
 
