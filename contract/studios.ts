@@ -140,6 +140,8 @@ export const Studio = Type.Object({
   role: StudioRole,
   permissions: StudioPermissions,
   memberId: Type.String(),
+  /** So many of the caller's appointments are still to take place here. */
+  ownAppointments: Type.Optional(Type.Integer()),
   preferences: StudioPreferences,
   notificationsOff: Type.Array(StudioNotificationKind),
   counts: StudioCounts,

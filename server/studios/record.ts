@@ -1,6 +1,7 @@
 import { and, eq, gt, gte, lte, sql } from 'drizzle-orm';
 import type { Studio, StudioCounts } from '../../contract/studios.ts';
 import type { Member } from '../auth/access.ts';
+import { countComing } from '../calendar/agenda.ts';
 import { readOpeningHours } from '../calendar/opening-hours.ts';
 import { countForms } from '../consents/forms.ts';
 import type { Database } from '../database/connect.ts';
@@ -22,10 +23,11 @@ export async function studioRecord(
     .from(studios)
     .where(and(eq(studios.id, studioId), isOpenStudio));
   if (!studio) throw new Refusal('NOT_FOUND');
-  const [photoCount, hours, counts] = await Promise.all([
+  const [photoCount, hours, counts, ownAppointments] = await Promise.all([
     db.$count(studioPhotos, eq(studioPhotos.studioId, studioId)),
     readOpeningHours(db, studioId),
     countsOf(db, studio),
+    countOwn(db, memberId, studioId),
   ]);
   const { publicEmail, phone, instagram, website } = studio;
   return {
@@ -37,6 +39,7 @@ export async function studioRecord(
     contactsCount: [publicEmail, phone, instagram, website].filter(Boolean).length,
     role,
     memberId,
+    ownAppointments,
     permissions: PERMISSIONS[role],
     preferences: {
       acceptsStudioRequests: studio.acceptsStudioRequests,
@@ -49,6 +52,12 @@ export async function studioRecord(
     },
     counts,
   };
+}
+
+async function countOwn(db: Database, memberId: string, studioId: string): Promise<number> {
+  const { id, userId } = studioMembers;
+  const [member] = await db.select({ userId }).from(studioMembers).where(eq(id, memberId));
+  return member?.userId ? countComing(db, member.userId, studioId) : 0;
 }
 
 async function countsOf(db: Database, studio: StudioRow): Promise<StudioCounts> {

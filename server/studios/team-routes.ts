@@ -11,7 +11,6 @@ import {
 import { StudioParams } from '../../contract/studios.ts';
 import { allow } from '../auth/access.ts';
 import { studioMembers } from '../database/schema/studios.ts';
-import { Refusal } from '../errors.ts';
 import { NOTHING, ONCE, type Family } from '../services.ts';
 import { countInvitation, invite } from './invitations.ts';
 import { memberRecord } from './member-record.ts';
@@ -46,12 +45,8 @@ export const teamRoutes: Family = async (app, { db, countCall }) => {
 
   app.get(
     '/studios/:studioId/team/:memberId',
-    { onRequest: allow.member(), schema: { params: MemberParams, response: { 200: TeamMemberDetail } } },
-    async ({ member, params }) => {
-      // Everybody may read their own, before they leave.
-      if (!member.permissions.team && params.memberId !== member.id) throw new Refusal('FORBIDDEN');
-      return memberRecord(db, member, params.memberId);
-    },
+    { onRequest, schema: { params: MemberParams, response: { 200: TeamMemberDetail } } },
+    async ({ member, params }) => memberRecord(db, member, params.memberId),
   );
 
   app.patch(

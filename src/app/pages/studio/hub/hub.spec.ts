@@ -4,7 +4,6 @@ import { expect, it } from 'vitest';
 import type { StudioRole } from '../../../../../contract/studios.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { AuthService } from '../../../core/session/auth.ts';
 import { DEFAULT_STUDIO_PREFERENCES } from '../../../domain/studio-options.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioHubPage } from './hub.ts';
@@ -41,14 +40,12 @@ it('opens the studio again when that failed', async () => {
 });
 
 it('lets a guest leave, who hears first what becomes of the appointments', async () => {
-  const studio = fakeStudio({ role: 'GUEST' });
+  const studio = fakeStudio({ role: 'GUEST', memberId: 'm9', ownAppointments: 2 });
   const server = new FakeServer()
     .on('GET /studios/s1', studio)
-    .on('GET /studios/mine', { studios: [{ ...studio, memberId: 'm9' }], invitations: [] })
-    .on('GET /studios/s1/team/m9', { upcomingBookings: 2 })
+    .on('GET /studios/mine', { studios: [], invitations: [] })
     .on('DELETE /studios/s1/team/m9', null);
   const page = await openPage(StudioHubPage, server, { inputs: { id: 's1' }, user: { artistSlug: 'nadia' } });
-  await TestBed.inject(AuthService).loadStudios(true);
   await page.tap('Esci dal team');
   expect(page.text()).toContain('2 tuoi appuntamenti in arrivo cambiano posto');
   page.all('dialog button')[0].click();

@@ -5,7 +5,6 @@ import type { Studio } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { WEB_ORIGIN } from '../../../core/platform.ts';
-import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
@@ -52,11 +51,6 @@ export class StudioHubPage {
 
   protected readonly isLeavingTeam = signal(false);
   protected readonly removal = new Sending();
-  private readonly memberId = computed(() => this.auth.membership(this.id())?.memberId ?? '');
-  protected readonly record = new Reading(
-    () => (this.isLeavingTeam() ? this.api.member(this.id(), this.memberId()) : null),
-    msg('Non riusciamo a caricare la scheda. Controlla la connessione e riprova.'),
-  );
 
   constructor() {
     new UndoHistory();
@@ -67,9 +61,9 @@ export class StudioHubPage {
     this.isLeavingTeam.set(true);
   }
 
-  protected leaveTeam(): void {
+  protected leaveTeam({ id, memberId }: Studio): void {
     const { store } = this.context;
-    const left = this.api.removeMember(this.id(), this.memberId(), {});
+    const left = this.api.removeMember(id, memberId, {});
     this.removal.send(
       left.pipe(
         switchMap(() => Promise.allSettled([store.loadMemberships(true), this.auth.loadStudios(true)])),
