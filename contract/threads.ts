@@ -15,7 +15,7 @@ export const ThreadItemKind = OneOf(
   'BOOKED',
   'DEPOSIT_DUE',
   'DEPOSIT_PAID',
-  /** It counts no more: it never came, or was given back. */
+  /** It counts no more: it never came, was given back, or the client has lost it. */
   'DEPOSIT_DROPPED',
   'CHANGE_REQUESTED',
   'RESCHEDULE_REQUESTED',

@@ -154,7 +154,7 @@ async function exportAppointments(db: Database, person: Person) {
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
     .where(or(eq(calendarEntries.clientUserId, person.id), ownAddress(person, calendarEntries.clientEmail)))
-    .orderBy(calendarEntries.createdAt, startsAt);
+    .orderBy(startsAt);
   const deposits = depositsByDate(rows.map(({ money }) => money));
   return rows.map(({ appointment, contacts, consent, sentAsGuest }, index) => ({
     ...appointment,
@@ -264,7 +264,7 @@ async function exportCalendar(db: Database, userId: string) {
     .select({ entry: { kind, status, startsAt, endsAt, title, priceCents, notes }, money: MONEY })
     .from(calendarEntries)
     .where(eq(calendarEntries.personId, userId))
-    .orderBy(calendarEntries.createdAt, startsAt);
+    .orderBy(startsAt);
   const deposits = depositsByDate(rows.map(({ money }) => money));
   return rows.map(({ entry }, index) => ({
     ...entry,

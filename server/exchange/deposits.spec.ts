@@ -21,7 +21,7 @@ const PAST = { days: -2 };
 const LATE = { reason: 'DEPOSIT_EXPIRED' };
 
 const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
-  ['no date yet', [], { paidCents: 0, dueCents: 0, unconfirmedCents: 0, startsAt: null, openCents: 0 }],
+  ['no date yet', [], { paidCents: 0, dueCents: 0, unconfirmedCents: 0, openCents: 0 }],
   ['to be paid', [entry('PENDING', 'DUE')], { dueCents: 5000, unconfirmedCents: 0, openCents: 5000 }],
   ['unpaid when the client sat there', [entry('PENDING', 'DUE', PAST)], { dueCents: 0, openCents: 0 }],
   ['paid', [entry('CONFIRMED', 'PAID_VERIFIED')], { paidCents: 5000, dueCents: 0, openCents: 5000 }],
@@ -66,11 +66,6 @@ const CASES: [string, Entry[], Partial<RequestDeposit>][] = [
     'paid for the second session alone',
     [entry('COMPLETED', 'NONE', PAST), entry('CANCELLED', 'PAID_VERIFIED')],
     { paidCents: 5000, openCents: 5000 },
-  ],
-  [
-    'carried from one cancelled date to the next',
-    [entry('CANCELLED', 'PAID_VERIFIED', { days: 3 }), entry('CANCELLED', 'PAID_VERIFIED', { days: 9 })],
-    { paidCents: 5000, startsAt: expect.stringContaining(fromNow(3 * DAY).slice(0, 10)) as string },
   ],
   [
     'given back',

@@ -4,7 +4,7 @@
  */
 import { and, asc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
-import type { DepositNote, Instant } from '../../contract/shared.ts';
+import type { DepositNote } from '../../contract/shared.ts';
 import { statusNow, type EntryRow } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -22,12 +22,10 @@ export interface RequestDeposit {
   readonly unconfirmedCents: number;
   /** That date was lost by it. */
   readonly isLate: boolean;
-  /** Had come, or should have, and doesn't count: the artist says that it never came, or was given back. */
+  /** Doesn't count, as the artist says: it never came, was given back, or the client has lost it. */
   readonly droppedCents: number;
-  /** The date for which it was first paid, or last asked. */
-  readonly startsAt: Instant | null;
   /**
-   * What the artist may have of the client's money while no session has taken place for it. As long as there is some,
+   * What the artist may have of the client's money, and has neither worked for nor given back. As long as there is some,
    * the two can write to each other.
    */
   readonly openCents: number;
@@ -57,7 +55,6 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
     unconfirmedCents: centsOf(unconfirmed),
     isLate: unconfirmed?.cancelReason === 'DEPOSIT_EXPIRED',
     droppedCents: latest ? 0 : centsOf(dropped),
-    startsAt: latest?.startsAt ?? null,
     openCents: latest && !isUsed(latest) ? latest.depositCents : 0,
   };
 }
@@ -85,8 +82,8 @@ export async function readDeposit(db: Database, submissionId: string): Promise<R
 }
 
 /**
- * What has become of the money for each of these appointments, given in the order in which they were made. One deposit
- * may have kept several of them: it stands at the first, so that the amounts add up.
+ * What has become of the money for each of these appointments. One deposit may have kept several of them: it stands at the
+ * first, so that the amounts add up.
  */
 export function depositsByDate(
   entries: readonly Pick<EntryRow, 'submissionId' | 'status' | 'depositState' | 'depositCents'>[],

@@ -42,7 +42,7 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
   }
 }
 
-/** It never came, or was given back. What was confirmed by it stands: due once more, that date would be lost. */
+/** It never came, was given back, or the client has lost it. What was confirmed by it stands: due once more, that date would be lost. */
 async function dropDeposit(
   tx: Database,
   exchange: Exchange,

@@ -464,10 +464,13 @@ export const EXCHANGE_TEMPLATES = {
     (data: ToClient & { slug: string; amountCents: number; isClosed: boolean; isBooked: boolean }) => ({
       subject: translate('La tua caparra per {artist} non vale più', { artist: data.artist }),
       lines: [
-        translate('{artist} ha segnato che la caparra di {amount} non è arrivata o ti è stata restituita.', {
-          artist: data.artist,
-          amount: formatMoney(data.amountCents),
-        }),
+        translate(
+          '{artist} ha segnato che la caparra di {amount} non vale più. Per un’altra data può chiederne una nuova.',
+          {
+            artist: data.artist,
+            amount: formatMoney(data.amountCents),
+          },
+        ),
         ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
         data.isClosed
           ? translate('Se non ti risulta, rispondi a questa email: arriva a {artist}.', {

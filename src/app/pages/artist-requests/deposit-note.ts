@@ -31,7 +31,7 @@ import { ArtistRequestsStore } from './artist-requests-store.ts';
             [disabled]="sending.busy()"
             (click)="armed() ? say(false) : armed.set(true)"
           >
-            {{ (armed() ? 'Tocca ancora: il cliente viene avvisato' : 'Non arrivata o restituita') | tr }}
+            {{ (armed() ? 'Tocca ancora: il cliente viene avvisato' : 'Non vale più') | tr }}
           </button>
         }
       </div>
@@ -89,7 +89,9 @@ export class DepositNoteWidget {
 }
 
 const TEXTS = {
-  true: msg('Hai ricevuto la sua caparra di {amount}. Se la restituisci, segnalo qui: non conterà più.'),
+  true: msg(
+    'Hai ricevuto la sua caparra di {amount}. Se non è così, se la restituisci o se il cliente l’ha persa, di’ che non vale più.',
+  ),
   null: msg('Non hai confermato la caparra di {amount}: il cliente può averla già versata.'),
   false: msg('La caparra di {amount} non vale più.'),
 };
