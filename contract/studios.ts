@@ -234,6 +234,8 @@ export const StudioAttentionCard = Type.Object({
       /** The two who clash. */
       names: Type.Array(Type.String()),
       guestName: Type.String(),
+      /** Whoever has the client works elsewhere that day, or not at all. */
+      away: Type.Boolean(),
       artistName: Type.String(),
       startsAt: Instant,
       endsAt: Instant,

@@ -103,10 +103,13 @@ it('expects nobody on days off, and tells the desk of whoever is still booked th
   const read = async () => {
     const answer = await desk.browser.get(`/studios/${id}/overview`);
     const { roster, attention } = answer.json<StudioOverview>();
-    return [roster.map(({ name }) => name), attention.map(({ kind, data }) => [kind, data.startsAt])];
+    return [
+      roster.map(({ name }) => name),
+      attention.map(({ kind, data }) => [kind, data.startsAt, data.away]),
+    ];
   };
   expect(await read()).toEqual([['Nina Ferri'], []]);
   const [startsOn, endsOn] = [inDays(-1, 10), inDays(4, 10)].map((time) => time.slice(0, 10));
   await nina.browser.post('/studio/unavailable', { startsOn, endsOn });
-  expect(await read()).toEqual([[], [['ARTIST_CONFLICT', inDays(2, 10)]]]);
+  expect(await read()).toEqual([[], [['ARTIST_CONFLICT', inDays(2, 10), true]]]);
 });

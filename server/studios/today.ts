@@ -10,7 +10,7 @@ import { daysOf, type Day } from '../calendar/days.ts';
 import { freeChairs } from '../calendar/free-chairs.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import { readCalendars } from '../calendar/person-calendar.ts';
-import { common, type Span } from '../calendar/spans.ts';
+import { common, spanOf, type Span } from '../calendar/spans.ts';
 import { comingConflicts } from '../calendar/studio-overlaps.ts';
 import { isAway, openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
@@ -181,9 +181,10 @@ async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]>
     const data = { artistName: artist ?? undefined, names: pairOf(names.map(clientOf)), startsAt, endsAt };
     return card('ARTIST_CONFLICT', id, { ...look, data });
   });
-  const outside = absent.map(({ id, artistName, clientName, startsAt, endsAt }) => {
+  const outside = absent.map(({ id, personId, artistName, clientName, startsAt, endsAt }) => {
     const guestName = artistName ?? '';
-    const data = { guestName, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
+    const away = isAway(studio, personId, spanOf({ startsAt, endsAt })) || undefined;
+    const data = { guestName, away, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
     return card('ARTIST_CONFLICT', id, { ...look, data });
   });
   return [...cards, ...outside].sort((one, other) =>

@@ -103,6 +103,12 @@ describe('a studio’s card', () => {
       'Ugo mercoledì 6 dalle 10:00 alle 12:00.',
     ],
     [
+      'ARTIST_CONFLICT',
+      { guestName: 'Ada', away: true, names: ['Ada', 'Ugo'], ...on('2026-05-06') },
+      'Ada non c’è, ma ha un cliente',
+      'Ugo mercoledì 6 dalle 10:00 alle 12:00.',
+    ],
+    [
       'STATION_CONFLICT',
       { names: ['Ada', 'Ugo'], ...on('2026-05-27') },
       'Una postazione prenotata due volte',

@@ -307,13 +307,15 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
 }
 
 function artistConflictTexts(
-  { guestName, artistName, names }: StudioAttentionCard['data'],
+  { guestName, away, artistName, names }: StudioAttentionCard['data'],
   when: string,
 ): Omit<CardTexts, 'tag'> {
   if (guestName) {
     const client = names?.[1];
     return {
-      title: translate('{guest} ha un cliente fuori dalle sue date', { guest: guestName }),
+      title: away
+        ? translate('{artist} non c’è, ma ha un cliente', { artist: guestName })
+        : translate('{guest} ha un cliente fuori dalle sue date', { guest: guestName }),
       sub: client
         ? `${[client, when].filter(Boolean).join(' ')}.`
         : sentence(when || translate('fuori dalle date del guest')),

@@ -47,7 +47,6 @@ import { DayRange, rangeProblem } from './day-range.ts';
             ></a>
           }
         </vl-list-group>
-        <button type="button" vl-button="text" block (click)="desk.closeSheet()">{{ 'Chiudi' | tr }}</button>
       </div>
     } @else {
       <vl-sheet-title>{{ 'Giorni non disponibili' | tr }}</vl-sheet-title>
@@ -105,7 +104,7 @@ export class PeriodSheet {
   readonly itemId = input<string>();
 
   private readonly api = inject(ArtistApi);
-  protected readonly desk = inject(SettingsDesk);
+  private readonly desk = inject(SettingsDesk);
   protected readonly sending = new Sending();
   protected readonly editingPeriod = typed(
     () => this.settings().availability.unavailable.find(({ id }) => id === this.itemId()) ?? null,

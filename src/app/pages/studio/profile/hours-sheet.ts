@@ -12,7 +12,6 @@ import {
   openDayRules,
   sameWeek,
 } from '../../../domain/week-hours.ts';
-import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
@@ -28,17 +27,20 @@ const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
 /** When the studio is open. */
 @Component({
   selector: 'vl-studio-hours-sheet',
-  imports: [Button, Callout, LoadingRow, SaveBar, Sheet, SheetTitle, StudioLoadError, Tr, WeekHours],
+  imports: [Callout, LoadingRow, SaveBar, Sheet, SheetTitle, StudioLoadError, Tr, WeekHours],
   template: `
     <vl-sheet (closed)="closed.emit()">
       <vl-sheet-title>{{ 'Orari di apertura' | tr }}</vl-sheet-title>
-      <p class="vl-p-help">
-        {{ 'Accendi i giorni in cui lo studio è aperto e scegli gli orari. Un giorno spento è chiuso.' | tr }}
-      </p>
+      @if (!left()) {
+        <p class="vl-p-help">
+          {{
+            'Accendi i giorni in cui lo studio è aperto e scegli gli orari. Un giorno spento è chiuso.' | tr
+          }}
+        </p>
+      }
       <form class="vl-fields" novalidate (submit)="save($event)">
         @if (left(); as count) {
           <vl-callout tone="warn" alert>{{ leftOutside(count) }}</vl-callout>
-          <button type="button" vl-button="text" block (click)="closed.emit()">{{ 'Chiudi' | tr }}</button>
         } @else if (week.value()) {
           <vl-week-hours [label]="'Orari di apertura' | tr" [days]="days()" (daysChange)="change($event)" />
           <vl-studio-save-bar
