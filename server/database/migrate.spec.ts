@@ -59,6 +59,25 @@ it(
 );
 
 it(
+  'knows which studio somebody’s page names, and in which one a client has signed',
+  { timeout: 60_000 },
+  async () => {
+    const run = newDatabase();
+    const first = migrations().findIndex(({ name }) => name.endsWith('_studios_on_pages.sql'));
+    await migrate(run, migrations().slice(0, first));
+    await run(readFileSync(join(import.meta.dirname, '../testing/first-schema-rows.sql'), 'utf8'));
+    await run(`
+    UPDATE artists SET studio_name = 'Ago';
+    UPDATE calendar_entries SET studio_id = (SELECT id FROM studios);
+    UPDATE consents SET state = 'SIGNED'`);
+    await migrate(run);
+    const studio = await run('SELECT id FROM studios');
+    expect(await run('SELECT studio_id AS id FROM artists')).toEqual(studio);
+    expect(await run(`SELECT studio_id AS id FROM consents WHERE state = 'SIGNED'`)).toEqual(studio);
+  },
+);
+
+it(
   'names a migration that fails, has changed or is newer, and stores nothing',
   { timeout: 60_000 },
   async () => {
