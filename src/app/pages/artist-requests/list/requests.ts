@@ -284,7 +284,7 @@ export class ArtistRequestsPage {
     this.declineOpen.set(false);
     this.selection.keepListed();
     // Of very many, the others are the next to go.
-    if (!this.toDecline().length) this.endSelection();
+    if (this.toDecline().every(({ id }) => left.some((request) => request.id === id))) this.endSelection();
     if (left.length) {
       const names = nameListText(left.map(({ client }) => formatShortName(client)));
       this.bulkTurn.set(this.selection.turn());
