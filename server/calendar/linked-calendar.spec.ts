@@ -144,15 +144,17 @@ it('says once that Google has ended the link, and keeps what was read until then
   // The links of other tests end, too.
   for (let time = 0; time < 2; time++) await calendars.syncAll();
   expect(await linkOf(browser)).toMatchObject({ connected: false, ended: true, lastSyncAt });
-  const told = await db.select().from(outbox).where(eq(outbox.template, 'calendar-ended'));
-  expect(told.filter((mail) => mail.userId === userId && mail.channel === 'MAIL')).toMatchObject([
-    { data: { since: lastSyncAt } },
-  ]);
+  const told = async () => {
+    const mails = await db.select().from(outbox).where(eq(outbox.template, 'calendar-ended'));
+    return mails.filter((mail) => mail.userId === userId && mail.channel === 'MAIL');
+  };
+  expect(await told()).toMatchObject([{ data: { since: lastSyncAt }, droppedAt: null }]);
   expect((await enter(browser, 'Leo', inDays(6, 10))).statusCode).toBe(409);
 
   google.user = { sub: 'nina', email: 'nina@gmail.com', email_verified: true };
   await browser.get(await consent(browser));
   expect(await linkOf(browser)).toMatchObject({ connected: true, ended: false });
+  expect(await told()).toMatchObject([{ droppedAt: expect.any(String) }]);
   const unlinked = (await browser.call('DELETE', '/studio/calendar/link')).json();
   expect(unlinked).toMatchObject({ connected: false, ended: false });
 });

@@ -11,7 +11,7 @@ import { DAY, fromNow, instantOf, MINUTE, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../database/schema/calendar.ts';
-import { enqueueMail } from '../outbox/enqueue.ts';
+import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { Settings } from '../settings.ts';
 import { calendarFile, type CalendarEvent } from './calendar-file.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
@@ -33,6 +33,8 @@ type Owner = Pick<ArtistRef, 'id' | 'userId' | 'timezone'>;
 const FOR_APP = 'app.';
 export const isForApp = (query: string) =>
   new URLSearchParams(query).get('state')?.startsWith(FOR_APP) ?? false;
+
+const endCause = (artistId: string) => `calendar ended ${artistId}`;
 
 const ofArtist = (artistId: string) => eq(calendarLinks.artistId, artistId);
 
@@ -125,6 +127,7 @@ export class LinkedCalendars {
       })
       // Google takes its time, in which the artist may have ended the link, or lost the account to its owner.
       .where(and(ofArtist(artistId), eq(linkState, taken)));
+    await dropWaiting(this.#db, endCause(artistId));
     await this.sync(artistId);
   }
 
@@ -197,7 +200,7 @@ export class LinkedCalendars {
     }
   }
 
-  async #end({ userId }: Owner, thisLink: SQL | undefined): Promise<void> {
+  async #end({ id, userId }: Owner, thisLink: SQL | undefined): Promise<void> {
     const lastError = msg('Google non ci fa più entrare: scollega il calendario e collegalo di nuovo.');
     await this.#db.transaction(async (tx) => {
       const ended = await tx
@@ -205,7 +208,9 @@ export class LinkedCalendars {
         .set({ refreshTokenSealed: null, lastError })
         .where(thisLink)
         .returning({ since: calendarLinks.lastSyncAt });
-      for (const data of ended) await enqueueMail(tx, { template: 'calendar-ended', to: { userId }, data });
+      for (const data of ended) {
+        await enqueueMail(tx, { template: 'calendar-ended', cause: endCause(id), to: { userId }, data });
+      }
     });
   }
 
