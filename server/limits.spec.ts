@@ -53,11 +53,15 @@ it('an account, too, can only so often make artists and studios read its words',
   for (const [path, body] of others) expect((await browser.post(path, body)).statusCode, path).toBe(429);
 });
 
-/** Of the mails to somebody, which ones still wait for their turn. */
-const areWaiting = async (toEmail: string) => {
+/** Of the mails to these people, which ones still wait for their turn. */
+const areWaiting = async (...readers: string[]) => {
   await giveTurns(db, 'MAIL');
-  const isTheirs = and(eq(outbox.channel, 'MAIL'), eq(outbox.toEmail, toEmail), isNull(outbox.droppedAt));
-  const rows = await db.select().from(outbox).where(isTheirs).orderBy(outbox.createdAt);
+  const areTheirs = and(
+    eq(outbox.channel, 'MAIL'),
+    inArray(outbox.toEmail, readers),
+    isNull(outbox.droppedAt),
+  );
+  const rows = await db.select().from(outbox).where(areTheirs).orderBy(outbox.createdAt);
   return rows.map(({ sender }) => sender !== null);
 };
 
@@ -135,7 +139,7 @@ it('nothing is refused for the sake of its mails: over a limit they wait, but no
   expect((await browser.post('/studio/requests/decline-many', declined)).statusCode).toBe(200);
   // The client could still be spared the mail.
   await db.update(outbox).set({ sendAfter: fromNow() });
-  const all = async () => (await Promise.all(readers.map(areWaiting))).flat().sort();
+  const all = async () => (await areWaiting(...readers)).sort();
   expect(await all()).toEqual([false, false, true]);
   const [waiting] = await db
     .select()

@@ -33,7 +33,7 @@ it('nobody waits for the passwords that somebody else tries', async () => {
     left--;
   };
   const tries = Array.from({ length: 30 }, () => signIn('192.0.2.1'));
-  await tries[0];
+  await Promise.race(tries);
   await signIn('192.0.2.2');
   expect(left).toBeGreaterThan(15);
   await Promise.all(tries);
