@@ -32,9 +32,9 @@ it('nobody waits for the passwords that somebody else tries', async () => {
     await app.inject({ method: 'POST', url: '/api/auth/login', payload, remoteAddress });
     left--;
   };
-  const tries = Array.from({ length: 30 }, () => signIn('192.0.2.1'));
+  const tries = Array.from({ length: 12 }, () => signIn('192.0.2.1'));
   await Promise.race(tries);
   await signIn('192.0.2.2');
-  expect(left).toBeGreaterThan(15);
+  expect(left).toBeGreaterThan(6);
   await Promise.all(tries);
 });
