@@ -19,6 +19,7 @@ import {
   Instant,
   Named,
   DayPart,
+  Piece,
   Price,
   ShortClient,
   TimeWindow,
@@ -168,7 +169,8 @@ export type RequestCounts = Static<typeof RequestCounts>;
 export const RequestList = Type.Object({ items: Type.Array(ArtistRequest), counts: RequestCounts });
 export type RequestList = Static<typeof RequestList>;
 
-export const RequestListQuery = Type.Object({ tab: RequestTab });
+/** A piece holds the first in the order of its tab: by fit while they are open, else the last to change. */
+export const RequestListQuery = Type.Object({ tab: RequestTab, ...Piece.properties });
 export type RequestListQuery = Static<typeof RequestListQuery>;
 
 export const RemoveRequestQuery = Type.Object({
@@ -331,7 +333,7 @@ export const ArtistToday = Type.Object({
   counters: TodayCounters,
   /** The artist hasn't said yet on which days they work. */
   keepsNoHours: Type.Boolean(),
-  /** In the order in which they are shown. */
+  /** In the order in which they are shown, or a piece of them. */
   attention: Type.Array(ArtistAttentionCard),
 });
 export type ArtistToday = Static<typeof ArtistToday>;

@@ -51,6 +51,13 @@ export const Slug = Text(1, 160);
 /** The address of an uploaded picture, or of one that the site ships. */
 export const PictureUrl = Text(1, 500);
 
+/** Which part of a long list is asked for. Without a length it comes to its end. */
+export const Piece = Type.Object({
+  skip: Type.Optional(Type.Integer({ minimum: 0, maximum: 1_000_000 })),
+  take: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000 })),
+});
+export type Piece = Static<typeof Piece>;
+
 export const LocaleCode = OneOf('it', 'en', 'es', 'fr', 'de');
 export type LocaleCode = Static<typeof LocaleCode>;
 

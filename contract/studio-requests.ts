@@ -2,7 +2,7 @@ import { Type, type Static } from 'typebox';
 import { Brief, Contact, LeftDeposit, ProjectReference } from './projects.ts';
 import { SubmissionState } from './requests.ts';
 import { Body, Nullable, OneOf } from './schema.ts';
-import { BookingStatus, BooksStatus, Instant, Named, Uuid } from './shared.ts';
+import { BookingStatus, BooksStatus, Instant, Named, Piece, Uuid } from './shared.ts';
 
 export const StudioRequestState = OneOf('UNASSIGNED', 'ASSIGNED', 'ARCHIVED');
 export type StudioRequestState = Static<typeof StudioRequestState>;
@@ -88,11 +88,9 @@ export const StudioRequestDetail = Type.Object({
 });
 export type StudioRequestDetail = Static<typeof StudioRequestDetail>;
 
-/** Without a length the list comes whole. */
 export const StudioRequestsQuery = Type.Object({
   stato: Type.Optional(StudioRequestState),
-  skip: Type.Optional(Type.Integer({ minimum: 0, maximum: 1_000_000 })),
-  take: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000 })),
+  ...Piece.properties,
 });
 export type StudioRequestsQuery = Static<typeof StudioRequestsQuery>;
 

@@ -9,14 +9,14 @@ import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
 import { hadAppointment } from '../exchange/appointments.ts';
 import { shortClient } from '../exchange/client-name.ts';
-import { requestOf } from '../exchange/exchange.ts';
+import { requestOf, type SubmissionRow } from '../exchange/exchange.ts';
 import { isDesignTaken } from '../exchange/flash-holds.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../exchange/former-studios.ts';
 import { depositNote, leftDeposits, type RequestDeposit } from '../exchange/deposits.ts';
 import { gaveTo, readHandOvers, type HandOver } from '../exchange/hand-overs.ts';
 import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
-import { isOpenStage, READINGS } from '../exchange/stages.ts';
+import { isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
 import { readMeetings } from '../matching/meetings.ts';
 import { readWish } from '../matching/score.ts';
@@ -41,10 +41,8 @@ export async function readRequests(
 ): Promise<RatedRequest[]> {
   const readings = await readExchanges(db, which, desc(submissions.receivedAt));
   if (!readings.length) return [];
-  const requests = readings.map((reading) => ({ reading, project: reading.project, artistId }));
-  const [work, meetingOf, handOvers, unread] = await Promise.all([
-    readArtistWork(db, [artistId]),
-    readMeetings(db, requests),
+  const [fits, handOvers, unread] = await Promise.all([
+    readFits(db, artistId, readings),
     readHandOvers(
       db,
       readings.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
@@ -54,18 +52,37 @@ export async function readRequests(
       readings.map(({ submission }) => submission.id),
     ),
   ]);
-  const own = work.get(artistId);
-  if (!own) throw new Refusal('NOT_FOUND');
-  return requests.map((request) => {
-    const { reading, project } = request;
-    // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
-    const fit = readWish(project).requestFit(
-      own,
-      isOpenStage(reading.stage) ? meetingOf(request) : undefined,
-    );
+  return readings.map((reading, index) => {
+    const fit = fits[index];
     const { id } = reading.submission;
     const record = toRequest(reading, fit.fit, unread.get(id) ?? 0, handOvers.get(id));
     return { reading, record, fit };
+  });
+}
+
+/** Of each of these requests, in their order. */
+export async function readFits(
+  db: Database,
+  artistId: string,
+  requests: readonly {
+    readonly submission: Pick<SubmissionRow, 'state'>;
+    readonly project: ProjectRow;
+  }[],
+): Promise<Fit[]> {
+  // Once a date is chosen, or the answer was no, it no longer matters when there would be time.
+  const isOpen = ({ submission }: (typeof requests)[number]) => OPEN_STATES.includes(submission.state);
+  const [work, meetingOf] = await Promise.all([
+    readArtistWork(db, [artistId]),
+    readMeetings(
+      db,
+      requests.filter(isOpen).map(({ project }) => ({ project, artistId })),
+    ),
+  ]);
+  const own = work.get(artistId);
+  if (!own) throw new Refusal('NOT_FOUND');
+  return requests.map((request) => {
+    const { project } = request;
+    return readWish(project).requestFit(own, isOpen(request) ? meetingOf({ project, artistId }) : undefined);
   });
 }
 

@@ -302,6 +302,37 @@ describe('a project and its artist', () => {
       ...['new', 'new', 'withdrawn', undefined, 'new'],
     ]);
   });
+
+  it('come in pieces, the best fit or the last to be closed first, and whole to whoever names no length', async () => {
+    const { browser, artist } = await signUpArtist();
+    const clients = [];
+    for (const style of ['realismo', 'fineline', 'realismo', 'fineline', 'fineline']) {
+      clients.push((await newRequest(db, artist, { styleSlugs: [style] })).id);
+    }
+    const read = async (query: string) => {
+      const { items } = (await browser.get(`/studio/requests?tab=${query}`)).json<RequestList>();
+      return items.map(({ id }) => clients.indexOf(id));
+    };
+    const cards = async (query: string) => {
+      const { attention } = (await browser.get(`/studio/today${query}`)).json<ArtistToday>();
+      return attention.map(({ data }) => clients.indexOf(data.submissionId ?? ''));
+    };
+    expect(await read('nuove')).toEqual([4, 3, 2, 1, 0]);
+    expect([await read('nuove&take=2'), await read('nuove&skip=2&take=2')]).toEqual([
+      [4, 3],
+      [2, 1],
+    ]);
+    expect(await cards('')).toEqual([4, 3, 1, 2, 0]);
+    expect([await cards('?take=3'), await cards('?skip=3&take=3')]).toEqual([
+      [4, 3, 1],
+      [2, 0],
+    ]);
+    for (const client of [3, 0, 4]) {
+      const answer = { reason: 'STYLE', suggestAlternatives: true };
+      await browser.post(`/studio/requests/${clients[client]}/decline`, answer);
+    }
+    expect([await read('declinate&take=1'), await read('declinate&skip=1&take=1')]).toEqual([[4], [0]]);
+  });
 });
 
 describe('a conversation', () => {

@@ -20,7 +20,7 @@ import {
   RequestList,
   RequestListQuery,
 } from '../../contract/requests.ts';
-import { IdParams } from '../../contract/shared.ts';
+import { IdParams, Piece } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
@@ -44,6 +44,7 @@ import { ask } from '../exchange/questions.ts';
 import { isListed } from '../exchange/stages.ts';
 import { EACH_TIME, NOTHING, ONCE, type Family } from '../services.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
+import { pieceOfTab } from './order.ts';
 import { readRequests, requestDetail } from './records.ts';
 import { countsOf, readTabs } from './tabs.ts';
 import { readToday } from './today.ts';
@@ -55,8 +56,10 @@ const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
 export const requestRoutes: Family = async (app, { db }) => {
   app.addHook('onRequest', allow.artist);
 
-  app.get('/studio/today', { schema: { response: { 200: ArtistToday } } }, async ({ artist }) =>
-    readToday(db, artist),
+  app.get(
+    '/studio/today',
+    { schema: { querystring: Piece, response: { 200: ArtistToday } } },
+    async ({ artist, query }) => readToday(db, artist, query),
   );
 
   app.get(
@@ -64,7 +67,8 @@ export const requestRoutes: Family = async (app, { db }) => {
     { schema: { querystring: RequestListQuery, response: { 200: RequestList } } },
     async ({ artist, query }) => {
       const tabs = await readTabs(db, artist.id);
-      const requests = await readRequests(db, artist.id, inArray(submissions.id, [...tabs[query.tab]]));
+      const shown = await pieceOfTab(db, artist.id, tabs, query);
+      const requests = await readRequests(db, artist.id, inArray(submissions.id, [...shown]));
       return { items: requests.map(({ record }) => record), counts: countsOf(tabs) };
     },
   );

@@ -2,6 +2,7 @@
 import {
   and,
   asc,
+  desc,
   eq,
   gt,
   inArray,
@@ -15,7 +16,7 @@ import {
   type SQL,
 } from 'drizzle-orm';
 import type { ArtistAttentionCard, ArtistToday } from '../../contract/requests.ts';
-import type { Instant } from '../../contract/shared.ts';
+import type { Instant, Piece } from '../../contract/shared.ts';
 import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { booksStatus } from '../artists/books.ts';
@@ -33,9 +34,9 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { readDates } from '../exchange/offered-dates.ts';
-import { needsDates } from '../exchange/readings.ts';
+import { byFit } from './order.ts';
 import { readRequests, type RatedRequest } from './records.ts';
-import { readTabs } from './tabs.ts';
+import { readTabs, type Tabs } from './tabs.ts';
 
 type Card = ArtistAttentionCard;
 type Settings = typeof artistSettings.$inferSelect;
@@ -43,21 +44,35 @@ type Settings = typeof artistSettings.$inferSelect;
 /** How far ahead an empty day of a guest spot is worth a word. */
 const GUEST_DAYS = 14;
 
-export async function readToday(db: Database, artist: ArtistRef): Promise<ArtistToday> {
+/** Of a request: what stands on the card is read once it is shown. */
+interface RequestCard {
+  readonly submissionId: string;
+  readonly fill: (request: RatedRequest) => Card;
+}
+
+export async function readToday(
+  db: Database,
+  artist: ArtistRef,
+  { skip = 0, take = Infinity }: Piece = {},
+): Promise<ArtistToday> {
   const { id, userId, timezone } = artist;
   const now = Date.now();
   const [today] = daysOf(timezone, { start: now, end: now + 1 });
   const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
   const tabs = await readTabs(db, id);
-  const isNew = inArray(submissions.id, [...tabs.nuove]);
-  const asksAnew = and(
-    inArray(submissions.id, [...tabs['in-corso']]),
-    isNotNull(submissions.changeRequestedAt),
-  );
-  const requests = await readRequests(db, id, or(isNew, asksAnew, await lacksDates(db, tabs['in-corso'])));
-  const written = await lastWords(db, requests);
-  const { stale, stuck, asked, fresh } = requestCards(requests, written, artist, settings.respondsInDays);
+  const { stale, stuck, asked, fresh } = await requestCards(db, artist, tabs, settings.respondsInDays);
+  const cards = [
+    ...(await movesAsked(db, artist)),
+    ...stale,
+    ...stuck,
+    ...asked,
+    ...(await claimCards(db, artist)),
+    ...fresh,
+    ...(await booksCards(db, artist, settings)),
+    ...(await emptyGuestDays(db, artist, ahead)).map(guestDayCard),
+    ...(await expiredHolds(db, id)),
+  ];
   return {
     date: today.key,
     counters: {
@@ -66,18 +81,23 @@ export async function readToday(db: Database, artist: ArtistRef): Promise<Artist
       appointmentsToday: await countAppointments(db, userId, today),
     },
     keepsNoHours: !(await readWeek(db, userId)).length,
-    attention: [
-      ...(await movesAsked(db, artist)),
-      ...stale,
-      ...stuck,
-      ...asked,
-      ...(await claimCards(db, artist)),
-      ...fresh,
-      ...(await booksCards(db, artist, settings)),
-      ...(await emptyGuestDays(db, artist, ahead)).map(guestDayCard),
-      ...(await expiredHolds(db, id)),
-    ],
+    attention: await filled(db, id, cards.slice(skip, skip + take)),
   };
+}
+
+async function filled(
+  db: Database,
+  artistId: string,
+  cards: readonly (Card | RequestCard)[],
+): Promise<Card[]> {
+  const ids = cards.flatMap((card) => ('fill' in card ? card.submissionId : []));
+  const requests = await readRequests(db, artistId, inArray(submissions.id, ids));
+  const requestOf = new Map(requests.map((request) => [request.record.id, request]));
+  return cards.flatMap((card) => {
+    if (!('fill' in card)) return card;
+    const request = requestOf.get(card.submissionId);
+    return request ? card.fill(request) : [];
+  });
 }
 
 const card = (
@@ -97,53 +117,77 @@ async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | u
 }
 
 /** When the artist last wrote to the clients of these requests. */
-async function lastWords(db: Database, requests: readonly RatedRequest[]): Promise<Map<string, Instant>> {
+async function lastWords(db: Database, ids: readonly string[]): Promise<Map<string, Instant>> {
   const { submissionId, side, kind, createdAt } = threadItems;
-  const ids = requests.map(({ record }) => record.id);
   const rows = await db
     .select({ submissionId, at: max(createdAt) })
     .from(threadItems)
-    .where(and(inArray(submissionId, ids), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
+    .where(and(inArray(submissionId, [...ids]), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
     .groupBy(submissionId);
   return new Map(rows.flatMap(({ submissionId, at }) => (at ? [[submissionId, at]] : [])));
 }
 
 /** Those that wait longer than the artist promised come first, the oldest on top; other new ones by their fit. */
-function requestCards(
-  requests: readonly RatedRequest[],
-  written: ReadonlyMap<string, Instant>,
-  { timezone }: ArtistRef,
+async function requestCards(
+  db: Database,
+  { id: artistId, timezone }: ArtistRef,
+  tabs: Tabs,
   respondsInDays: number,
-) {
-  const stuck = requests.filter(({ reading }) => needsDates(reading));
-  const waiting = requests
-    .filter((request) => !stuck.includes(request))
-    .map((request) => {
-      const { id, receivedAt, answeredAt, changeRequestedAt } = request.reading.submission;
-      const asked = changeRequestedAt ?? answeredAt ?? receivedAt;
-      const answered = written.get(id) ?? asked;
-      return { ...request, since: answered > asked ? answered : asked };
-    });
+): Promise<Record<'stale' | 'stuck' | 'asked' | 'fresh', RequestCard[]>> {
+  const { id, receivedAt, answeredAt, changeRequestedAt } = submissions;
+  const asksAnew = and(inArray(id, [...tabs['in-corso']]), isNotNull(changeRequestedAt));
+  const requests = await db
+    .select({ id, receivedAt, answeredAt, changeRequestedAt })
+    .from(submissions)
+    .where(or(inArray(id, [...tabs.nuove]), asksAnew, await lacksDates(db, tabs['in-corso'])))
+    .orderBy(desc(receivedAt), id);
+  const written = await lastWords(
+    db,
+    requests.map((request) => request.id),
+  );
+  const ofNew = new Set(tabs.nuove);
+  const isWaiting = (request: (typeof requests)[number]) =>
+    ofNew.has(request.id) || request.changeRequestedAt !== null;
+  const stuck = requests.filter((request) => !isWaiting(request));
+  const waiting = requests.filter(isWaiting).map((request) => {
+    const asked = request.changeRequestedAt ?? request.answeredAt ?? request.receivedAt;
+    const answered = written.get(request.id) ?? asked;
+    return { ...request, since: answered > asked ? answered : asked };
+  });
   const isStale = ({ since }: { since: string }) => isPast(since, respondsInDays * DAY);
+  const inTime = waiting.filter((request) => !isStale(request));
+  const fresh = inTime.flatMap((request) => (ofNew.has(request.id) ? request.id : []));
   return {
     stale: waiting
       .filter(isStale)
       .sort((one, other) => (one.since < other.since ? -1 : 1))
-      .map((request): Card => {
-        const daysWaiting = daysBetweenInstants(request.since, Date.now(), timezone);
-        return { ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }), accent: true };
+      .map(({ id, since }) => {
+        const daysWaiting = daysBetweenInstants(since, Date.now(), timezone);
+        return {
+          submissionId: id,
+          fill: (request) => ({
+            ...requestCard(request, 'REQUEST_STALE', 'amber', { daysWaiting }),
+            accent: true,
+          }),
+        };
       }),
-    stuck: stuck.map((request) => requestCard(request, 'DATES_NEEDED', 'amber')),
-    asked: waiting
-      .filter((request) => !isStale(request) && request.record.changeRequestedAt)
-      .map((request) => requestCard(request, 'CHANGE_ASKED', 'amber')),
-    fresh: waiting
-      .filter((request) => !isStale(request) && request.record.tab === 'nuove')
-      .sort((one, other) => other.fit.fit - one.fit.fit)
-      .map((request) => {
+    stuck: stuck.map(({ id }) => ({
+      submissionId: id,
+      fill: (request) => requestCard(request, 'DATES_NEEDED', 'amber'),
+    })),
+    asked: inTime
+      .filter((request) => request.changeRequestedAt)
+      .map(({ id }) => ({
+        submissionId: id,
+        fill: (request) => requestCard(request, 'CHANGE_ASKED', 'amber'),
+      })),
+    fresh: (await byFit(db, artistId, fresh)).map((submissionId) => ({
+      submissionId,
+      fill: (request) => {
         const { fit, strongSignal } = request.fit;
         return requestCard(request, 'REQUEST_NEW', 'lime', { fit, lookingFor: strongSignal !== null });
-      }),
+      },
+    })),
   };
 }
 

@@ -1,6 +1,7 @@
 import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import type { Contact, LeftDeposit } from '../../contract/projects.ts';
 import type { SubmissionState } from '../../contract/requests.ts';
+import type { Piece } from '../../contract/shared.ts';
 import type {
   StudioRequest,
   StudioRequestCounts,
@@ -39,12 +40,6 @@ interface DeskReading {
   readonly exchange: ExchangeReading | undefined;
   /** How it ended with the assignee, who has deleted it since. */
   readonly ended: SubmissionState | null;
-}
-
-/** A part of a list. */
-interface Piece {
-  readonly skip?: number;
-  readonly take?: number;
 }
 
 async function readDesk(

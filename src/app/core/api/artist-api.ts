@@ -72,7 +72,7 @@ import type {
   WorkWindowBody,
   WorkWindowPatch,
 } from '../../../../contract/settings.ts';
-import type { UrlAnswer } from '../../../../contract/shared.ts';
+import type { Piece, UrlAnswer } from '../../../../contract/shared.ts';
 import { path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
@@ -89,8 +89,8 @@ export class ArtistApi extends ApiClient {
     return this.patch('/studio/profile', body);
   }
 
-  today(): Observable<ArtistToday> {
-    return this.get('/studio/today');
+  today(piece: Piece): Observable<ArtistToday> {
+    return this.get('/studio/today', piece);
   }
 
   setBooks(body: BooksPatch): Observable<BooksSettings> {
@@ -99,8 +99,8 @@ export class ArtistApi extends ApiClient {
 
   // Requests
 
-  requests(tab: RequestTab): Observable<RequestList> {
-    return this.get('/studio/requests', { tab });
+  requests(tab: RequestTab, piece: Piece): Observable<RequestList> {
+    return this.get('/studio/requests', { tab, ...piece });
   }
 
   request(id: string): Observable<ArtistRequestDetail> {

@@ -8,7 +8,7 @@ import type {
   ConsentTab,
   SentConsent,
 } from '../../../../contract/consents.ts';
-import type { DateKey, HoursRule, UrlAnswer } from '../../../../contract/shared.ts';
+import type { DateKey, HoursRule, Piece, UrlAnswer } from '../../../../contract/shared.ts';
 import type {
   AgendaEntry,
   BookingCheck,
@@ -25,7 +25,6 @@ import type {
   StudioRequestCounts,
   StudioRequestDetail,
   StudioRequestState,
-  StudioRequestsQuery,
 } from '../../../../contract/studio-requests.ts';
 import type {
   GuestBody,
@@ -127,7 +126,7 @@ export class StudiosApi extends ApiClient {
   requests(
     studioId: string,
     state: StudioRequestState = 'UNASSIGNED',
-    piece: Pick<StudioRequestsQuery, 'skip' | 'take'> = {},
+    piece: Piece = {},
   ): Observable<StudioRequest[]> {
     return this.get(path`/studios/${studioId}/requests`, { stato: state, ...piece });
   }

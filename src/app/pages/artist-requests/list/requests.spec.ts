@@ -130,10 +130,10 @@ it('declines several and takes it back for ten seconds', async () => {
   expect(callsOf(server, 'POST')).toHaveLength(3);
 });
 
-it('declines only so many at once, and goes on with the others', async () => {
+it('selects also what nobody has scrolled to, declines only so many at once, and goes on with the others', async () => {
   const many = Array.from({ length: 251 }, (_, index) => ({ id: `r${index}` }));
   const server = new FakeServer()
-    .on('GET /studio/requests', listOf(...many), listOf({ id: 'r250' }))
+    .on('GET /studio/requests', listOf(...many.slice(0, 100)), listOf(...many), listOf({ id: 'r250' }))
     .on('POST /studio/requests/decline-many', ALL);
   const page = await open(server);
   await page.tap('Seleziona');
@@ -142,6 +142,8 @@ it('declines only so many at once, and goes on with the others', async () => {
   page.find('Declina', 'vl-decline-sheet button[vl-button]')?.click();
   await page.wait();
   expect(sentBy(server, 'decline-many')).toMatchObject([{ submissionIds: { length: 250 } }]);
+  const read = server.queries.filter((_, index) => server.calls[index] === 'GET /studio/requests');
+  expect(read).toEqual(['tab=nuove&take=100', ...Array(2).fill('tab=nuove&take=10000')]);
   expect(page.text()).toContain('250 richieste declinate');
   expect(page.text()).toContain('1 selezionata');
 });

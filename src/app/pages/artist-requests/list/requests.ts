@@ -11,10 +11,16 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { type Observable, tap } from 'rxjs';
-import type { LeftRequests, RequestList, RequestTab } from '../../../../../contract/requests.ts';
+import type {
+  ArtistRequest,
+  LeftRequests,
+  RequestList,
+  RequestTab,
+} from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
+import { ListPieces, NextPiece } from '../../../core/list-pieces.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
@@ -103,6 +109,7 @@ const UNDO_FAILED = {
     EmptyState,
     Failure,
     LoadingRow,
+    NextPiece,
     RequestRow,
     RowsInReach,
     Tr,
@@ -135,7 +142,15 @@ export class ArtistRequestsPage {
   protected readonly groups = computed(() => groupsInReach(this.rows()));
   protected readonly emptyText = computed(() => translate(EMPTY_TAB_TEXTS[this.tab()]));
 
-  protected readonly selection = new Selection(() => this.rows().map(({ id }) => id));
+  protected readonly pieces = new ListPieces<RequestList, ArtistRequest>({
+    name: this.tab,
+    read: (piece) => this.api.requests(this.tab(), piece),
+    itemsOf: ({ items }) => items,
+    held: () => this.page()?.items ?? null,
+    hold: (items) => this.hold(items),
+  });
+
+  protected readonly selection = new Selection(() => this.rows().map(({ id }) => id), this.pieces.isWhole);
   private readonly selectButton = viewChild('select', { read: ElementRef<HTMLElement> });
   protected readonly declineOpen = signal(false);
   protected readonly toDecline = computed(() => {
@@ -153,7 +168,11 @@ export class ArtistRequestsPage {
   private readonly undoing = new Sending();
   /** An action that failed says more than the list that was read after it. */
   protected readonly error = computed(
-    () => (this.isBulkOfNow() ? null : this.bulk.error()) ?? this.undoing.error() ?? this.list.error(),
+    () =>
+      (this.isBulkOfNow() ? null : this.bulk.error()) ??
+      this.undoing.error() ??
+      this.list.error() ??
+      this.pieces.rest.error(),
   );
   /** Read aloud. */
   protected readonly announce = signal('');
@@ -167,7 +186,7 @@ export class ArtistRequestsPage {
     });
     this.list = new Reading(() => {
       const tab = this.tab();
-      return this.api.requests(tab).pipe(tap((list) => this.store.remember(tab, list)));
+      return this.pieces.first().pipe(tap((list) => this.store.remember(tab, list)));
     }, msg('Non riesco a leggere le richieste. Controlla la connessione e riprova.'));
     keepFresh(() => this.list.refresh());
     effect(() => {
@@ -212,6 +231,14 @@ export class ArtistRequestsPage {
   private forgiveActions(): void {
     this.bulk.forgive();
     this.undoing.forgive();
+    this.pieces.rest.forgive();
+  }
+
+  private hold(items: ArtistRequest[]): void {
+    const page = this.page();
+    if (page) this.store.remember(this.tab(), { ...page, items });
+    // An answer that is on its way holds fewer.
+    if (this.list.busy()) this.list.refresh();
   }
 
   // Selecting
@@ -219,6 +246,11 @@ export class ArtistRequestsPage {
   protected startSelecting(...ids: string[]): void {
     this.selection.start(...ids);
     this.bulk.forgive();
+  }
+
+  protected toggleEvery(): void {
+    if (this.pieces.isWhole()) this.selection.toggleEvery();
+    else this.pieces.whole(() => this.selection.chooseEvery());
   }
 
   protected endSelection(): void {

@@ -4,6 +4,7 @@ import { selectAllLabel, selectAllOrNone, toggleId } from '../bulk-actions.ts';
 /** Which rows of a list are chosen, once somebody has begun to choose. */
 export class Selection {
   private readonly all: () => readonly string[];
+  private readonly isWhole: () => boolean;
   private readonly open = signal(false);
   private readonly chosen = signal<readonly string[]>([]);
   /** Counts selections, so that what was begun with one leaves the next one alone. */
@@ -13,10 +14,12 @@ export class Selection {
   readonly ids = this.chosen.asReadonly();
   readonly turn = this.count.asReadonly();
   readonly has = computed(() => new Set(this.chosen()));
-  readonly allLabel = computed(() => selectAllLabel(this.chosen(), this.all()));
+  readonly allLabel = computed(() => selectAllLabel(this.chosen(), this.isWhole() ? this.all() : []));
 
-  constructor(all: () => readonly string[]) {
+  /** `isWhole`: the list has no more rows than these. */
+  constructor(all: () => readonly string[], isWhole: () => boolean) {
     this.all = all;
+    this.isWhole = isWhole;
   }
 
   start(...ids: string[]): void {
@@ -31,6 +34,10 @@ export class Selection {
 
   toggleEvery(): void {
     this.chosen.update((ids) => selectAllOrNone(ids, this.all()));
+  }
+
+  chooseEvery(): void {
+    if (this.open()) this.chosen.set(this.all());
   }
 
   /** What has left the list meanwhile can't be chosen any more. */

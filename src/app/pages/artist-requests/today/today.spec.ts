@@ -3,6 +3,7 @@ import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
+import { ScrollService } from '../../../core/scroll.ts';
 import { ArtistTodayPage } from './today.ts';
 
 const card = (id: string, changes: Partial<ArtistAttentionCard>): ArtistAttentionCard => ({
@@ -134,4 +135,26 @@ it('turns to the next day by itself, once somebody looks', async () => {
   expect(page.text()).toContain('Lunedì 4 maggio');
   await page.wait(60_000);
   expect(server.calls).toHaveLength(2);
+});
+
+it('reads on once all that is there has been drawn', async () => {
+  const cards = Array.from({ length: 130 }, (_, index) => card(`r${index}`, {}));
+  const server = new FakeServer().on(
+    'GET /studio/today',
+    { ...DAY, attention: cards.slice(0, 100) },
+    { ...DAY, attention: cards.slice(99) },
+  );
+  const page = await open(server);
+  const container = document.createElement('main');
+  TestBed.inject(ScrollService).attach(container);
+  const scroll = async (times: number) => {
+    for (let i = 0; i < times; i++) container.dispatchEvent(new Event('scroll'));
+    await page.wait();
+  };
+  await scroll(7);
+  expect(server.queries).toEqual(['take=100']);
+  await scroll(1);
+  expect(server.queries).toEqual(['take=100', 'skip=100&take=100']);
+  await scroll(2);
+  expect(page.text()).toContain('Zona r129');
 });

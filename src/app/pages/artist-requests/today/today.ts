@@ -1,10 +1,16 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import type { Observable } from 'rxjs';
-import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../../../contract/requests.ts';
+import type {
+  ArtistAction,
+  ArtistAttentionCard,
+  ArtistToday,
+  TodayCounters,
+} from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
+import { ListPieces, NextPiece } from '../../../core/list-pieces.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -56,6 +62,7 @@ interface TodayUndo {
     Failure,
     LoadingRow,
     MissingHours,
+    NextPiece,
     RouterLink,
     SectionTitle,
     Tr,
@@ -72,7 +79,7 @@ export class ArtistTodayPage {
   private readonly back = inject(BackNavigationService);
 
   protected readonly day = new Reading(
-    () => this.api.today(),
+    (): Observable<ArtistToday> => this.pieces.first(),
     msg('Non riesco a leggere la giornata. Controlla la connessione e riprova.'),
   );
   /** Names the card whose action runs. */
@@ -85,6 +92,14 @@ export class ArtistTodayPage {
   private readonly date = computed(() => this.day.value()?.date ?? toDateKey(DEFAULT_TIME_ZONE, Date.now()));
   protected readonly heading = computed(() => todayHeading(this.date()));
   private readonly drawn = drawnSoFar(() => this.day.value()?.attention ?? []);
+  protected readonly pieces = new ListPieces<ArtistToday, ArtistAttentionCard>({
+    name: () => 'oggi',
+    read: (piece) => this.api.today(piece),
+    itemsOf: ({ attention }) => attention,
+    held: () => this.day.value()?.attention ?? null,
+    drawn: this.drawn,
+    hold: (attention) => this.day.update((day) => ({ ...day, attention })),
+  });
   protected readonly cards = computed(() =>
     this.drawn().map((card) => ({ card, view: artistAttentionView(card) })),
   );

@@ -1,10 +1,12 @@
 import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { Router } from '@angular/router';
+import type { Observable } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
 import { isMissingError } from '../../../core/http.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
+import { ListPieces, NextPiece } from '../../../core/list-pieces.ts';
 import { keepListPlace } from '../../../core/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
@@ -15,13 +17,11 @@ import { Callout } from '../../../ui/callout.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
-import { Failure } from '../../../ui/failure.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import { AssignSheet } from './assign-sheet.ts';
-import { DeskList } from './desk-list.ts';
 import { StudioRequestCardView } from './request-card.ts';
 import {
   EMPTY_STUDIO_TAB_TEXTS,
@@ -42,8 +42,8 @@ import { studioRequestCard } from './request-texts.ts';
     Chip,
     ChipStrip,
     EmptyState,
-    Failure,
     LoadingRow,
+    NextPiece,
     RowsInReach,
     StudioLoadError,
     StudioRequestCardView,
@@ -67,13 +67,18 @@ export class StudioRequestsPage {
   protected readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
   protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
-  /** Only once it is known what the person may see. */
-  private readonly shown = computed(() =>
-    this.permissions() ? { studioId: this.id(), state: this.tab().state } : null,
+  private readonly list = new Reading(
+    (): Observable<StudioRequest[]> | null => (this.permissions() ? this.pieces.first() : null),
+    msg('Controlla la connessione e riprova.'),
   );
-
-  protected readonly desk = new DeskList(this.shown);
-  private readonly list = this.desk.reading;
+  protected readonly pieces = new ListPieces<StudioRequest[], StudioRequest>({
+    // What waits at the desk comes whole, since an address may name any of it.
+    name: () => (this.tab().state === 'UNASSIGNED' ? null : `${this.id()}/${this.tab().state}`),
+    read: (piece) => this.api.requests(this.id(), this.tab().state, piece),
+    itemsOf: (requests) => requests,
+    held: this.list.value,
+    hold: (requests) => this.list.update(() => requests),
+  });
   private readonly counts = new Reading(
     () => (this.permissions() ? this.api.requestCounts(this.id()) : null),
     msg('Controlla la connessione e riprova.'),

@@ -1,0 +1,154 @@
+import {
+  Component,
+  Injectable,
+  afterRenderEffect,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { type Observable, tap } from 'rxjs';
+import type { Piece } from '../../../contract/shared.ts';
+import { msg } from '../domain/translate.ts';
+import { Failure } from '../ui/failure.ts';
+import { LoadingRow } from '../ui/loading-row.ts';
+import { Tr } from '../ui/tr.ts';
+import { comesBack } from './list-place.ts';
+import { ScrollService } from './scroll.ts';
+import { Sending } from './sending.ts';
+
+/** So many are read at once: whoever is busy has thousands after some years. */
+const PIECE = 100;
+/** As many as the server gives at once. */
+const ALL = 10_000;
+/** So near to the end of what is there, in pixels, the next piece is asked for. */
+const NEAR_END = 1600;
+
+const FAILED = msg('Controlla la connessione e riprova.');
+
+/** How much has been read of each list: it is read anew that far, also for whoever comes back to it. */
+@Injectable({ providedIn: 'root' })
+class Lengths extends Map<string, number> {}
+
+interface LongList<Answer, Item> {
+  /** Another name is another list. Null: this one comes whole. */
+  readonly name: () => string | null;
+  readonly read: (piece: Piece) => Observable<Answer>;
+  readonly itemsOf: (answer: Answer) => readonly Item[];
+  /** What the page holds of it, and the part of that which it draws. */
+  readonly held: () => readonly Item[] | null;
+  readonly drawn?: () => readonly Item[];
+  readonly hold: (items: Item[]) => void;
+}
+
+/** A long list that the server gives in pieces: it goes on while somebody scrolls down. Created with its page. */
+export class ListPieces<Answer, Item extends { readonly id: string }> {
+  private readonly list: LongList<Answer, Item>;
+  private readonly scroll = inject(ScrollService);
+  private readonly lengths = inject(Lengths);
+  /** Whether the list of this name had more when it was last read. */
+  private readonly end = signal<{ readonly name: string | null; readonly isReached: boolean } | null>(null);
+  private readonly reached = computed(() => {
+    const end = this.end();
+    return end?.name === this.list.name() ? end?.isReached : undefined;
+  });
+
+  readonly isWhole = computed(() => this.reached() === true);
+  /** The next piece. */
+  readonly more = new Sending();
+  /** All that is left. */
+  readonly rest = new Sending();
+
+  constructor(list: LongList<Answer, Item>) {
+    this.list = list;
+    if (!comesBack()) this.lengths.clear();
+    effect(() => {
+      list.name();
+      untracked(() => {
+        this.more.reset();
+        this.rest.reset();
+      });
+    });
+    // After a failure it waits for whoever asks again: scrolling would do so without end.
+    const goOn = () => !this.more.error() && this.isNearEnd() && this.goOn();
+    this.scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(goOn);
+    // Last, so that `keepListPlace` has gone as far as it gets with what is there.
+    afterRenderEffect({
+      read: () => {
+        list.held();
+        list.drawn?.();
+        untracked(goOn);
+      },
+    });
+  }
+
+  /** Reads it from the start, as far as it had been read. */
+  first(): Observable<Answer> {
+    const name = this.list.name();
+    if (name === null) return this.read(name, {});
+    return this.read(name, { take: this.lengths.get(name) ?? PIECE });
+  }
+
+  goOn(): void {
+    const held = this.list.held();
+    if (!held || this.reached() !== false || this.rest.busy()) return;
+    this.ask(this.more, { skip: held.length, take: PIECE });
+  }
+
+  /** For what concerns all of them, also those that nobody has scrolled to. */
+  whole(then: () => void): void {
+    if (this.isWhole()) return then();
+    this.more.reset();
+    this.ask(this.rest, { take: ALL }, then);
+  }
+
+  private ask(sending: Sending, piece: { skip?: number; take: number }, then?: () => void): void {
+    const name = this.list.name();
+    if (name === null) return;
+    sending.send(this.read(name, piece), {
+      task: null,
+      fallback: FAILED,
+      done: (answer) => {
+        const { skip = 0, take } = piece;
+        this.lengths.set(name, skip + take);
+        const before = skip ? (this.list.held() ?? []) : [];
+        // What has come meanwhile has pushed the others on.
+        const known = new Set(before.map(({ id }) => id));
+        this.list.hold([...before, ...this.list.itemsOf(answer).filter(({ id }) => !known.has(id))]);
+        then?.();
+      },
+    });
+  }
+
+  private read(name: string | null, piece: Piece): Observable<Answer> {
+    const { take = Infinity } = piece;
+    const isReached = (answer: Answer) => this.list.itemsOf(answer).length < take;
+    return this.list.read(piece).pipe(tap((answer) => this.end.set({ name, isReached: isReached(answer) })));
+  }
+
+  private isNearEnd(): boolean {
+    const container = this.scroll.container();
+    const [drawn, held] = [this.list.drawn?.(), this.list.held()];
+    if (!container || (drawn && held && drawn.length < held.length)) return false;
+    return container.scrollHeight - container.scrollTop - container.clientHeight < NEAR_END;
+  }
+}
+
+/** Stands below a long list while it goes on, or can't. */
+@Component({
+  selector: 'vl-next-piece',
+  imports: [Failure, LoadingRow, Tr],
+  template: `
+    @if (of().more.busy()) {
+      <vl-loading-row [label]="'Caricamento' | tr" />
+    } @else if (of().more.error(); as text) {
+      <vl-failure (retry)="of().goOn()">{{ text }}</vl-failure>
+    }
+  `,
+})
+export class NextPiece {
+  readonly of = input.required<Pick<ListPieces<unknown, never>, 'more' | 'goOn'>>();
+}
