@@ -15,12 +15,13 @@ const MOST_CANDIDATES = 10;
 /** The free stretches of these days, each with the requests that would fit into it, and whose clients would come. */
 export async function findGaps(
   db: Database,
-  { id, userId, timezone }: ArtistRef,
+  artist: ArtistRef,
   { from, days }: GapsQuery,
 ): Promise<CalendarGap[]> {
+  const { userId, timezone } = artist;
   const span = spanOfDays(timezone, from, days);
   const free = (await freeTime(db, [userId], span, { minutes: SHORTEST_GAP })).get(userId) ?? [];
-  const requests = free.length ? await waitingRequests(db, id) : [];
+  const requests = free.length ? await waitingRequests(db, artist) : [];
   const cities = await citiesOf(
     db,
     { personId: userId },

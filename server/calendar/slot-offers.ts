@@ -16,14 +16,11 @@ import { citiesOf } from '../studios/workplace.ts';
 import { readSlot } from './publishing.ts';
 import { waitingRequests } from './waiting-requests.ts';
 
-export async function matchesOf(
-  db: Database,
-  { id: artistId, userId: personId }: Owner,
-  id: string,
-): Promise<OpenSlotMatch[]> {
+export async function matchesOf(db: Database, artist: Owner, id: string): Promise<OpenSlotMatch[]> {
+  const { id: artistId, userId: personId } = artist;
   const slot = await readSlot(db, artistId, id);
   const [city] = await citiesOf(db, { personId }, [slot.startsAt]);
-  const requests = await waitingRequests(db, artistId);
+  const requests = await waitingRequests(db, artist);
   const waiting = await db
     .select()
     .from(waitlistEntries)

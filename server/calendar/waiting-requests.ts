@@ -1,11 +1,15 @@
-import { and, eq } from 'drizzle-orm';
+import { and, desc, eq } from 'drizzle-orm';
 import type { ShortClient } from '../../contract/shared.ts';
 import type { Database } from '../database/connect.ts';
-import { submissions } from '../database/schema/projects.ts';
+import { users } from '../database/schema/accounts.ts';
+import { projects, submissions } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
+import { contactOf, type Owner } from '../exchange/exchange.ts';
+import { newestProposals, readDates } from '../exchange/offered-dates.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { wouldGoTo } from '../matching/reach.ts';
-import { readRequests } from '../requests/records.ts';
+import { briefOf } from '../projects/records.ts';
+import { readFits } from '../requests/records.ts';
 import { longestDay, neededMinutes } from './needed-time.ts';
 import { spanOf, type Span } from './spans.ts';
 import { readWeek } from './working-week.ts';
@@ -28,21 +32,43 @@ export interface WaitingRequest {
 }
 
 /** Those that suit the artist best come first. */
-export async function waitingRequests(db: Database, artistId: string): Promise<WaitingRequest[]> {
-  const requests = await readRequests(db, artistId, and(eq(submissions.artistId, artistId), isOpenRequest));
+export async function waitingRequests(
+  db: Database,
+  { id: artistId, userId }: Owner,
+): Promise<WaitingRequest[]> {
+  const { id, state, receivedAt } = submissions;
+  const requests = await db
+    .select({ submission: { id, state }, project: projects, owner: users })
+    .from(submissions)
+    .innerJoin(projects, eq(projects.id, submissions.projectId))
+    .leftJoin(users, eq(users.id, projects.ownerId))
+    .where(and(eq(submissions.artistId, artistId), isOpenRequest))
+    .orderBy(desc(receivedAt), id);
   if (!requests.length) return [];
-  const longest = longestDay(await readWeek(db, requests[0].reading.artist.userId));
+  const ids = requests.map(({ submission }) => submission.id);
+  const [fits, proposalOf, dates, week] = await Promise.all([
+    readFits(db, artistId, requests),
+    newestProposals(db, ids),
+    readDates(db, ids),
+    readWeek(db, userId),
+  ]);
+  const offered = dates.filter(({ status }) => status === 'OFFERED');
+  const offeredOf = Map.groupBy(offered, ({ submissionId }) => submissionId);
+  const longest = longestDay(week);
   return requests
-    .toSorted((one, other) => other.fit.fit - one.fit.fit)
-    .map(({ reading, record, fit }) => ({
-      submissionId: record.id,
-      client: shortClient(reading.contact.name),
-      fit: fit.fit,
-      title: record.title,
-      zones: record.zones,
-      style: record.styles[0]?.name ?? null,
-      neededMinutes: neededMinutes({ ...reading.proposal, sizeCm: reading.project.sizeCm }, longest),
-      goesTo: (city) => wouldGoTo(reading.project, city),
-      offered: reading.dates.filter(({ status }) => status === 'OFFERED').map(spanOf),
-    }));
+    .map(({ submission, project, owner }, index): WaitingRequest => {
+      const { title, zones, styles, sizeCm } = briefOf(project, []);
+      return {
+        submissionId: submission.id,
+        client: shortClient(contactOf(project, owner).name),
+        fit: fits[index].fit,
+        title,
+        zones: zones.map(({ name }) => name),
+        style: styles[0]?.name ?? null,
+        neededMinutes: neededMinutes({ ...proposalOf.get(submission.id), sizeCm }, longest),
+        goesTo: (city) => wouldGoTo(project, city),
+        offered: (offeredOf.get(submission.id) ?? []).map(spanOf),
+      };
+    })
+    .sort((one, other) => other.fit - one.fit);
 }

@@ -234,9 +234,9 @@ export async function tellOfFreedTime(
   tx: Database,
   entry: EntryRow,
   reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
+  count: number,
 ): Promise<void> {
   const { personId: userId, startsAt, clientName } = entry;
-  const count = isPast(startsAt) ? 0 : await countFitting(tx, entry);
   const to = { userId };
   if (reason === 'DEPOSIT_EXPIRED') {
     const data = { client: clientName ?? '', startsAt, count };
@@ -247,8 +247,9 @@ export async function tellOfFreedTime(
 }
 
 /** The artist's other open requests that need no more time than the appointment did, and whose clients would come. */
-async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
+export async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
   const { personId, startsAt, endsAt, submissionId } = entry;
+  if (isPast(startsAt)) return 0;
   const newest = sql`(
     SELECT json_build_object('estimatedHours', ${proposals.estimatedHours}, 'sessions', ${proposals.sessions})
     FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}

@@ -19,6 +19,7 @@ import {
   announceAppointment,
   announceCancellation,
   announceMove,
+  countFitting,
   tellOfFreedTime,
 } from './appointment-mails.ts';
 import { formerPlace, seatAt } from './changed-places.ts';
@@ -159,35 +160,37 @@ async function settle(
   return isLate ? { depositState: 'PAID_VERIFIED' as const, depositCents: unconfirmedCents } : null;
 }
 
+const isOwnAppointment = ({ userId }: Owner, id: string) =>
+  and(eq(calendarEntries.id, id), eq(calendarEntries.personId, userId), eq(calendarEntries.kind, 'BOOKING'));
+
+async function readAppointment(db: Database, artist: Owner, id: string): Promise<EntryRow> {
+  const [entry] = await db.select().from(calendarEntries).where(isOwnAppointment(artist, id));
+  if (!entry) throw new Refusal('NOT_FOUND');
+  return entry;
+}
+
 /** An appointment of the artist with the request it belongs to, both locked. */
 async function lockAppointment(tx: Database, artist: Owner, id: string) {
-  const own = and(
-    eq(calendarEntries.id, id),
-    eq(calendarEntries.personId, artist.userId),
-    eq(calendarEntries.kind, 'BOOKING'),
-  );
-  const { submissionId } = calendarEntries;
-  const [found] = await tx.select({ submissionId }).from(calendarEntries).where(own);
-  if (!found) throw new Refusal('NOT_FOUND');
-  const exchange = found.submissionId ? await lockExchange(tx, eq(submissions.id, found.submissionId)) : null;
+  const { submissionId } = await readAppointment(tx, artist, id);
+  const exchange = submissionId ? await lockExchange(tx, eq(submissions.id, submissionId)) : null;
   await lockCalendar(tx, artist.userId);
-  const [entry] = await tx.select().from(calendarEntries).where(own);
-  if (!entry) throw new Refusal('NOT_FOUND');
-  return { entry, exchange };
+  return { entry: await readAppointment(tx, artist, id), exchange };
 }
 
 /** Confirms, completes or cancels. What already is so stays so. */
-export function setAppointmentStatus(
+export async function setAppointmentStatus(
   db: Database,
   artist: Owner,
   id: string,
   status: 'CONFIRMED' | 'COMPLETED' | 'CANCELLED',
 ): Promise<void> {
-  return db.transaction(async (tx) => {
+  const couldCome =
+    status === 'CANCELLED' ? await countFitting(db, await readAppointment(db, artist, id)) : 0;
+  await db.transaction(async (tx) => {
     const { entry, exchange } = await lockAppointment(tx, artist, id);
     if (entry.status === status) return;
     if (!isLive(entry)) throw new Refusal('STATE_CHANGED');
-    if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST');
+    if (status === 'CANCELLED') return cancelAppointment(tx, entry, exchange, 'ARTIST', couldCome);
     if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
 
     // What was unpaid when the client sat there is settled in person.
@@ -221,13 +224,15 @@ export function setAppointmentStatus(
 
 /**
  * Frees the time. The request goes back to where it was before its date, unless another appointment keeps it
- * there: the dates that are still free are offered again. Needs the locks of the request and the person.
+ * there: the dates that are still free are offered again. Needs the locks of the request and the person; `couldCome`
+ * is what `countFitting` found before them, since it takes a while where many requests are open.
  */
 export async function cancelAppointment(
   tx: Database,
   entry: EntryRow,
   exchange: Exchange | null,
   reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
+  couldCome: number,
 ): Promise<void> {
   await tx
     .update(calendarEntries)
@@ -259,7 +264,7 @@ export async function cancelAppointment(
     reason,
     ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }),
   });
-  await tellOfFreedTime(tx, entry, reason);
+  await tellOfFreedTime(tx, entry, reason, couldCome);
 }
 
 /** Some have a date already, others are only planned. */
@@ -369,12 +374,11 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
 }
 
 /** Both have agreed to leave the appointment where it is: the client no longer waits for another date. */
-export async function keepDate(db: Database, { userId }: Owner, id: string): Promise<void> {
-  const own = and(
-    eq(calendarEntries.id, id),
-    eq(calendarEntries.personId, userId),
-    eq(calendarEntries.kind, 'BOOKING'),
-  );
-  const kept = await db.update(calendarEntries).set({ rescheduleRequestedAt: null }).where(own).returning();
+export async function keepDate(db: Database, artist: Owner, id: string): Promise<void> {
+  const kept = await db
+    .update(calendarEntries)
+    .set({ rescheduleRequestedAt: null })
+    .where(isOwnAppointment(artist, id))
+    .returning();
   if (!kept.length) throw new Refusal('NOT_FOUND');
 }

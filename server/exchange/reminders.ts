@@ -9,7 +9,7 @@ import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
-import { appointmentMail, newsCause } from './appointment-mails.ts';
+import { appointmentMail, countFitting, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 import { clientOf, lockExchanges } from './exchange.ts';
 import { datesCause, readDates } from './offered-dates.ts';
@@ -27,7 +27,9 @@ const isUnpaid = and(
 export async function releaseUnpaidDates(db: Database): Promise<void> {
   const isOver = and(isUnpaid, lte(calendarEntries.depositDueAt, sql`now()`));
   const over = await db.select().from(calendarEntries).where(isOver);
-  for (const { id, submissionId, personId } of over) {
+  for (const unpaid of over) {
+    const { id, submissionId, personId } = unpaid;
+    const couldCome = await countFitting(db, unpaid);
     await db.transaction(async (tx) => {
       // The request may just have gone.
       const [exchange = null] = submissionId ? await lockExchanges(tx, eq(submissions.id, submissionId)) : [];
@@ -38,7 +40,7 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
         .from(calendarEntries)
         .where(and(eq(calendarEntries.id, id), isOver));
       if (!entry) return;
-      await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED');
+      await cancelAppointment(tx, entry, exchange, 'DEPOSIT_EXPIRED', couldCome);
     });
   }
 }

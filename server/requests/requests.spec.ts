@@ -305,7 +305,7 @@ describe('a project and its artist', () => {
 
   it('come in pieces, the best fit or the last to be closed first, and whole to whoever names no length', async () => {
     const { browser, artist } = await signUpArtist();
-    const clients = [];
+    const clients: string[] = [];
     for (const style of ['realismo', 'fineline', 'realismo', 'fineline', 'fineline']) {
       clients.push((await newRequest(db, artist, { styleSlugs: [style] })).id);
     }
