@@ -1,4 +1,4 @@
-import { and, eq, isNotNull, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 import { describe, expect, it } from 'vitest';
 import type {
   Booking,
@@ -522,6 +522,7 @@ it('knows the clients whose contacts the artist may see', async () => {
 it('offers clients with the same name and address apart, unless one account whose address is proven sent it all', async () => {
   const { browser, artist, personId } = await openCalendar();
   const { user } = await signUp(app);
+  const { user: stranger } = await signUp(app);
   const vera = { contactName: 'Vera Bianchi', contactEmail: user.email };
   const agree = async (days: number, answers: Parameters<typeof newRequest>[2]) => {
     const request = await newRequest(db, artist, { ...vera, ...answers });
@@ -533,6 +534,7 @@ it('offers clients with the same name and address apart, unless one account whos
   const newest = await agree(4, own);
   // Sent before the address was proven: by whoever had signed up with it.
   const before = await agree(5, { ...own, sentAt: fromNow(-2 * HOUR) });
+  const inHerName = await agree(6, { ownerId: stranger.id });
   const strangers = await agree(9, { contactPhone: '333 1', sentAsGuest: true });
   const takenOver = await agree(10, { ...own, sentAsGuest: true });
   const typed = { personId, kind: 'BOOKING', clientName: 'Vera Bianchi' } as const;
@@ -545,7 +547,7 @@ it('offers clients with the same name and address apart, unless one account whos
   await db
     .update(users)
     .set({ emailProvenAt: fromNow(-HOUR) })
-    .where(eq(users.id, user.id));
+    .where(inArray(users.id, [user.id, stranger.id]));
 
   const found = (await browser.get('/studio/clients?q=vera')).json<KnownClient[]>();
   expect(
@@ -555,6 +557,7 @@ it('offers clients with the same name and address apart, unless one account whos
     [null, null, 0, inDays(-8, 10)],
     [takenOver, null, 1, null],
     [strangers, '333 1', 1, null],
+    [inHerName, null, 1, null],
     [before, null, 1, null],
     [null, null, 0, inDays(-7, 10)],
   ]);

@@ -58,8 +58,10 @@ export const isSender = (
 ): boolean => emailProven && (!sentAsGuest || contactEmail === email);
 
 /**
- * For queries that join projects and, from the left, their owners: the account that has sent it, if its address had shown
- * to be theirs by then. Of any other, whoever has sent it may still hold its key, whosever the account is by now.
+ * For queries that join projects and, from the left, their owners: the account that has sent it, if it gave its own address,
+ * and that had shown to be theirs by then. Of any other, whoever has sent it may still hold its key, whosever the account
+ * is by now.
  */
 export const PROVEN_SENDER = sql<string | null>`CASE
-  WHEN NOT ${projects.sentAsGuest} AND ${projects.sentAt} >= ${users.emailProvenAt} THEN ${projects.ownerId} END`;
+  WHEN NOT ${projects.sentAsGuest} AND ${projects.contactEmail} = ${users.email}
+    AND ${projects.sentAt} >= ${users.emailProvenAt} THEN ${projects.ownerId} END`;
