@@ -35,3 +35,8 @@ export async function lostRequests(db: Database, which: SQL | undefined): Promis
   );
   return new Set(ended.flatMap((request) => (depositOf(request.id).openCents ? [] : request.id)));
 }
+
+/** What its artist no longer reads isn't there for them. */
+export async function refuseLost(db: Database, which: SQL | undefined): Promise<void> {
+  if ((await lostRequests(db, which)).size) throw new Refusal('NOT_FOUND');
+}

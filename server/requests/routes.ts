@@ -35,7 +35,7 @@ import {
   restoreRequests,
 } from '../exchange/closing.ts';
 import { requestOf } from '../exchange/exchange.ts';
-import { lostRequests } from '../exchange/former-studios.ts';
+import { refuseLost } from '../exchange/former-studios.ts';
 import { offerDate, takeDateBack } from '../exchange/gap-offers.ts';
 import { noteDeposit } from '../exchange/received-deposits.ts';
 import { takersOf } from '../exchange/hand-overs.ts';
@@ -76,7 +76,7 @@ export const requestRoutes: Family = async (app, { db }) => {
   app.get('/studio/requests/:id', { schema: DETAIL }, async ({ artist, params }) => {
     const listed = and(eq(submissions.id, params.id), isListed);
     if (!(await db.$count(submissions, listed))) throw new Refusal('NOT_FOUND');
-    if ((await lostRequests(db, requestOf(artist.id, params.id))).size) throw new Refusal('NOT_FOUND');
+    await refuseLost(db, requestOf(artist.id, params.id));
     return requestDetail(db, artist.id, params.id);
   });
 
@@ -102,6 +102,7 @@ export const requestRoutes: Family = async (app, { db }) => {
     '/studio/requests/:id/deposit',
     { config: ONCE, schema: { ...DETAIL, body: DepositBody } },
     async ({ artist, params, body }) => {
+      await refuseLost(db, requestOf(artist.id, params.id));
       await noteDeposit(db, artist, params.id, body.received);
       return requestDetail(db, artist.id, params.id);
     },

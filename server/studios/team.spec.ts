@@ -270,6 +270,7 @@ it('leaves somebody who has gone nothing to read of what they had passed on, but
 
   await remove(vera, vera);
   expect([await statusOf(plain.own), await statusOf(`${plain.own}/thread`)]).toEqual([404, 404]);
+  expect((await vera.browser.post(`${plain.own}/deposit`, { received: false })).statusCode).toBe(404);
   expect(await listed()).toEqual([paid.id]);
   expect((await vera.browser.get(paid.own)).json()).toMatchObject({ notes: null, references: [] });
   const write = (browser: typeof vera.browser, path: string, text: string) =>
