@@ -135,15 +135,23 @@ async function ownStudioCalled(
   return own?.id ?? null;
 }
 
-/** Whoever joins the studio that their page names already means this one, unless they are its guest. */
+/**
+ * Whoever works in the studio that their page names already means this one. A guest's page is no business of the studio's,
+ * also when they have been more than that before.
+ */
 export async function joinNamedStudio(
   tx: Database,
   userId: string,
   { id, name, role }: Pick<typeof studios.$inferSelect, 'id' | 'name'> & { role: StudioRole },
 ): Promise<void> {
-  if (role === 'GUEST') return;
-  const named = and(eq(artists.userId, userId), eq(artists.studioName, name), isNull(artists.studioId));
-  await tx.update(artists).set({ studioId: id }).where(named);
+  const isGuest = role === 'GUEST';
+  const which = isGuest
+    ? eq(artists.studioId, id)
+    : and(eq(artists.studioName, name), isNull(artists.studioId));
+  await tx
+    .update(artists)
+    .set({ studioId: isGuest ? null : id })
+    .where(and(eq(artists.userId, userId), which));
 }
 
 /** Pages name their studio as it is called now, or no longer, once their artist has left it. */

@@ -6,6 +6,7 @@
 import { and, eq, gt, isNull, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody } from '../../contract/studio-team.ts';
 import type { StudioRole } from '../../contract/studios.ts';
+import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Person } from '../auth/person.ts';
 import { linkHash, linkToken } from '../auth/tokens.ts';
 import { DAY, fromNow } from '../clock.ts';
@@ -87,7 +88,7 @@ export async function acceptAsked(tx: Database, user: Person, token: string): Pr
   if (!found) return null;
   const { studioId } = found;
   if (found.userId !== user.id) throw new Refusal('INVITATION_OTHER');
-  await lockStudio(tx, studioId);
+  const studio = await lockStudio(tx, studioId);
   const [ask] = await tx.select().from(studioAsks).where(ofToken).for('update');
   if (!ask) return null;
   if (ask.acceptedAt) return studioId;
@@ -98,7 +99,10 @@ export async function acceptAsked(tx: Database, user: Person, token: string): Pr
     .where(and(ofToken, isAsked))
     .returning({ id: studioAsks.id });
   if (!accepted.length) return null;
-  if (role) await tx.update(studioMembers).set({ role }).where(eq(studioMembers.id, memberId));
+  if (role) {
+    await tx.update(studioMembers).set({ role }).where(eq(studioMembers.id, memberId));
+    await joinNamedStudio(tx, user.id, { ...studio, role });
+  }
   if (guestId && startsAt && endsAt) {
     await tx.update(studioGuests).set({ memberId, startsAt, endsAt }).where(eq(studioGuests.id, guestId));
   }

@@ -3,10 +3,12 @@ import { afterEach, describe, expect, it } from 'vitest';
 import type { PublicStudio } from '../../contract/directory.ts';
 import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-team.ts';
 import { outbox } from '../database/schema/accounts.ts';
+import { artists } from '../database/schema/artists.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
+import { changeProfile } from './profile.ts';
 import { remindOfGuests } from './reminders.ts';
 import { workplacesOf } from './workplace.ts';
 
@@ -121,7 +123,7 @@ describe('a guest', () => {
   });
 
   it('who is there gets more days, another stay or another role only by accepting that, and hears of fewer', async () => {
-    const home = { intent: 'ARTIST', city: 'Milano' } as const;
+    const home = { intent: 'ARTIST', city: 'Milano', studioName: 'Ago Nero' } as const;
     const vera = await joinStudio(app, db, studioId, 'GUEST', home);
     const { email, id: personId } = vera.user;
     const whereIs = async (day: number) => {
@@ -166,6 +168,16 @@ describe('a guest', () => {
     await accept();
     expect((await browser.get(record)).json()).toMatchObject({ role: 'ARTIST', askedRole: null });
     expect(await whereIs(20)).toBe(true);
+
+    // Her page names the studio. It follows its name as long as she is more than a guest there.
+    const rename = async (name: string) => {
+      await changeProfile(db, studioId, { name });
+      const [page] = await db.select().from(artists).where(eq(artists.userId, personId));
+      return page.studioName;
+    };
+    expect(await rename('Ago Rosso')).toBe('Ago Rosso');
+    await browser.call('PATCH', record, { role: 'GUEST' });
+    expect(await rename('Ago Blu')).toBe('Ago Rosso');
     await db.delete(studioMembers).where(eq(studioMembers.id, vera.id));
   });
 

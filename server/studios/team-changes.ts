@@ -3,7 +3,7 @@ import { and, eq } from 'drizzle-orm';
 import type { MemberPatch, RemoveMemberQuery } from '../../contract/studio-team.ts';
 import { canEditMember, isInCharge, roleChoices } from '../../src/app/domain/team-rules.ts';
 import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
-import { renameStudioOnPages } from '../artists/own-profile.ts';
+import { joinNamedStudio, renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
@@ -30,7 +30,7 @@ export function changeMember(
 ): Promise<void> {
   refuseOddSplit({ splitKind, splitValue });
   return db.transaction(async (tx) => {
-    const { viewer, target } = await lockTeam(tx, member, memberId);
+    const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     if (!target) throw new Refusal('NOT_FOUND');
     if (!canEditMember(viewer, target)) throw new Refusal('FORBIDDEN');
     if (role && role !== target.role) {
@@ -45,7 +45,10 @@ export function changeMember(
       .where(eq(studioMembers.id, memberId));
     if (isAsked) await askMember(tx, memberId, inviter, { role });
     else if (role) await forgetAsked(tx, roleOf(memberId));
-    if (role && !isAsked && target.userId) await bringBack(tx, target.userId, member.studioId);
+    if (role && !isAsked && target.userId) {
+      await joinNamedStudio(tx, target.userId, { ...studio, role });
+      await bringBack(tx, target.userId, member.studioId);
+    }
     // The link that they have been sent speaks of a few days.
     if (isGuest && !target.userId && role && role !== 'GUEST') {
       await invite(tx, member, inviter, { name: target.name, email: target.email, role });
