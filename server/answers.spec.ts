@@ -85,11 +85,13 @@ describe('a call that comes again under its key', () => {
     expect((await send('/studio/calendar/bookings', later, key)).statusCode).toBe(204);
   });
 
-  it('tells nobody what somebody else was answered', async () => {
+  it('tells nobody what somebody else was answered, or the answer to something else', async () => {
     const key = randomUUID();
     const stranger = await signUpArtist();
     const mine = (await send('/studio/wanted', post, key)).json();
     expect((await send('/studio/wanted', post, key, stranger)).json().id).not.toBe(mine.id);
+    const other = { ...post, title: 'Rose' };
+    expect((await send('/studio/wanted', other, key)).json()).toMatchObject({ title: 'Rose' });
   });
 });
 

@@ -41,11 +41,11 @@ export function answerOnce(app: FastifyInstance, db: Database): void {
   });
 }
 
-/** Nobody gets what somebody else was answered. */
-function keyOf({ headers, caller, method, url }: FastifyRequest): string | null {
+/** Nobody gets what somebody else was answered, or the answer to something else. */
+function keyOf({ headers, caller, method, url, body }: FastifyRequest): string | null {
   const key = headers['idempotency-key'];
   if (typeof key !== 'string' || !KEY.test(key)) return null;
-  return linkHash([caller?.id, key, method, url].join(' '));
+  return linkHash([caller?.id, key, method, url, JSON.stringify(body)].join(' '));
 }
 
 type Answer = Pick<typeof answers.$inferSelect, 'status' | 'body'>;
