@@ -1,9 +1,10 @@
-import { and, eq, gt, inArray, isNull, ne, notExists, or, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, isNull, ne, notExists, or, sql } from 'drizzle-orm';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { forgetAnswersAbout } from '../answers.ts';
 import { ownAddress, type Person } from '../auth/person.ts';
 import { isKept, isLiveBooking } from '../calendar/entries.ts';
 import { tellWhoWantedThem } from '../calendar/open-slots.ts';
+import { seatWaiting } from '../calendar/seating.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
@@ -43,6 +44,9 @@ import { belongsTo, isActiveMember } from '../studios/members.ts';
 
 /** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
 export async function deleteAccount(db: Database, person: Person): Promise<void> {
+  const { personId, studioId, stationId, endsAt } = calendarEntries;
+  const isSeated = and(eq(personId, person.id), isNotNull(stationId), gt(endsAt, sql`now()`));
+  const seatedIn = await db.selectDistinct({ studioId }).from(calendarEntries).where(isSeated);
   await db.transaction(async (tx) => {
     // Of several calls at once the others find nothing left to do.
     const ofPerson = eq(sessions.userId, person.id);
@@ -72,6 +76,7 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
     await tx.delete(users).where(eq(users.id, person.id));
     if (person.artist) await freeSlug(tx, person.artist.slug);
   });
+  for (const studio of seatedIn) await seatWaiting(db, studio.studioId);
 }
 
 /** What the person left somewhere without the account, or others wrote down of them. */

@@ -18,6 +18,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays } from '../testing/exchange.ts';
+import { PASSWORD } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { bookAppointment } from './booking.ts';
 import { PERMISSIONS } from './permissions.ts';
@@ -367,6 +368,34 @@ it('keeps the last chair for clients who have none, and seats the first of them 
     code: 'BOOKING_CONFLICT',
     conflicts: [{ rule: 'STATION_DOUBLE', stationName: 'Vetrina', otherName: 'Carla Neri' }],
   });
+});
+
+it('seats who waits also when a chair comes back with a guest or a colleague who leaves, or with the switch', async () => {
+  const { studio, window, mirror, nina, join } = await openStudio({ stationsEnabled: false });
+  const owner = await join('Olga Capo', 'OWNER');
+  const yuki = await join('Yuki Sato', 'GUEST');
+  const bruno = await join('Bruno Neri', 'ARTIST');
+  const days = { startsAt: inDays(1, 0), endsAt: inDays(4, 23) };
+  const stay = { ...days, studioId: studio.id, memberId: yuki.id, name: 'Yuki', stationId: mirror.id };
+  await db.insert(studioGuests).values(stay);
+  const time = { startsAt: inDays(2, 14), endsAt: inDays(2, 17), clientName: 'Leo Bianchi' };
+  const ids: string[] = [];
+  for (const { user } of [bruno, nina, await join('Carla Rosa', 'ARTIST')]) {
+    const entry = { ...time, personId: user.id, studioId: studio.id };
+    ids.push((await db.transaction((tx) => addAppointment(tx, entry))).id);
+  }
+  const chairs = async () => {
+    const entries = await db.select().from(calendarEntries).where(eq(calendarEntries.studioId, studio.id));
+    return ids.map((id) => entries.find((entry) => entry.id === id)?.stationId);
+  };
+  const at = `/studios/${studio.id}`;
+  expect(await chairs()).toEqual([null, null, null]);
+  await owner.browser.call('PUT', `${at}/preferences`, { stationsEnabled: true });
+  expect(await chairs()).toEqual([window.id, null, null]);
+  await owner.browser.call('DELETE', `${at}/team/${yuki.id}`);
+  expect(await chairs()).toEqual([window.id, mirror.id, null]);
+  await bruno.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
+  expect(await chairs()).toEqual([undefined, mirror.id, window.id]);
 });
 
 it('shows an artist with two clients to both studios, and free chairs also without opening hours', async () => {

@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm';
 import type { StudioPreferencesPatch } from '../../contract/studios.ts';
+import { seatWaiting } from '../calendar/seating.ts';
 import { distinct } from '../catalog/values.ts';
 import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
@@ -21,4 +22,5 @@ export async function savePreferences(
     };
     if (Object.keys(changes).length) await tx.update(studios).set(changes).where(eq(studios.id, studioId));
   });
+  if (switches.stationsEnabled) await seatWaiting(db, studioId);
 }

@@ -6,6 +6,7 @@ import { WORK_SPLIT_KINDS } from '../../src/app/domain/work-splits.ts';
 import { joinNamedStudio, renameStudioOnPages } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
+import { seatWaiting } from '../calendar/seating.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioRequests } from '../database/schema/projects.ts';
@@ -67,13 +68,13 @@ function refuseOddSplit({ splitKind, splitValue }: Pick<MemberPatch, 'splitKind'
  * Ends a membership, or takes an invitation back. What the person was still to answer waits at the desk again; their
  * appointments go along. Who leaves last closes the studio, and has to know it.
  */
-export function removeMember(
+export async function removeMember(
   db: Database,
   member: Member,
   memberId: string,
   { closes = false }: RemoveMemberQuery,
 ): Promise<void> {
-  return db.transaction(async (tx) => {
+  await db.transaction(async (tx) => {
     const { studio, viewer, target } = await lockTeam(tx, member, memberId);
     // Gone already, which is what was asked for.
     if (!target) return;
@@ -102,6 +103,8 @@ export function removeMember(
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
     await takeAlong(tx, userId, studio.id);
   });
+  // A guest had a chair for days.
+  await seatWaiting(db, member.studioId);
 }
 
 /** From now on nobody else changes who is in the studio, and as what. */
