@@ -1,5 +1,5 @@
 /** Where appointments go when they are moved, when their artist leaves a studio, or when a place is put right. */
-import { and, eq, gt, inArray, isNotNull, isNull, notExists, sql, type SQL } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNotNull, isNull, notExists, or, sql, type SQL } from 'drizzle-orm';
 import type { Place } from '../../contract/projects.ts';
 import { isLive, isLiveBooking, type EntryRow } from '../calendar/entries.ts';
 import { findChair, seatWaiting } from '../calendar/seating.ts';
@@ -105,12 +105,14 @@ async function placeAnew(
 /** The appointments of somebody who has left a studio go along. */
 export async function takeAlong(tx: Database, userId: string, formerStudioId: string): Promise<void> {
   await lockCalendar(tx, userId);
-  await placeAnew(tx, and(eq(personId, userId), eq(studioId, formerStudioId)));
+  const isThere = and(eq(personId, userId), eq(studioId, formerStudioId));
+  await tx.update(calendarEntries).set({ leftStudioId: formerStudioId }).where(and(isThere, isToCome));
+  await placeAnew(tx, isThere);
 }
 
 /**
- * Whoever works in a studio again does there, as far as their role and stays allow, what it had given them before they
- * left.
+ * Whoever works in a studio again does there, as far as their role and stays allow, what it had given them and what they
+ * were to do there when they left.
  */
 export async function bringBack(tx: Database, userId: string, studio: string): Promise<void> {
   await takeUpAgain(tx, userId, studio);
@@ -120,8 +122,9 @@ export async function bringBack(tx: Database, userId: string, studio: string): P
     .from(studioRequests)
     .where(eq(studioRequests.studioId, studio));
   const isElsewhere = sql`${studioId} IS DISTINCT FROM ${studio}`;
-  const isGiven = and(eq(personId, userId), isElsewhere, inArray(calendarEntries.submissionId, given));
-  await placeAnew(tx, isGiven, (place) => place.studioId === studio);
+  const wasThere = or(inArray(calendarEntries.submissionId, given), eq(calendarEntries.leftStudioId, studio));
+  const isTheirs = and(eq(personId, userId), isElsewhere, wasThere);
+  await placeAnew(tx, isTheirs, (place) => place.studioId === studio);
 }
 
 /** The same for those who have left unnoticed, such as before their appointments went along. */

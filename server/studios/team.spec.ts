@@ -281,7 +281,7 @@ it('leaves somebody who has gone nothing to read of what they had passed on, but
   expect(items.map(({ text }) => text)).toEqual(['E i miei 50 €?', 'Te li rendo']);
 });
 
-it('brings whoever comes back the appointments to come that the studio had given them', async () => {
+it('brings whoever comes back the appointments to come that they had in the studio', async () => {
   const lia = await join('ARTIST', { name: 'Lia Verdi', intent: 'ARTIST' });
   await workEveryDay(db, lia.user.id);
   const project = await newProject(db, { targetStudioId: studio.id });
@@ -297,16 +297,21 @@ it('brings whoever comes back the appointments to come that the studio had given
     .set({ state: 'ACCEPTED' })
     .where(eq(submissions.id, submissionId ?? ''));
   const times = { startsAt: inDays(5, 10), endsAt: inDays(5, 12) };
-  const session = { ...times, personId: lia.user.id, kind: 'BOOKING', submissionId } as const;
-  const [entry] = await db
-    .insert(calendarEntries)
-    .values({ ...session, studioId: studio.id })
-    .returning();
-  const studioOf = async () =>
-    (await db.select().from(calendarEntries).where(eq(calendarEntries.id, entry.id)))[0].studioId;
+  const session = { ...times, personId: lia.user.id, kind: 'BOOKING' } as const;
+  // One that the desk gave her, one that it wrote down, and one from before she came.
+  await db.insert(calendarEntries).values([
+    { ...session, title: 'given', submissionId, studioId: studio.id },
+    { ...session, title: 'typed', studioId: studio.id, startsAt: inDays(6, 10), endsAt: inDays(6, 12) },
+    { ...session, title: 'own', startsAt: inDays(7, 10), endsAt: inDays(7, 12) },
+  ]);
+  const there = async () => {
+    const isHers = and(eq(calendarEntries.personId, lia.user.id), eq(calendarEntries.studioId, studio.id));
+    const entries = await db.select().from(calendarEntries).where(isHers).orderBy(calendarEntries.startsAt);
+    return entries.map(({ title }) => title);
+  };
 
   await remove(owner, lia);
-  expect([await studioOf(), (await read()).formerAssignee]).toEqual([null, 'Lia Verdi']);
+  expect([await there(), (await read()).formerAssignee]).toEqual([[], 'Lia Verdi']);
   expect((await assign(manager)).json()).toMatchObject({ code: 'FORMER_HAS_IT' });
 
   const { email } = lia.user;
@@ -316,7 +321,7 @@ it('brings whoever comes back the appointments to come that the studio had given
     .from(outbox)
     .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
   await lia.browser.post('/studios/invitations/accept', { token: data.token });
-  expect(await studioOf()).toBe(studio.id);
+  expect(await there()).toEqual(['given', 'typed']);
   const { assignee, formerAssignee } = await read();
   expect([assignee?.name, formerAssignee]).toEqual(['Lia Verdi', undefined]);
 });

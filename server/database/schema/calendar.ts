@@ -28,6 +28,8 @@ export const calendarEntries = pgTable('calendar_entries', {
   city: text(),
   /** The guest spot, convention or stay for which it was agreed on, also after that was deleted. */
   journeyId: uuid(),
+  /** The studio that it left with its artist, and to which it returns with them. */
+  leftStudioId: uuid(),
   submissionId: uuid(),
   offeredDateId: uuid(),
   clientName: text(),
