@@ -27,6 +27,7 @@ import { calendarEntries, openSlotClaims, openSlots } from './database/schema/ca
 import { keptReplies, projects, studioRequests, submissions } from './database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from './database/schema/studios.ts';
 import type { Job } from './jobs.ts';
+import { piecesOf } from './pieces.ts';
 
 const MONTH = 30 * DAY;
 const YEAR = 365 * DAY;
@@ -107,7 +108,6 @@ function daily(name: string, forget: (db: Database) => Promise<unknown>): Job {
   return { name, every: DAY, run: ({ db }) => forget(db) };
 }
 
-const AT_ONCE = 500;
 /** Some hold thousands of appointments. */
 const CALENDARS_AT_ONCE = 50;
 
@@ -115,10 +115,10 @@ const CALENDARS_AT_ONCE = 50;
 async function inPieces<Id>(
   ids: readonly Id[],
   work: (some: Id[]) => Promise<unknown>,
-  atOnce = AT_ONCE,
+  atOnce?: number,
 ): Promise<void> {
-  for (let done = 0; done < ids.length; done += atOnce) {
-    await work(ids.slice(done, done + atOnce));
+  for (const some of piecesOf(ids, atOnce)) {
+    await work(some);
     await othersTurn();
   }
 }

@@ -23,20 +23,22 @@ import { studioGuests, studioMembers, studios } from '../database/schema/studios
 import { Refusal } from '../errors.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
 import { clientGoneKey, giveUp } from '../exchange/choices.ts';
-import { readDeposit } from '../exchange/deposits.ts';
+import { readDeposit, readDeposits } from '../exchange/deposits.ts';
 import { endSearches } from '../exchange/desk-requests.ts';
 import {
+  clientOf,
   forArtist,
   forClient,
   lockExchanges,
   tellArtist,
-  tellClient,
   type Exchange,
 } from '../exchange/exchange.ts';
 import { bridgeHandOvers } from '../exchange/hand-overs.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage, READINGS } from '../exchange/stages.ts';
 import { addToThread } from '../exchange/thread-items.ts';
+import { enqueueMails } from '../outbox/enqueue.ts';
+import { piecesOf } from '../pieces.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { forgetSenders } from '../projects/taking-back.ts';
 import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
@@ -55,16 +57,17 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
     await forgetAnswersAbout(tx, person);
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
+    let requests: Exchange[] = [];
     if (person.artist) {
       // Nobody sends them anything more: it would go along with the page, and its client would hear nothing.
       await tx.select({ id: artists.id }).from(artists).where(eq(artists.id, person.artist.id)).for('update');
-      await lockExchanges(tx, eq(submissions.artistId, person.artist.id));
+      requests = await lockExchanges(tx, eq(submissions.artistId, person.artist.id));
     }
     for (const table of [openSlotClaims, profileClaims]) {
       await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
     }
     await forgetAddress(tx, person);
-    await tellClients(tx, person);
+    await tellClients(tx, person, requests);
     if (person.artist) {
       await keepReplies(tx, eq(submissions.artistId, person.artist.id), { artistGoes: true });
       await bridgeHandOvers(tx, person.artist.id);
@@ -73,6 +76,10 @@ export async function deleteAccount(db: Database, person: Person): Promise<void>
     // From now on the person begins nothing more. What was sent meanwhile would stay behind with name and address.
     await tx.select({ id: users.id }).from(users).where(eq(users.id, person.id)).for('update');
     await leaveProjects(tx, person);
+    // With their conversations thousands would take one statement too long.
+    for (const ids of piecesOf(requests.map(({ submission }) => submission.id))) {
+      await tx.delete(submissions).where(inArray(submissions.id, ids));
+    }
     await tx.delete(users).where(eq(users.id, person.id));
     if (person.artist) await freeSlug(tx, person.artist.slug);
   });
@@ -199,7 +206,7 @@ export async function forgetClients(db: Database): Promise<void> {
  * Who comes soon must hear that there is nobody to come to, and who waits for an answer that none will come. Whoever
  * may have paid a deposit can answer the mail: it reaches the artist.
  */
-async function tellClients(tx: Database, person: Person): Promise<void> {
+async function tellClients(tx: Database, person: Person, requests: readonly Exchange[]): Promise<void> {
   const wayBack = (depositCents: number) => (depositCents ? person.email : undefined);
   const coming = await tx
     .select()
@@ -219,16 +226,22 @@ async function tellClients(tx: Database, person: Person): Promise<void> {
   if (!person.artist) return;
   await tellWhoWantedThem(tx, eq(openSlots.artistId, person.artist.id));
 
-  for (const exchange of await lockExchanges(tx, eq(submissions.artistId, person.artist.id))) {
+  const depositOf = await readDeposits(
+    tx,
+    requests.map(({ submission }) => submission.id),
+  );
+  const mails = requests.flatMap((exchange) => {
     const { id, state } = exchange.submission;
-    const { openCents } = await readDeposit(tx, id);
+    const { openCents } = depositOf(id);
+    const to = clientOf(exchange.project);
     // A studio's desk looks for somebody else.
     const isWaiting = isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO';
     const isOwed = openCents > 0 && state !== 'ACCEPTED';
-    if (!isWaiting && !isOwed) continue;
+    if (!to || (!isWaiting && !isOwed)) return [];
     const data = { ...forClient(exchange), depositCents: openCents };
-    await tellClient(tx, exchange, { template: 'artist-gone', data, replyTo: wayBack(openCents) });
-  }
+    return { template: 'artist-gone' as const, to, data, replyTo: wayBack(openCents) };
+  });
+  await enqueueMails(tx, mails);
 }
 
 /** A page that was made for the artist before they came does not come back when they leave. */

@@ -8,6 +8,7 @@ import { projects, studioRequests, submissions, threadItems } from '../database/
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
+import { piecesOf } from '../pieces.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
 import { moneyWith, readDeposits } from './deposits.ts';
 import { closeOfFormer, moveDeskRequest, refuseOfColleague, reopenDeskRequest } from './desk-requests.ts';
@@ -353,9 +354,8 @@ export async function removeRequests(
     return idsOf(db, and(own, isListed));
   }
   const there = await idsOf(db, own);
-  for (let from = 0; from < there.length; from += GONE_TOGETHER) {
-    const some = inArray(id, there.slice(from, from + GONE_TOGETHER));
-    await db.transaction((tx) => deleteClosed(tx, and(eq(artistId, artist.id), some)));
+  for (const some of piecesOf(there, GONE_TOGETHER)) {
+    await db.transaction((tx) => deleteClosed(tx, and(eq(artistId, artist.id), inArray(id, some))));
     await othersTurn();
   }
   return idsOf(db, own);

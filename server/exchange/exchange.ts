@@ -87,7 +87,8 @@ async function bookingStatuses(tx: Database, submissionIds: readonly string[]) {
     .select({ submissionId, status: STATUS_NOW })
     .from(calendarEntries)
     .where(and(inArray(submissionId, [...submissionIds]), isKept));
-  return (id: string) => rows.flatMap((row) => (row.submissionId === id ? row.status : []));
+  const ofRequests = Map.groupBy(rows, (row) => row.submissionId);
+  return (id: string) => (ofRequests.get(id) ?? []).map(({ status }) => status);
 }
 
 /** What the sender gave, else what the account knows. */

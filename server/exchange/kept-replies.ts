@@ -4,6 +4,7 @@ import { statusNow } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { keptReplies, threadItems } from '../database/schema/projects.ts';
+import { piecesOf } from '../pieces.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import { toReplies } from './replies.ts';
 import { READINGS } from './stages.ts';
@@ -17,14 +18,24 @@ export async function keepReplies(
   which: SQL | undefined,
   { artistGoes }: { artistGoes: boolean },
 ): Promise<void> {
-  const isOwed = ({ deposit }: ExchangeReading) => artistGoes && deposit.openCents > 0;
   const readings = (await readExchanges(tx, which)).filter(
     (reading) =>
       // A request that was passed on is not listed: the colleague's stands there.
-      (reading.stage !== 'passed' || isOwed(reading)) &&
+      (reading.stage !== 'passed' || (artistGoes && isOwed(reading))) &&
       (reading.project.ownerId ?? reading.project.contactEmail),
   );
-  if (!readings.length) return;
+  // Some have thousands, and each brings its conversation along.
+  for (const some of piecesOf(readings)) await keepSome(tx, some, artistGoes);
+}
+
+/** The client's money may be with an artist who goes. */
+const isOwed = ({ deposit }: ExchangeReading) => deposit.openCents > 0;
+
+async function keepSome(
+  tx: Database,
+  readings: readonly ExchangeReading[],
+  artistGoes: boolean,
+): Promise<void> {
   const replies = await toReplies(tx, readings);
   const { id, seq, submissionId, kind, side, text, attachments, data, createdAt } = threadItems;
   const items = await tx
@@ -39,10 +50,10 @@ export async function keepReplies(
     .orderBy(seq);
   const itemsOf = Map.groupBy(items, (item) => item.submissionId);
 
-  for (const [index, reading] of readings.entries()) {
+  const kept = readings.map((reading, index) => {
     const { submission, project, artist, bookings } = reading;
     const messages = itemsOf.get(submission.id) ?? [];
-    await tx.insert(keptReplies).values({
+    return {
       id: submission.id,
       projectId: project.id,
       artistSlug: artist.slug,
@@ -55,8 +66,9 @@ export async function keepReplies(
         .map(({ id, startsAt, endsAt, title }) => ({ id, startsAt, endsAt, title })),
       messages: messages.map(({ submissionId: _, ...message }) => message),
       attachments: messages.flatMap((message) => message.attachments),
-    });
-  }
+    };
+  });
+  await tx.insert(keptReplies).values(kept);
 }
 
 /** Nothing in it can be taken up or paid any more, and the artist's photo may go. */

@@ -1,9 +1,10 @@
-import { and, eq, gt, gte, inArray, isNull, ne, sql } from 'drizzle-orm';
+import { and, count, eq, gt, gte, inArray, isNull, ne, sql } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
+import { piecesOf } from '../pieces.ts';
 import { senderTo } from './pace.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
 
@@ -42,32 +43,53 @@ const ASKED_FOR: readonly TemplateName[] = [
 ];
 
 /** Writes a mail down in the transaction of its cause: both happen or neither. The outbox sends it. */
-export async function enqueueMail<Name extends TemplateName>(tx: Database, mail: Mail<Name>): Promise<void> {
+export function enqueueMail<Name extends TemplateName>(tx: Database, mail: Mail<Name>): Promise<void> {
+  return enqueueMails(tx, [mail]);
+}
+
+/** The same of many, for what thousands may have to hear at once. */
+export async function enqueueMails<Name extends TemplateName>(
+  tx: Database,
+  mails: readonly Mail<Name>[],
+): Promise<void> {
+  for (const some of piecesOf(mails)) {
+    const accounts = await readAccounts(
+      tx,
+      some.flatMap(({ to }) => ('userId' in to ? to.userId : [])),
+    );
+    const rows = some.flatMap((mail) => rowsOf(mail, accounts));
+    const letters = await withoutExcess(tx, rows, accounts);
+    if (letters.length) await tx.insert(outbox).values(letters).onConflictDoNothing();
+  }
+}
+
+type Accounts = Awaited<ReturnType<typeof readAccounts>>;
+type NewRow = typeof outbox.$inferInsert;
+
+function rowsOf<Name extends TemplateName>(mail: Mail<Name>, accounts: Accounts): NewRow[] {
   const { template, to, data, replyTo, cause, dedupeKey, sendAfter, mailAfter = sendAfter } = mail;
   const senderOf = (email: string) => (ASKED_FOR.includes(template) ? null : senderTo(email));
+  const written = { template, data, cause };
+  const letter = { replyTo, dedupeKey, sendAfter: mailAfter, channel: 'MAIL' } as const;
   if (!('userId' in to)) {
-    const address = { toEmail: to.email, locale: to.locale, replyTo, sender: senderOf(to.email) };
-    await tx
-      .insert(outbox)
-      .values({ template, data, cause, ...address, dedupeKey, sendAfter: mailAfter, channel: 'MAIL' })
-      .onConflictDoNothing();
-    return;
+    return [{ ...written, ...letter, toEmail: to.email, locale: to.locale, sender: senderOf(to.email) }];
   }
 
-  const account = await readAccount(tx, to.userId);
+  const account = accounts.get(to.userId);
   const { offBy } = TEMPLATES[template];
-  if (!account || (offBy && account.off.includes(offBy))) return;
+  if (!account || (offBy && account.off.includes(offBy))) return [];
   const toEmail = to.email ?? account.email;
-  const isOwn = account.emailProvenAt !== null && toEmail === account.email;
-  const recipient = { userId: to.userId, locale: account.locale ?? 'it', sender: senderOf(toEmail) };
-  const row = { template, data, cause, ...recipient };
-  const letter = { ...row, toEmail, replyTo, dedupeKey, sendAfter: mailAfter, channel: 'MAIL' } as const;
+  const row = {
+    ...written,
+    userId: to.userId,
+    locale: account.locale ?? 'it',
+    sender: senderOf(toEmail),
+  };
   const pushKey = dedupeKey && `${dedupeKey}:push`;
-  const push = { ...row, dedupeKey: pushKey, sendAfter, channel: 'PUSH' } as const;
-  await tx
-    .insert(outbox)
-    .values(isOwn || !(await hasHadEnough(tx, to.userId, toEmail)) ? [letter, push] : [push])
-    .onConflictDoNothing();
+  return [
+    { ...row, ...letter, toEmail },
+    { ...row, dedupeKey: pushKey, sendAfter, channel: 'PUSH' },
+  ];
 }
 
 /**
@@ -76,10 +98,27 @@ export async function enqueueMail<Name extends TemplateName>(tx: Database, mail:
  */
 const MOST_TO_UNPROVEN = 100;
 
-async function hasHadEnough(tx: Database, userId: string, email: string): Promise<boolean> {
-  const today = gt(outbox.createdAt, fromNow(-DAY));
-  const theirs = and(eq(outbox.userId, userId), eq(outbox.toEmail, email), today);
-  return (await tx.$count(outbox, theirs)) >= MOST_TO_UNPROVEN;
+async function withoutExcess(tx: Database, rows: readonly NewRow[], accounts: Accounts): Promise<NewRow[]> {
+  const { userId, toEmail, createdAt } = outbox;
+  const isUnproven = (row: NewRow) => {
+    const account = row.userId && row.toEmail ? accounts.get(row.userId) : undefined;
+    return account !== undefined && (account.emailProvenAt === null || row.toEmail !== account.email);
+  };
+  const unproven = [...new Set(rows.filter(isUnproven).flatMap((row) => row.userId ?? []))];
+  if (!unproven.length) return [...rows];
+  const keyOf = (row: Pick<NewRow, 'userId' | 'toEmail'>) => `${row.userId} ${row.toEmail}`;
+  const today = await tx
+    .select({ userId, toEmail, mails: count() })
+    .from(outbox)
+    .where(and(inArray(userId, unproven), gt(createdAt, fromNow(-DAY))))
+    .groupBy(userId, toEmail);
+  const mailsTo = new Map(today.map((counted) => [keyOf(counted), counted.mails]));
+  return rows.filter((row) => {
+    if (!isUnproven(row)) return true;
+    const before = mailsTo.get(keyOf(row)) ?? 0;
+    mailsTo.set(keyOf(row), before + 1);
+    return before < MOST_TO_UNPROVEN;
+  });
 }
 
 /** A mail that nobody got. */
@@ -128,18 +167,26 @@ export async function takeUp(tx: Database, since: string, ...causes: string[]): 
 }
 
 /** Client and artist have switches of their own, with different names. */
-async function readAccount(tx: Database, userId: string) {
-  const [account] = await tx
-    .select({
-      email: users.email,
-      emailProvenAt: users.emailProvenAt,
-      locale: users.locale,
-      asClient: users.notificationsOff,
-      asArtist: artistSettings.notificationsOff,
-    })
-    .from(users)
-    .leftJoin(artists, eq(artists.userId, users.id))
-    .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(eq(users.id, userId));
-  return account && { ...account, off: [...account.asClient, ...(account.asArtist ?? [])] };
+async function readAccounts(tx: Database, ids: readonly string[]) {
+  const accounts = ids.length
+    ? await tx
+        .select({
+          id: users.id,
+          email: users.email,
+          emailProvenAt: users.emailProvenAt,
+          locale: users.locale,
+          asClient: users.notificationsOff,
+          asArtist: artistSettings.notificationsOff,
+        })
+        .from(users)
+        .leftJoin(artists, eq(artists.userId, users.id))
+        .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
+        .where(inArray(users.id, [...new Set(ids)]))
+    : [];
+  return new Map(
+    accounts.map((account) => [
+      account.id,
+      { ...account, off: [...account.asClient, ...(account.asArtist ?? [])] },
+    ]),
+  );
 }

@@ -9,7 +9,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DAY, fromNow, HOUR, MINUTE } from '../clock.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { openTestDatabase, testSettings } from '../testing.ts';
-import { dropWaiting, enqueueMail } from './enqueue.ts';
+import { dropWaiting, enqueueMail, enqueueMails } from './enqueue.ts';
 import { sendDue, type Outgoing } from './send-due.ts';
 import { mailTransport, type Letter } from './transport.ts';
 
@@ -82,17 +82,18 @@ describe('a mail', () => {
     const account = { email: 'mia@example.org', name: 'Mia' };
     const [{ id: userId }] = await db.insert(users).values(account).returning();
     const written = { userId, toEmail: account.email, channel: 'MAIL', template: 'question' } as const;
-    await db.insert(outbox).values(Array.from({ length: 99 }, () => written));
-    const ask = async () => {
-      await enqueueMail(db, { template: 'question', to: { userId }, data: question });
+    await db.insert(outbox).values(Array.from({ length: 98 }, () => written));
+    const ask = async (times: number) => {
+      const mail = { template: 'question', to: { userId }, data: question } as const;
+      await enqueueMails(db, Array(times).fill(mail));
       return [await db.$count(outbox, eq(outbox.channel, 'MAIL')), await db.$count(outbox)];
     };
-    expect([await ask(), await ask()]).toEqual([
-      [100, 101],
-      [100, 102],
+    expect([await ask(3), await ask(1)]).toEqual([
+      [100, 103],
+      [100, 104],
     ]);
     await db.update(users).set({ emailProvenAt: sql`now()` });
-    expect(await ask()).toEqual([101, 104]);
+    expect(await ask(1)).toEqual([101, 106]);
   });
 
   it('reaches its reader after those that were written before it', async () => {
