@@ -250,6 +250,8 @@ export const Reply = Type.Object({
   suggestAlternatives: Type.Boolean(),
   /** The client has paid for a date that came to nothing, or may have. */
   held: Type.Optional(HeldDeposit),
+  /** Messages of the artist that the client hasn't read. */
+  unread: Type.Optional(Type.Integer()),
   /** With `GONE`: the date that was called off by that, and what the client had paid for one, or was to pay. */
   lost: Type.Optional(
     Type.Object({ startsAt: Nullable(Instant), paidCents: Cents, dueCents: Type.Optional(Cents) }),

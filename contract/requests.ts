@@ -328,9 +328,20 @@ export const TodayCounters = Type.Object({
 });
 export type TodayCounters = Static<typeof TodayCounters>;
 
+/** The client has written, and the artist hasn't read it. */
+export const UnreadConversation = Type.Object({
+  submissionId: Type.String(),
+  client: ShortClient,
+  ...Type.Pick(ArtistRequest, ['title', 'zones', 'styles']).properties,
+  unread: Type.Integer(),
+});
+export type UnreadConversation = Static<typeof UnreadConversation>;
+
 export const ArtistToday = Type.Object({
   date: DateKey,
   counters: TodayCounters,
+  /** The last to write come first. */
+  conversations: Type.Array(UnreadConversation),
   /** The artist hasn't said yet on which days they work. */
   keepsNoHours: Type.Boolean(),
   /** In the order in which they are shown, or a piece of them. */

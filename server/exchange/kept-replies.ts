@@ -71,11 +71,12 @@ async function keepSome(
   await tx.insert(keptReplies).values(kept);
 }
 
-/** Nothing in it can be taken up or paid any more, and the artist's photo may go. */
+/** Nothing in it can be taken up or paid any more, nobody notes what is read, and the artist's photo may go. */
 function lastReply(reply: Reply): Reply {
   const { artist, proposal, appointment } = reply;
   return {
     ...reply,
+    unread: 0,
     artist: { ...artist, photoUrl: null, respondsInDays: null },
     proposal: proposal && {
       ...proposal,

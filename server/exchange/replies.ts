@@ -12,6 +12,7 @@ import { readExchanges, type ExchangeReading } from './readings.ts';
 import type { ProposalRow } from './offered-dates.ts';
 import { READINGS } from './stages.ts';
 import { deadlineOf } from './terms.ts';
+import { countUnread } from './unread.ts';
 
 /**
  * What the artists answered to each of these projects, in the order in which it reached them, also when the request
@@ -53,6 +54,14 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
     db,
     readings.filter(({ submission }) => submission.passedFrom).map(({ submission }) => submission.id),
   );
+  const unread = await countUnread(
+    db,
+    'CLIENT',
+    inArray(
+      submissions.id,
+      readings.map(({ submission }) => submission.id),
+    ),
+  );
   return readings.map((reading) => {
     const { submission, artist, bookings } = reading;
     const sender = handOvers.get(submission.id)?.fromName;
@@ -82,6 +91,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
           : null,
       suggestAlternatives: submission.suggestAlternatives,
       held: heldOf(reading),
+      unread: unread.get(submission.id) ?? 0,
     };
   });
 }

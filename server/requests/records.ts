@@ -1,10 +1,10 @@
-import { and, count, desc, eq, gt, inArray, type SQL } from 'drizzle-orm';
+import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 import type { ProjectReference } from '../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
-import { submissions, threadItems } from '../database/schema/projects.ts';
+import { submissions } from '../database/schema/projects.ts';
 import { cityDistanceKm } from '../distances.ts';
 import { Refusal } from '../errors.ts';
 import { hadAppointment } from '../exchange/appointments.ts';
@@ -17,6 +17,7 @@ import { gaveTo, readHandOvers, type HandOver } from '../exchange/hand-overs.ts'
 import type { OfferedDate } from '../exchange/offered-dates.ts';
 import { readExchanges, type ExchangeReading } from '../exchange/readings.ts';
 import { isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
+import { countUnread } from '../exchange/unread.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
 import { readMeetings } from '../matching/meetings.ts';
 import { readWish } from '../matching/score.ts';
@@ -49,7 +50,11 @@ export async function readRequests(
     ),
     countUnread(
       db,
-      readings.map(({ submission }) => submission.id),
+      'ARTIST',
+      inArray(
+        submissions.id,
+        readings.map(({ submission }) => submission.id),
+      ),
     ),
   ]);
   return readings.map((reading, index) => {
@@ -222,17 +227,4 @@ async function designPicture(db: Database, { sourceFlashId }: ProjectRow): Promi
   return designs.flatMap(({ imageUrl, ...design }) =>
     imageUrl ? { ...design, url: pictureUrl(imageUrl), kind: 'REFERENCE' } : [],
   );
-}
-
-/** The wishes for another proposal or another date count too: the conversation tells them. */
-async function countUnread(db: Database, ids: readonly string[]): Promise<Map<string, number>> {
-  const { submissionId, side, kind, seq } = threadItems;
-  const isSaid = and(eq(side, 'CLIENT'), inArray(kind, ['TEXT', 'CHANGE_REQUESTED', 'RESCHEDULE_REQUESTED']));
-  const counted = await db
-    .select({ submissionId, unread: count() })
-    .from(threadItems)
-    .innerJoin(submissions, eq(submissions.id, submissionId))
-    .where(and(inArray(submissionId, [...ids]), gt(seq, submissions.artistRead), isSaid))
-    .groupBy(submissionId);
-  return new Map(counted.map(({ submissionId, unread }) => [submissionId, unread]));
 }

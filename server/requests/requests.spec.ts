@@ -456,6 +456,37 @@ it('tells the artist what needs them today', async () => {
   ]);
 });
 
+it('names the conversations that wait for their reader, on either side, until they are read', async () => {
+  const { browser, artist } = await signUpArtist();
+  const request = await newRequest(db, artist);
+  const declined = await newRequest(db, artist);
+  const client = new Browser(app);
+  const threadOf = ({ project }: typeof request) =>
+    `/me/projects/${project.publicToken}/artists/${artist.slug}/thread`;
+  const waiting = async () => (await browser.get('/studio/today')).json<ArtistToday>().conversations;
+  const replies = async () =>
+    (await client.get(`/me/projects/${request.project.publicToken}`)).json<ProjectDetail>().replies;
+
+  for (const each of [request, declined]) {
+    await client.post(`${threadOf(each)}/messages`, { text: 'Ci sei?', clientMessageId: 'a' });
+  }
+  await browser.post(`/studio/requests/${declined.id}/decline`, {
+    reason: 'NO_SLOT',
+    suggestAlternatives: false,
+  });
+  expect(await waiting()).toMatchObject([
+    { submissionId: request.id, client: { firstName: 'Marta', lastInitial: 'R' }, unread: 1 },
+  ]);
+  await browser.get(`/studio/requests/${request.id}/thread`);
+  expect(await waiting()).toEqual([]);
+
+  const answer = { text: 'Eccomi', clientMessageId: 'b' };
+  await browser.post(`/studio/requests/${request.id}/thread/messages`, answer);
+  expect(await replies()).toMatchObject([{ unread: 1 }]);
+  await client.get(threadOf(request));
+  expect(await replies()).toMatchObject([{ unread: 0 }]);
+});
+
 it('names a wish to come at another time until the artist answers it', async () => {
   const { browser, artist } = await signUpArtist();
   const request = await newRequest(db, artist);

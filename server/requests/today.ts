@@ -34,6 +34,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { readDates } from '../exchange/offered-dates.ts';
+import { unreadConversations } from './conversations.ts';
 import { byFit } from './order.ts';
 import { readRequests, type RatedRequest } from './records.ts';
 import { readTabs, type Tabs } from './tabs.ts';
@@ -80,6 +81,7 @@ export async function readToday(
       inProgress: tabs['in-corso'].length,
       appointmentsToday: await countAppointments(db, userId, today),
     },
+    conversations: await unreadConversations(db, id, tabs),
     keepsNoHours: !(await readWeek(db, userId)).length,
     attention: await filled(db, id, cards.slice(skip, skip + take)),
   };

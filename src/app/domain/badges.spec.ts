@@ -8,6 +8,7 @@ import {
   freeSlotsText,
   projectBadge,
   roleBadge,
+  unreadBadgeText,
   walkInBadge,
 } from './badges.ts';
 
@@ -55,4 +56,8 @@ describe('badges', () => {
   it('count free slots', () => {
     expect([null, 0, 1, 4].map(freeSlotsText)).toEqual(['', 'PIENO', '1 SLOT', '4 SLOT']);
   });
+});
+
+it('counts what is unread', () => {
+  expect([undefined, -1, 0, 1, 2.7].map(unreadBadgeText)).toEqual([null, null, null, '1 NUOVO', '2 NUOVI']);
 });

@@ -133,3 +133,10 @@ export function freeSlotsText(slots: number | null | undefined): string {
 function badge(text: string, tone: BadgeTone, size: BadgeSize = 'std'): Badge {
   return { label: translate(text), tone, size };
 }
+
+/** "1 NUOVO", "3 NUOVI"; null for no badge. */
+export function unreadBadgeText(unread: number | null | undefined): string | null {
+  const count = Math.floor(unread ?? 0);
+  if (!(count > 0)) return null;
+  return count === 1 ? translate('1 NUOVO') : translate('{n} NUOVI', { n: count });
+}

@@ -1,11 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Thread, ThreadItem } from '../../../../contract/threads.ts';
-import {
-  artistClosedText,
-  artistThreadHeader,
-  buildArtistTimeline,
-  unreadBadgeText,
-} from './artist-conversation.ts';
+import { artistClosedText, artistThreadHeader, buildArtistTimeline } from './artist-conversation.ts';
 
 const context = { zones: ['Avambraccio sx'], styles: [{ slug: 'fineline', name: 'Fineline' }], sizeCm: 12 };
 
@@ -68,8 +63,4 @@ it('names the client and says why the conversation is closed', () => {
   expect(artistClosedText({ ...thread, items })).toContain('riapri');
   expect(artistClosedText({ ...thread, closed: false })).toBeNull();
   expect(artistClosedText({ ...thread, readerGone: true })).toContain('non legge più nessuno');
-});
-
-it('counts what is unread', () => {
-  expect([undefined, -1, 0, 1, 2.7].map(unreadBadgeText)).toEqual([null, null, null, '1 NUOVO', '2 NUOVI']);
 });

@@ -75,10 +75,3 @@ export function artistClosedText({ closed, readerGone, state, items }: Thread): 
     ? translate('Il cliente ha ritirato la richiesta: la conversazione è chiusa.')
     : translate('Questa conversazione è chiusa. Per scrivere di nuovo, riapri la richiesta.');
 }
-
-/** "1 NUOVO", "3 NUOVI"; null for no badge. */
-export function unreadBadgeText(unread: number | null | undefined): string | null {
-  const count = Math.floor(unread ?? 0);
-  if (!(count > 0)) return null;
-  return count === 1 ? translate('1 NUOVO') : translate('{n} NUOVI', { n: count });
-}

@@ -1,5 +1,6 @@
 /** The requests as rows of the list: in which order, and what each says. */
 import type { ArtistRequest } from '../../../../contract/requests.ts';
+import { unreadBadgeText } from '../../domain/badges.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../domain/dates.ts';
 import { formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
@@ -9,7 +10,6 @@ import { formatMoney } from '../../domain/money.ts';
 import { capitalizeFirst, formatShortName, joinParts } from '../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from '../../domain/stored-names.ts';
 import { msg, translate } from '../../domain/translate.ts';
-import { unreadBadgeText } from './artist-conversation.ts';
 import {
   askPresetPhrase,
   declineReasonPhrase,

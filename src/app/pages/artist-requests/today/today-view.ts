@@ -1,8 +1,16 @@
 /** The artist's day: its date, its numbers, and where each card leads. */
 import type { Params } from '@angular/router';
-import type { ArtistAction, ArtistAttentionCard, TodayCounters } from '../../../../../contract/requests.ts';
+import type {
+  ArtistAction,
+  ArtistAttentionCard,
+  TodayCounters,
+  UnreadConversation,
+} from '../../../../../contract/requests.ts';
+import { unreadBadgeText } from '../../../domain/badges.ts';
 import { formatDayMonthLong, formatPrepositionDate, formatWeekdayDate } from '../../../domain/dates.ts';
 import { addDaysToKey, dateKeyToInstant, type DateKey, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { projectTitle } from '../../../domain/project-texts.ts';
+import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import type { AskedRequest } from '../decline-sheet.ts';
 import { attentionCount } from '../../../domain/attention-cards.ts';
@@ -46,6 +54,15 @@ export function todayCounterTiles({
 function tile(count: number, tone: CounterTileView['tone'], one: string, many = one): CounterTileView {
   const n = attentionCount(count);
   return { n: String(n), label: translate(n === 1 ? one : many), tone };
+}
+
+/** "Marta R. · Avambraccio sx · fineline", with how much is new */
+export function conversationRow({ submissionId, client, unread, ...project }: UnreadConversation) {
+  return {
+    id: submissionId,
+    name: joinParts(formatShortName(client) || translate('Cliente'), projectTitle(project)),
+    unread: unreadBadgeText(unread),
+  };
 }
 
 export type TodayAction =

@@ -26,6 +26,7 @@ const DAY: ArtistToday = {
   date: '2026-05-03',
   counters: { newRequests: 1, inProgress: 0, appointmentsToday: 0 },
   keepsNoHours: false,
+  conversations: [],
   attention: [card('a', {}), BOOKS],
 };
 
@@ -47,6 +48,10 @@ async function open(server: FakeServer) {
   return {
     wait,
     text: () => element.textContent ?? '',
+    linkOf: (name: string) =>
+      [...element.querySelectorAll('a')]
+        .find(({ textContent }) => textContent.includes(name))
+        ?.getAttribute('href'),
     async tap(name: string) {
       const named = [...element.querySelectorAll('button')].filter(
         ({ textContent }) => textContent?.trim() === name,
@@ -157,4 +162,20 @@ it('reads on once all that is there has been drawn', async () => {
   expect(server.queries).toEqual(['take=100', 'skip=100&take=100']);
   await scroll(2);
   expect(page.text()).toContain('Zona r129');
+});
+
+it('says which clients have written, and not that nothing waits', async () => {
+  const project = { title: 'Lupo', zones: [], styles: [] };
+  const written = {
+    submissionId: 'r1',
+    client: { firstName: 'Marta', lastInitial: 'R' },
+    unread: 2,
+    ...project,
+  };
+  const quiet = { ...DAY, attention: [] };
+  const server = new FakeServer().on('GET /studio/today', { ...quiet, conversations: [written] }, quiet);
+  const page = await open(server);
+  expect(page.text()).toContain('Marta R. · Lupo2 NUOVI');
+  expect(page.text()).not.toContain('Niente ha bisogno di te');
+  expect(page.linkOf('Marta R.')).toMatch(/^\/artista\/richieste\/r1\/conversazione/);
 });

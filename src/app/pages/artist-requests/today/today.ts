@@ -18,10 +18,12 @@ import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/undo-history.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
+import { BadgeLabel } from '../../../ui/badge.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { CounterTile } from '../../../ui/counter-tile.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
 import { Failure } from '../../../ui/failure.ts';
+import { ListGroup, ListRow } from '../../../ui/list-row.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { SectionTitle } from '../../../ui/section-title.ts';
 import { ShortOffer } from '../../../ui/short-offer.ts';
@@ -39,6 +41,7 @@ import {
   booksOpenUntil,
   booksOpenedText,
   calendarQuery,
+  conversationRow,
   resolveAttentionAction,
   todayCounterTiles,
   todayHeading,
@@ -55,11 +58,14 @@ interface TodayUndo {
   selector: 'vl-page-artist-oggi',
   imports: [
     AttentionCard,
+    BadgeLabel,
     Callout,
     CounterTile,
     DeclineSheet,
     EmptyState,
     Failure,
+    ListGroup,
+    ListRow,
     LoadingRow,
     MissingHours,
     NextPiece,
@@ -103,6 +109,10 @@ export class ArtistTodayPage {
   protected readonly cards = computed(() =>
     this.drawn().map((card) => ({ card, view: artistAttentionView(card) })),
   );
+  protected readonly conversations = computed(() =>
+    (this.day.value()?.conversations ?? []).map((conversation) => conversationRow(conversation)),
+  );
+  protected readonly origin = computed(() => this.back.from());
   protected readonly emptyText = TODAY_EMPTY_TEXT;
   protected readonly counters = todayCounterTiles;
   protected readonly leadsTo = COUNTED;

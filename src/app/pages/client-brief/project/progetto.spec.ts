@@ -387,3 +387,14 @@ it('names what was paid to an artist who has passed the project on', async () =>
   expect(page.text()).toContain('Hai versato una caparra di 50 €');
   expect(document.querySelector('a[href^="/app/progetti/t1/ada"]')?.textContent).toContain('Messaggi');
 });
+
+it('names the artist in what it offers to do, and leads to what the artist has written', async () => {
+  const written = { ...bea, unread: 2 };
+  server.on('GET /me/projects/t1', detail(offer(), written));
+  const page = await open();
+  expect(page.button('Scegli una data')?.textContent.trim()).toBe('Scegli una data: Noa Riva');
+  const thread = document.querySelector('a[href^="/app/progetti/t1/bea"]');
+  expect(thread?.textContent.replace(/\s+/g, ' ').trim()).toBe('Messaggi: Bea 2 NUOVI');
+  await page.tap('Scegli una data');
+  expect(document.querySelector('vl-proposta-sheet')?.textContent).toContain('Noa Riva');
+});

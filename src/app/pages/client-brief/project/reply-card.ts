@@ -1,7 +1,9 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, computed, input, output } from '@angular/core';
 import { type Params, RouterLink } from '@angular/router';
 import type { Reply } from '../../../../../contract/projects.ts';
 import type { LineupRow } from '../../../domain/artist-rows.ts';
+import { unreadBadgeText } from '../../../domain/badges.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
 import { placeLine } from '../../../domain/place-line.ts';
@@ -49,6 +51,7 @@ import {
     Chip,
     ChipStrip,
     LineupRowWidget,
+    NgTemplateOutlet,
     RouterLink,
     SectionTitle,
     Tr,
@@ -80,12 +83,14 @@ export class ReplyCard {
     return passedFrom && passedLine(passedFrom, artist);
   });
   protected readonly money = computed(() => heldMoneyLines(this.reply()));
-  /** Whoever has paid finds a way to write on every card. */
-  protected readonly lacksThread = computed(
-    () =>
-      this.money().length > 0 &&
-      ['WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN'].includes(this.reply().state),
-  );
+  protected readonly unread = computed(() => unreadBadgeText(this.reply().unread));
+  /** Whoever has paid finds a way to write on every card, and whoever was written to a way to read it. */
+  protected readonly lacksThread = computed(() => {
+    const { state } = this.reply();
+    if (state === 'GONE') return true;
+    const isShort = ['WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN'].includes(state);
+    return isShort && (this.money().length > 0 || this.unread() !== null);
+  });
   protected readonly waitText = computed(() => waitingLine(this.reply()));
   protected readonly flashLine = computed(() => {
     const flash = this.flash();

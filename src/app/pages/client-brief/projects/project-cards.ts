@@ -1,7 +1,7 @@
 /** The client's projects as cards: what waits for an answer first, what is settled last. */
 import type { Project, Proposal, Reply, ReplyState } from '../../../../../contract/projects.ts';
 import type { MissingItem } from '../../../../../contract/shared.ts';
-import { type Badge, projectBadge } from '../../../domain/badges.ts';
+import { type Badge, projectBadge, unreadBadgeText } from '../../../domain/badges.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
 import { formatDaysAgo } from '../../../domain/days-ago.ts';
@@ -55,6 +55,7 @@ export interface ReplyRow {
   readonly say: string;
   readonly tone: 'lime' | 'amber' | 'dim' | 'other';
   readonly detail: string;
+  readonly unread: string | null;
 }
 
 type CardGroup = 'ACTION' | 'WAITING' | 'DRAFT' | 'SETTLED';
@@ -186,6 +187,7 @@ export function replyRow(reply: Reply, now: Instant = Date.now(), zone = DEFAULT
     say: known ? translate(known.say) : state,
     tone: known?.tone ?? 'other',
     detail: joinParts(replyDetail(reply, now, zone), moneyDetail(reply)),
+    unread: unreadBadgeText(reply.unread),
   };
 }
 
