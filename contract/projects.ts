@@ -252,6 +252,14 @@ export const Reply = Type.Object({
   held: Type.Optional(HeldDeposit),
   /** Messages of the artist that the client hasn't read. */
   unread: Type.Optional(Type.Integer()),
+  /** The date that was called off last, while nothing has taken its place. */
+  cancelled: Type.Optional(
+    Type.Object({
+      startsAt: Instant,
+      /** The deposit wasn't confirmed in time. */
+      isLate: Type.Boolean(),
+    }),
+  ),
   /** With `GONE`: the date that was called off by that, and what the client had paid for one, or was to pay. */
   lost: Type.Optional(
     Type.Object({ startsAt: Nullable(Instant), paidCents: Cents, dueCents: Type.Optional(Cents) }),

@@ -1,8 +1,9 @@
-import { and, eq, inArray, ne } from 'drizzle-orm';
+import { and, eq, inArray, isNotNull, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../contract/projects.ts';
 import { isOver, statusNow, type EntryRow } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { workplacesOf } from '../studios/workplace.ts';
@@ -62,6 +63,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
       readings.map(({ submission }) => submission.id),
     ),
   );
+  const cancelledOf = await readCancelled(db, readings);
   return readings.map((reading) => {
     const { submission, artist, bookings } = reading;
     const sender = handOvers.get(submission.id)?.fromName;
@@ -92,8 +94,35 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
       suggestAlternatives: submission.suggestAlternatives,
       held: heldOf(reading),
       unread: unread.get(submission.id) ?? 0,
+      cancelled: cancelledOf.get(submission.id),
     };
   });
+}
+
+/** What has been called off, unless another date stands or the artist has made a new proposal since. */
+async function readCancelled(
+  db: Database,
+  readings: readonly ExchangeReading[],
+): Promise<Map<string, Reply['cancelled']>> {
+  const open = new Map(
+    readings.flatMap(({ submission, bookings, proposal }) =>
+      bookings.length ? [] : [[submission.id, proposal?.sentAt ?? '']],
+    ),
+  );
+  if (!open.size) return new Map();
+  const { submissionId, startsAt, cancelledAt, cancelReason } = calendarEntries;
+  const cancelled = await db
+    .select({ submissionId, startsAt, cancelledAt, cancelReason })
+    .from(calendarEntries)
+    .where(and(inArray(submissionId, [...open.keys()]), isNotNull(cancelledAt)))
+    .orderBy(cancelledAt);
+  return new Map(
+    cancelled.flatMap(({ submissionId: id, startsAt, cancelledAt, cancelReason }) =>
+      id && cancelledAt && cancelledAt > (open.get(id) ?? '')
+        ? [[id, { startsAt, isLate: cancelReason === 'DEPOSIT_EXPIRED' }]]
+        : [],
+    ),
+  );
 }
 
 /** The appointment that is shown may still wait for its artist, also after others have taken place. */

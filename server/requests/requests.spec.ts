@@ -173,6 +173,8 @@ describe('a project and its artist', () => {
       .where(eq(calendarEntries.submissionId, id));
     await browser.post(`/studio/calendar/bookings/${entryId}/status`, { status: 'CANCELLED' });
     expect(await detail()).toMatchObject({ state: 'QUOTED', contact: { email: 'marta@example.org' } });
+    const cancelled = { startsAt: slots[0].startsAt, isLate: false };
+    expect((await guest.get(own)).json<ProjectDetail>().replies).toMatchObject([{ cancelled }]);
     await guest.post(`${reply}/withdraw`);
     expect(await detail()).toMatchObject({ state: 'DECLINED', contact: null });
   });

@@ -14,12 +14,21 @@ import {
   paymentPage,
   proposalFigures,
 } from '../../domain/proposal-texts.ts';
-import { changeLine, declineText, isChangePending, waitingLine } from './reply-texts.ts';
+import { cancelledLine, changeLine, declineText, isChangePending, waitingLine } from './reply-texts.ts';
 
 const zone = { slug: 'avambraccio-sx', name: 'Avambraccio sx', regionId: 'braccio-sx' };
 const fineline = { slug: 'fineline', name: 'Fineline' };
 
 describe('a reply', () => {
+  it.each([
+    [false, 'L’appuntamento annullato: 8 maggio · 10:00'],
+    [true, 'L’appuntamento annullato: 8 maggio · 10:00 · Caparra non confermata in tempo'],
+  ])('names the date that was called off (for want of a deposit: %s)', (isLate, line) => {
+    const cancelled = { startsAt: '2026-05-08T08:00:00.000Z', isLate };
+    expect(cancelledLine(fakeReply('PROPOSAL', { cancelled }))).toBe(line);
+    expect(cancelledLine(fakeReply('PROPOSAL'))).toBe('');
+  });
+
   it.each([
     ['2026-05-03T10:00:00.000Z', null, 'Richiesta inviata il 3 maggio.'],
     ['2026-05-08T10:00:00.000Z', -1, 'Richiesta inviata l’8 maggio.'],

@@ -6,7 +6,7 @@ import { daysBetweenInstants } from '../../domain/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
-import { firstWord } from '../../domain/short-texts.ts';
+import { firstWord, joinParts } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
@@ -77,6 +77,14 @@ export function isOver(
 }
 
 const isClosed = ({ state }: Reply): boolean => ['DECLINED', 'WITHDRAWN', 'GONE'].includes(state);
+
+/** The date that has come to nothing. */
+export function cancelledLine({ cancelled, state }: Reply): string {
+  const when = cancelled && state !== 'GONE' && formatDateTimeLong(cancelled.startsAt);
+  if (!when) return '';
+  const line = translate('L’appuntamento annullato: {when}', { when });
+  return joinParts(line, cancelled.isLate ? translate('Caparra non confermata in tempo') : '');
+}
 
 /** What the client should know once the artist's account is deleted. */
 export function goneLines({ artist, lost }: Reply): string[] {

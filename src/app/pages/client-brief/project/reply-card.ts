@@ -29,6 +29,7 @@ import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.
 import {
   WITHDRAWN_TEXT,
   askingLine,
+  cancelledLine,
   changeLine,
   declineText,
   goneLines,
@@ -82,6 +83,7 @@ export class ReplyCard {
     const { passedFrom, artist } = this.reply();
     return passedFrom && passedLine(passedFrom, artist);
   });
+  protected readonly cancelled = computed(() => cancelledLine(this.reply()));
   protected readonly money = computed(() => heldMoneyLines(this.reply()));
   protected readonly unread = computed(() => unreadBadgeText(this.reply().unread));
   /** Whoever has paid finds a way to write on every card, and whoever was written to a way to read it. */
