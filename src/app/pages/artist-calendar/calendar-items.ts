@@ -1,5 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
+import type { OpeningHours } from '../../domain/booking-options.ts';
 import type { CalendarSlot } from '../../domain/calendar-slots.ts';
+import type { DateKey } from '../../domain/day-keys.ts';
 import { CalendarData } from './calendar-data.ts';
 import { CalendarSelection } from './calendar-selection.ts';
 import { CalendarTime } from './calendar-time.ts';
@@ -32,8 +34,12 @@ export class CalendarItems {
   readonly npBusy = computed(() => busyIntervals(this.all(), this.data.bufferMin()));
 
   /** What the grid shows of a day. A block that is being moved doesn't stretch it. */
-  readonly gridHours = computed(
-    () => gridHours(this.selection.shown(), this.data.hoursSrc(), this.baseItems()),
-    { equal: (one, other) => one.openMin === other.openMin && one.closeMin === other.closeMin },
-  );
+  readonly gridHours = computed(() => this.hoursBeside(this.selection.selected()), {
+    equal: (one, other) => one.openMin === other.openMin && one.closeMin === other.closeMin,
+  });
+
+  /** The same once it has turned to another day. */
+  hoursBeside(day: DateKey): OpeningHours {
+    return gridHours(this.selection.daysAround(day), this.data.hoursSrc(), this.baseItems());
+  }
 }

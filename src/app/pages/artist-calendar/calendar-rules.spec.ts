@@ -248,12 +248,15 @@ describe('moving', () => {
     expect(tapMoveTarget(at(600), '2026-05-05', 1170, HOURS)).toEqual(at(1020, 180, '2026-05-05'));
   });
 
-  it('steps by the arrow keys, up to the edge', () => {
-    expect(keyStepTarget('move', at(600), 'up', grid)).toEqual(at(600));
-    expect(keyStepTarget('move', at(610), 'down', grid)).toEqual(at(630));
-    expect(keyStepTarget('move', at(600), 'right', grid)).toEqual(at(600, 180, '2026-05-05'));
-    expect(keyStepTarget('resize', at(600), 'down', grid)).toEqual(at(600, 210));
-    expect(keyStepTarget('resize', at(600), 'left', grid)).toEqual(at(600));
+  it('steps by the arrow keys within the hours of a day, and on to any other day', () => {
+    const short = { openMin: 600, closeMin: 720 };
+    const hoursOn = (day: string) => (day === '2026-05-03' ? short : HOURS);
+    expect(keyStepTarget('move', at(600), 'up', hoursOn)).toEqual(at(600));
+    expect(keyStepTarget('move', at(610), 'down', hoursOn)).toEqual(at(630));
+    expect(keyStepTarget('move', at(600), 'right', hoursOn)).toEqual(at(600, 180, '2026-05-05'));
+    expect(keyStepTarget('move', at(900, 60), 'left', hoursOn)).toEqual(at(660, 60, '2026-05-03'));
+    expect(keyStepTarget('resize', at(600), 'down', hoursOn)).toEqual(at(600, 210));
+    expect(keyStepTarget('resize', at(600), 'left', hoursOn)).toEqual(at(600));
   });
 });
 

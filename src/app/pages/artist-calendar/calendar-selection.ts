@@ -28,7 +28,7 @@ export class CalendarSelection {
   readonly view = this.shownView.asReadonly();
   /** Today, for as long as nobody picks another day. */
   readonly selected = computed(() => this.picked() ?? this.time.today());
-  readonly shown = computed(() => viewWindow(this.view(), this.selected()), { equal: sameList });
+  readonly shown = computed(() => this.daysAround(this.selected()), { equal: sameList });
   readonly title = computed(() => calendarTitle(this.view(), this.shown(), this.selected()));
 
   /** What was picked here comes back from the address, maybe later than the next pick: that says nothing new. */
@@ -57,6 +57,11 @@ export class CalendarSelection {
       state: this.location.getState() as object,
       info: NOTE_NAVIGATION,
     });
+  }
+
+  /** What is shown with a day, in this view. */
+  daysAround(day: DateKey): DateKey[] {
+    return viewWindow(this.view(), day);
   }
 
   shift(unit: 'week' | 'month', step: 1 | -1): void {

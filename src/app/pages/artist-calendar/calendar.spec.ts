@@ -207,6 +207,21 @@ const movesAnna = async (page: Awaited<ReturnType<typeof open>>, ...keys: Keyboa
   }
 };
 
+it('turns to the next days with an appointment that the arrow keys take there, and back when it stays', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/calendar', week(MONDAY, ANNA))
+    .on('GET /studio/calendar/bookings/a', detail('a', 'Anna'));
+  const page = await open(server, { vista: 'giorno' });
+  const title = () => page.textsOf('h2.vl-h2').at(0);
+  const before = title();
+  page.find('Anna, ')?.focus();
+  await movesAnna(page, { key: 'ArrowRight' });
+  expect(title()).toBe('MAR 5 mag');
+  expect(page.text()).toContain('Conferma spostamento');
+  await page.tap('Annulla');
+  expect([title(), page.find('Anna, ') !== undefined]).toEqual([before, true]);
+});
+
 it('says what it showed when it moves something, and shows what has changed since', async () => {
   const moved = { ...ANNA, startsAt: `${MONDAY}T13:00:00.000Z` };
   const refusal = { code: 'STATE_CHANGED', statusCode: 409, message: 'Cambiato.' };

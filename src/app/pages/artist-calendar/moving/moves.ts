@@ -273,8 +273,10 @@ export class Moves {
     } else if (event.key === 'Escape' && (isKeyed || this.moveMode())) {
       event.preventDefault();
       event.stopPropagation();
+      const { from = slotOf(item) } = this.ctx ?? {};
       this.giveUp();
       this.cancelMoveMode();
+      this.turnTo(from.day);
     }
   }
 
@@ -297,18 +299,26 @@ export class Moves {
       this.lift();
     }
     const from = this.ctx?.from ?? slotOf(item);
-    const grid = { days: this.selection.shown(), hours: this.items.gridHours() };
     let slot = this.items.moved()?.to ?? from;
+    let refused: DragState['refused'] = 'busy';
     for (let steps = 0; steps < MOST_KEY_STEPS; steps++) {
-      const next = keyStepTarget(kind, slot, direction, grid);
+      const next = keyStepTarget(kind, slot, direction, (day) => this.items.hoursBeside(day));
       if (isSameSlot(next, slot)) break;
       slot = next;
-      if (this.landing(item, from, slot) === 'ok') {
+      const landing = this.landing(item, from, slot);
+      if (landing === 'ok') {
         this.tryPlace(item, from, slot);
+        this.turnTo(slot.day);
         return;
       }
+      refused = landing;
     }
-    this.drag.set({ key: item.key, refused: 'busy' });
+    this.drag.set({ key: item.key, refused });
+  }
+
+  /** The days shown go along with what is moved out of them, and back with it. */
+  private turnTo(day: DateKey): void {
+    if (!this.selection.shown().includes(day)) this.selection.pick(day);
   }
 
   // By taps
@@ -375,6 +385,12 @@ export class Moves {
 
   /** The appointment goes back to where it was. */
   cancelPending(): void {
+    const pending = this.pending();
+    this.endPending();
+    if (pending) this.turnTo(pending.from.day);
+  }
+
+  private endPending(): void {
     // Whoever has answered is done with the drag.
     this.suppressClickUntil = 0;
     this.pending.set(null);
@@ -385,7 +401,7 @@ export class Moves {
   keepPending(): void {
     const pending = this.pending();
     if (pending) this.data.place(pending.item.id, pending.to);
-    this.cancelPending();
+    this.endPending();
   }
 
   private tryPlace(item: CalendarItem, from: CalendarSlot, to: CalendarSlot): void {

@@ -2,7 +2,7 @@
 import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { type CalendarNow, isSameSlot } from '../../../domain/booking-clashes.ts';
 import { type CalendarSlot, SNAP_MIN, isPastSlot } from '../../../domain/calendar-slots.ts';
-import type { DateKey } from '../../../domain/day-keys.ts';
+import { addDaysToKey, type DateKey } from '../../../domain/day-keys.ts';
 import { type CalendarItem, isBlocking, pauseAround } from '../days/items.ts';
 
 /** `move` changes the day or the start, `resize` the length. */
@@ -103,17 +103,20 @@ function dayAside(day: DateKey, columns: number, days: readonly DateKey[]): Date
 
 export type Direction = 'up' | 'down' | 'left' | 'right';
 
-/** Half an hour or a day further. The same slot at the edge of the grid. */
+/** Half an hour or a day further, also beyond the days shown. The same slot where the grid begins or ends. */
 export function keyStepTarget(
   kind: MoveKind,
   slot: CalendarSlot,
   direction: Direction,
-  { days, hours }: Pick<Grid, 'days' | 'hours'>,
+  hoursOn: (day: DateKey) => OpeningHours,
 ): CalendarSlot {
   const step = { up: -1, down: 1, left: -1, right: 1 }[direction];
-  if (direction === 'left' || direction === 'right')
-    return kind === 'resize' ? slot : { ...slot, day: dayAside(slot.day, step, days) };
+  if (direction === 'left' || direction === 'right') {
+    const day = addDaysToKey(slot.day, step);
+    return kind === 'resize' ? slot : tapMoveTarget(slot, day, slot.startMin, hoursOn(day));
+  }
   const minutes = step * SNAP_MIN;
+  const hours = hoursOn(slot.day);
   return kind === 'resize'
     ? { ...slot, durationMin: lengthWithin(snapTo30(slot.durationMin) + minutes, hours, slot.startMin) }
     : { ...slot, startMin: startWithin(snapTo30(slot.startMin) + minutes, hours, slot.durationMin) };
