@@ -39,6 +39,18 @@ it('gives the request of the address to the artist who suits it', async () => {
   expect(page.find('Assegna a')).toBeUndefined();
 });
 
+it('says who has got a request, and goes on with the next one', async () => {
+  const [before, next] = ['r0', 'r2'].map((id) => fakeRequest({ id }));
+  const server = studio()
+    .on('GET /studios/s1/requests', [before, detail, next])
+    .on('GET /studios/s1/requests/r1', detail)
+    .on('POST /studios/s1/requests/r1/assign', taken);
+  const page = await openPage(StudioRequestsPage, server, { inputs: { id: 's1', assegna: 'r1' } });
+  await page.tap('Assegna a Nina Ferri');
+  expect(page.textsOf('[aria-live]')).toContain('Assegnata a Nina Ferri.');
+  expect(document.activeElement?.getAttribute('href')).toContain('/richieste/r2');
+});
+
 it('leaves the choice to a studio that wants no suggestion', async () => {
   const others = [
     { ...candidate, memberId: 'm3', name: 'Zoe Riva', fit: 'EXCELLENT', availabilityLabel: '' },

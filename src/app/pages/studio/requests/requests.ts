@@ -1,4 +1,15 @@
-import { Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+} from '@angular/core';
 import { Router } from '@angular/router';
 import type { Observable } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
@@ -61,6 +72,8 @@ export class StudioRequestsPage {
   private readonly api = inject(StudiosApi);
   private readonly back = inject(BackNavigationService);
   private readonly router = inject(Router);
+  private readonly injector = inject(Injector);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly context = studioPageContext(this.id);
   private readonly store = this.context.store;
 
@@ -105,6 +118,8 @@ export class StudioRequestsPage {
   protected readonly origin = computed(() => this.back.from());
 
   protected readonly assigning = signal<StudioRequest | null>(null);
+  /** Read aloud. */
+  protected readonly announce = signal('');
   /** Names the request that is being reopened from its card. */
   protected readonly reopening = new Sending<string>();
 
@@ -167,8 +182,24 @@ export class StudioRequestsPage {
   protected onAssigned(updated: StudioRequest): void {
     const before = this.assigning();
     this.assigning.set(null);
-    if (before) this.take(before, updated);
+    if (before) {
+      this.focusNextTo(before);
+      this.take(before, updated);
+      const name = updated.assignee?.name;
+      this.announce.set(name ? translate('Assegnata a {name}.', { name }) : '');
+    }
     this.store.refresh().catch(() => undefined);
+  }
+
+  /** The desk goes on with the request below the one that leaves the list, or with the last one. */
+  private focusNextTo({ id }: StudioRequest): void {
+    const list = this.list.value() ?? [];
+    const place = list.findIndex((each) => each.id === id);
+    const next = list[place + 1] ?? list[place - 1];
+    if (!next) return;
+    const focus = () =>
+      this.element.querySelector<HTMLElement>(`vl-studio-request-card a[href*="${next.id}"]`)?.focus();
+    afterNextRender(focus, { injector: this.injector });
   }
 
   protected closeSheet(): void {
