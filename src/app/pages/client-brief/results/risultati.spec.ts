@@ -71,6 +71,7 @@ describe('choosing and sending', () => {
     const page = await open();
     for (const name of ['Noa', 'Elia', 'Sara', 'Ago']) await page.tap(name, 'checkbox');
     expect(page.find('Ago', 'checkbox').getAttribute('aria-disabled')).toBe('true');
+    expect(document.querySelector('[aria-live]')?.textContent).toBe('Invia questo progetto a 3 artisti');
 
     await page.tap('Invia questo progetto a 3 artisti');
     await page.tap('Invia a 3 artisti');
