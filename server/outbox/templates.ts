@@ -240,6 +240,7 @@ export const TEMPLATES = {
         'Domande, proposte e date degli artisti le trovi nel progetto. Ti scriviamo quando arriva qualcosa.',
       ),
       translate('Conserva questa email: il link apre il progetto anche senza account. Non darlo ad altri.'),
+      translate('Non l’hai mandato tu? Ignora questa email, oppure apri il progetto e ritira le richieste.'),
     ],
     action: { label: translate('Apri il progetto'), path: `/app/progetti/${token}` },
   })),
