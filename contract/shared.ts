@@ -284,6 +284,11 @@ export const ERRORS = {
   PORTFOLIO_FULL: { status: 409, message: 'Il tuo portfolio è pieno: togli prima qualche foto.' },
   PLACE_TAKEN: { status: 409, message: 'Questo posto non è più libero.' },
   IMAGE_TYPE: { status: 400, message: 'Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.' },
+  IMAGE_HEIC: {
+    status: 400,
+    message:
+      'Le foto HEIC qui non si leggono. Da iPhone scegli la foto dalla libreria, non dai file: parte in JPEG. Altrimenti mandane uno screenshot.',
+  },
   IMAGE_TOO_LARGE: { status: 413, message: 'Questa immagine è troppo pesante: usane una più leggera.' },
   IMAGE_UNKNOWN: { status: 400, message: 'Carica di nuovo l’immagine.' },
   LINK_FORM: { status: 400, message: 'Il link deve iniziare con http o https.' },

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { open, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp, { type FlattenOptions, type Raw } from 'sharp';
 import { pictureSizes } from '../../src/app/domain/picture-sizes.ts';
@@ -45,6 +45,7 @@ export const convertPicture = (file: string, dataDir: string): Promise<Converted
   inTurn(() => convert(file, dataDir));
 
 async function convert(file: string, dataDir: string): Promise<ConvertedPicture> {
+  if (await isHeic(file)) throw new Refusal('IMAGE_HEIC');
   const picture = sharp(file, { limitInputPixels: false, failOn: 'error' });
   const { format, width: wide, height: high } = await picture.metadata().catch(refuseType);
   const isTooLarge =
@@ -115,6 +116,17 @@ async function contrastOn(background: string, data: Buffer, raw: Raw): Promise<n
   const grey = await sharp(data, { raw }).flatten({ background }).greyscale().raw().toBuffer();
   const { channels } = await sharp(grey, { raw: { ...raw, channels: 1 } }).stats();
   return channels[0].stdev;
+}
+
+/** What phones write unless they are asked for something else, in a form that nothing here can read. */
+async function isHeic(file: string): Promise<boolean> {
+  const handle = await open(file);
+  try {
+    const { buffer } = await handle.read(Buffer.alloc(12), 0, 12, 0);
+    return /^ftyp(hei|hev)[cmsx]$/.test(buffer.toString('latin1', 4));
+  } finally {
+    await handle.close();
+  }
 }
 
 function countScans(jpeg: Buffer): number {

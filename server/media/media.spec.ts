@@ -126,6 +126,7 @@ describe('an uploaded picture', () => {
     ['a GIF', () => picture(10, 10).gif().toBuffer(), 'IMAGE_TYPE'],
     ['an SVG', () => '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>', 'IMAGE_TYPE'],
     ['a renamed text', () => 'not a picture at all', 'IMAGE_TYPE'],
+    ['a HEIC from a phone', () => '\0\0\0\x18ftypheic\0\0\0\0mif1heic', 'IMAGE_HEIC'],
     ['half a picture', async () => (await picture(900, 900).png().toBuffer()).subarray(0, 900), 'IMAGE_TYPE'],
     ['a file too heavy', () => Buffer.alloc(1024 * 1024 + 1), 'IMAGE_TOO_LARGE'],
     ['too many pixels', () => picture(10_000, 5_101).png().toBuffer(), 'IMAGE_TOO_LARGE'],

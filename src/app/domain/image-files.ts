@@ -5,11 +5,16 @@ const ACCEPTED_IMAGE_LIST: readonly string[] = ['image/png', 'image/jpeg', 'imag
 /** What a file picker offers. */
 export const ACCEPTED_IMAGE_TYPES = ACCEPTED_IMAGE_LIST.join(',');
 
-export const NOT_AN_IMAGE_TEXT = msg('Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.');
+const NOT_AN_IMAGE_TEXT = msg('Questo file non è un’immagine: usa PNG, JPEG, WebP o AVIF.');
+const HEIC_TEXT = msg(
+  'Le foto HEIC qui non si leggono. Da iPhone scegli la foto dalla libreria, non dai file: parte in JPEG. Altrimenti mandane uno screenshot.',
+);
 export const UPLOAD_FAILED_TEXT = msg(
   'Immagine non caricata: controlla la connessione o scegline una più leggera, poi riprova.',
 );
 
-export function isAcceptedImage(file: Blob | null | undefined): boolean {
-  return Boolean(file && ACCEPTED_IMAGE_LIST.includes(file.type));
+/** Why a file can't be sent; null for a picture that can. */
+export function imageRefusal({ type }: Blob): string | null {
+  if (ACCEPTED_IMAGE_LIST.includes(type)) return null;
+  return ['image/heic', 'image/heif'].includes(type) ? HEIC_TEXT : NOT_AN_IMAGE_TEXT;
 }

@@ -12,12 +12,7 @@ import { TileAdd } from '../../../ui/tile-add.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
-import {
-  ACCEPTED_IMAGE_TYPES,
-  NOT_AN_IMAGE_TEXT,
-  UPLOAD_FAILED_TEXT,
-  isAcceptedImage,
-} from '../../../domain/image-files.ts';
+import { ACCEPTED_IMAGE_TYPES, UPLOAD_FAILED_TEXT, imageRefusal } from '../../../domain/image-files.ts';
 import { grownReferenceSlots, referenceGrid } from '../reference-grid.ts';
 
 /** The place of a reference picture, or the one for the photo of the zone. */
@@ -95,8 +90,9 @@ export class BriefRefs {
   }
 
   private upload(file: File, slot: Slot, send: () => Promise<boolean>): void {
-    if (!isAcceptedImage(file)) {
-      this.sending.refuse(NOT_AN_IMAGE_TEXT);
+    const refusal = imageRefusal(file);
+    if (refusal) {
+      this.sending.refuse(refusal);
       return;
     }
     if (this.sending.busy()) return;
