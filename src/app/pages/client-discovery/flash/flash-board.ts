@@ -60,11 +60,18 @@ interface FlashBoardEmpty {
 interface BoardFilter {
   readonly styleSlug: string | null;
   readonly onlyAvailable: boolean;
+  /** There are designs that somebody has reserved. */
+  readonly hasReserved: boolean;
   /** The client came from a design and looks for others like it. */
   readonly isSimilar: boolean;
 }
 
-export function flashBoardEmpty({ styleSlug, onlyAvailable, isSimilar }: BoardFilter): FlashBoardEmpty {
+export function flashBoardEmpty({
+  styleSlug,
+  onlyAvailable,
+  hasReserved,
+  isSimilar,
+}: BoardFilter): FlashBoardEmpty {
   const known = styleBySlug(styleSlug ?? '');
   if (known) {
     const style = styleInlineName(known);
@@ -74,7 +81,7 @@ export function flashBoardEmpty({ styleSlug, onlyAvailable, isSimilar }: BoardFi
       ? { text: translate('Nessun altro flash {style}, per ora.', { style }), action: 'clear' }
       : { text: translate('Nessun flash {style}, per ora.', { style }), action: 'clear' };
   }
-  if (onlyAvailable) {
+  if (onlyAvailable && hasReserved) {
     const text = translate('Nessun flash disponibile adesso: quelli riservati possono tornare liberi.');
     return { text, action: 'reserved' };
   }

@@ -100,18 +100,27 @@ it('shows what the address asks for', async () => {
 });
 
 it.each([
+  ['RESERVED' as const, true],
+  ['SOLD' as const, false],
+])('says of a %s design alone whether others may come free: %s', async (status, is) => {
+  server.on('GET /flash', [], [design('Faro', 'elio', { status })]);
+  const page = await openPage(FlashPage, server, { inputs: { disponibili: '1' } });
+  expect(page.text().includes('quelli riservati possono tornare liberi')).toBe(is);
+});
+
+it.each([
   ['1', true],
   [' TRUE ', true],
   ['no', false],
   [undefined, false],
 ])('takes %j for %s', (value, is) => expect(isTruthyParam(value)).toBe(is));
 
-const none = { styleSlug: null, onlyAvailable: false, isSimilar: false };
+const none = { styleSlug: null, onlyAvailable: false, hasReserved: false, isSimilar: false };
 it.each([
   [{ ...none, styleSlug: 'blackwork', onlyAvailable: true }, 'Nessun flash blackwork disponibile, per ora.'],
   [{ ...none, styleSlug: 'blackwork', isSimilar: true }, 'Nessun altro flash blackwork, per ora.'],
   [
-    { ...none, onlyAvailable: true },
+    { ...none, onlyAvailable: true, hasReserved: true },
     'Nessun flash disponibile adesso: quelli riservati possono tornare liberi.',
   ],
   [none, 'Quando un tatuatore ne pubblica uno, lo trovi qui.'],

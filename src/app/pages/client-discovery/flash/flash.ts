@@ -94,6 +94,14 @@ export class FlashPage {
     };
     return untracked(() => this.api.flash({ ...filter, tokens: this.tokens() }));
   }, '');
+  /** What the wish for free designs hides, once it leaves nothing. */
+  private readonly hidden = new Reading(
+    () =>
+      this.onlyAvailable() && !this.styleSlug() && this.board.value()?.length === 0
+        ? this.api.flash({ tokens: untracked(this.tokens) })
+        : null,
+    '',
+  );
   private readonly list = computed(() => {
     const alerted = this.alerts.alerted();
     return (this.board.value() ?? []).map((flash) => ({
@@ -117,6 +125,7 @@ export class FlashPage {
     flashBoardEmpty({
       styleSlug: this.styleSlug(),
       onlyAvailable: this.onlyAvailable(),
+      hasReserved: (this.hidden.value() ?? []).some(({ status }) => status === 'RESERVED'),
       isSimilar: Boolean(this.simile()?.trim()),
     }),
   );
