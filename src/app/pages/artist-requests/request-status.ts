@@ -34,13 +34,18 @@ export function requestStatusPanel(
     case 'prenotate': {
       const { firstSessionAt } = request;
       const text = firstSessionAt
-        ? firstSessionText(firstSessionAt, zone)
+        ? firstSessionText(firstSessionAt, request, zone)
         : translate('Appuntamento confermato.');
       return { tag: translate('PRENOTATA'), tone: 'lime', text };
     }
     default:
       return closedPanel(request, ago);
   }
+}
+
+/** Why an answer hasn't arrived. Once the request is closed no other try will. */
+export function answerRefusal(request: ArtistRequest, error: string | null): string | null {
+  return error && request.decline ? (requestStatusPanel(request)?.text ?? error) : error;
 }
 
 /** Above a request for a design that somebody else has got: no date can be agreed on for it. */
@@ -107,13 +112,16 @@ function questionText({ infoRequest, respondedAt }: ArtistRequest, ago: Ago): st
     : translate('Hai chiesto {what}. Quando risponde, la richiesta torna qui.', { what });
 }
 
-function choiceText({ chosenSlotAt, firstSessionAt }: ArtistRequest, zone: string): string {
+function choiceText(request: ArtistRequest, zone: string): string {
+  const { chosenSlotAt, firstSessionAt } = request;
   if (chosenSlotAt) return translate('Ha scelto {when}.', { when: slotWhenText(chosenSlotAt, zone) });
-  return firstSessionAt ? firstSessionText(firstSessionAt, zone) : translate('Ha scelto una data.');
+  return firstSessionAt ? firstSessionText(firstSessionAt, request, zone) : translate('Ha scelto una data.');
 }
 
-const firstSessionText = (startsAt: Instant, zone: string) =>
-  translate('Prima seduta {when}.', { when: slotWhenText(startsAt, zone) });
+function firstSessionText(startsAt: Instant, { proposal }: ArtistRequest, zone: string): string {
+  const text = proposal?.sessions === 1 ? msg('Seduta {when}.') : msg('Prima seduta {when}.');
+  return translate(text, { when: slotWhenText(startsAt, zone) });
+}
 
 function proposalText({ proposal, respondedAt }: ArtistRequest, ago: Ago): string {
   const parts = joinParts(

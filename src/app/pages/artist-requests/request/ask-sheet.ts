@@ -14,6 +14,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
+import { answerRefusal } from '../request-status.ts';
 
 const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
 
@@ -44,7 +45,7 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
         ></textarea>
         <vl-send-button
           [failure]="'La domanda non è partita' | tr"
-          [error]="sending.error()"
+          [error]="error()"
           [busy]="sending.busy()"
           (send)="send()"
         >
@@ -81,6 +82,7 @@ export class AskSheet {
   protected readonly preset = computed(() => this.draft().preset);
   protected readonly text = computed(() => this.draft().text);
   protected readonly sending = new Sending();
+  protected readonly error = computed(() => answerRefusal(this.request(), this.sending.error()));
   /** There was nothing to send. */
   protected readonly empty = signal(false);
 

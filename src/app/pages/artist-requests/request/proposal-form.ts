@@ -42,6 +42,7 @@ import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { MissingHours } from '../../artist-settings/missing-hours.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
+import { answerRefusal } from '../request-status.ts';
 import { ManualDateForm } from './manual-date-form.ts';
 import {
   addManualSlot,
@@ -196,6 +197,7 @@ export class ProposalForm {
 
   protected readonly problem = signal<ProposalProblem | null>(null);
   protected readonly sending = new Sending();
+  protected readonly error = computed(() => answerRefusal(this.request(), this.sending.error()));
   readonly busy = this.sending.busy;
 
   protected readonly sessionOptions = computed(() =>

@@ -91,6 +91,22 @@ it('hears that the client has withdrawn it, and keeps what is being typed', asyn
   expect(page.typed()).toBe('Quanto è grande?');
 });
 
+it('says why no answer arrives once the client has withdrawn the request', async () => {
+  const decline = { ...DECLINE, byClient: true, at: new Date().toISOString() };
+  server
+    .on('GET /studio/requests/r1', question('Un lupo'), fakeRequestDetail({ ...declined, decline }))
+    .on('POST /studio/requests/r1/ask', {
+      ...{ code: 'STATE_CHANGED', statusCode: 409 },
+      message: 'Nel frattempo è cambiato qualcosa: ricarica e riprova.',
+    });
+  const page = await open();
+  await page.tap('Chiedi un dettaglio');
+  await page.tap('Invia la domanda');
+  await page.settle();
+  expect(page.text()).not.toContain('ricarica e riprova');
+  expect(page.text().match(/Il cliente l’ha ritirata/g)).toHaveLength(2);
+});
+
 it('leads to the appointment in the calendar', async () => {
   const chosen = { state: 'ACCEPTED', tab: 'prenotate', firstSessionAt: '2026-05-12T22:30:00.000Z' } as const;
   server.on('GET /studio/requests/r1', fakeRequestDetail(chosen));
