@@ -112,6 +112,24 @@ it('opens the payment page in a window that the tap itself has opened', async ()
   expect(scrollIntoView.mock.contexts).toEqual([document.querySelector('vl-reply-card')]);
 });
 
+it('closes that window again when the client has paid since the page was read, or may have', async () => {
+  const { reply, appointment } = accepted(due);
+  for (const answer of [
+    accepted({ ...due, state: 'PAID_VERIFIED', paymentLink: PAYMENT_PAGE }),
+    { reply: { ...reply, held: { amountCents: 10_000, isPaid: false } }, appointment },
+  ]) {
+    server.on(`POST ${NOA}/accept`, answer);
+    const page = await open();
+    await chooseDate(page, 'Paga 100 € e conferma');
+    await page.wait();
+    page.destroy();
+    TestBed.resetTestingModule();
+  }
+  expect(openWindow).toHaveBeenCalledTimes(2);
+  expect(window.close).toHaveBeenCalledTimes(2);
+  expect(window.location.replace).not.toHaveBeenCalled();
+});
+
 it('closes that window again when the date is gone, and offers the others', async () => {
   const refusal = { code: 'SLOT_TAKEN', statusCode: 409, message: 'Questa data non è più libera.' };
   server.on(`POST ${NOA}/accept`, refusal);

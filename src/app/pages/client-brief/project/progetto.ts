@@ -278,9 +278,12 @@ export class ProgettoPage {
       task: msg('confermare la data con {name}'),
       values: { name: reply.artist.displayName },
       fallback: msg('Non siamo riusciti a confermare la data. Riprova.'),
-      stored: ({ appointment }) => {
-        const page = paymentPage(appointment.deposit) ?? knownPage;
+      stored: ({ reply, appointment: { deposit } }) => {
+        // Since this page was read, the client may have paid for another date.
+        const isToPay = deposit?.state === 'DUE' && !reply.held;
+        const page = isToPay ? (paymentPage(deposit) ?? knownPage) : null;
         if (page) this.payment.show(page, window);
+        else window?.close();
       },
       done: (answer) => {
         this.replace(answer.reply);
