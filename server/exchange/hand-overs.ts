@@ -30,11 +30,14 @@ export async function readHandOvers(
   return known;
 }
 
-/** The requests that ended for this one. In a studio a project goes from one artist to the next. */
+/**
+ * The requests that ended for this one. A project that was meant for one studio or artist goes from one to the next, also
+ * once the studio has closed. Others are with several artists at a time.
+ */
 export const gaveTo = ({ submission, project }: Pick<Exchange, 'submission' | 'project'>): SQL | undefined =>
-  project.targetStudioId
-    ? and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'))
-    : sql`${submissions.id} = ${submission.passedFrom}`;
+  project.entryMode === 'DISCOVERY'
+    ? sql`${submissions.id} = ${submission.passedFrom}`
+    : and(eq(submissions.projectId, project.id), eq(submissions.state, 'PASSED'));
 
 /** The colleagues to whom an artist can pass a request on: nobody who has the project, or has turned it down. */
 export async function takersOf(db: Database, artist: Owner, id: string): Promise<Colleague[]> {

@@ -20,6 +20,7 @@ import { openTestApp } from '../testing.ts';
 import { agreeOn, inDays, newProject, workEveryDay } from '../testing/exchange.ts';
 import type { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
+import { keepRequests } from './desk.ts';
 import { PERMISSIONS } from './permissions.ts';
 import { remindOfUnassigned } from './reminders.ts';
 import { readToday } from './today.ts';
@@ -544,7 +545,7 @@ it('hands out its closed requests in pieces, the last closed first', async () =>
 });
 
 it('names what the client has paid and to whom, to the desk and to the colleague who goes on', async () => {
-  const id = await arrive({ targetStudioId: studio.id });
+  const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
   await assign(id, nina);
   await db.update(artistSettings).set({ depositCents: 8000 });
   const { submissionId } = await read(id);
@@ -564,6 +565,9 @@ it('names what the client has paid and to whom, to the desk and to the colleague
   const path = `/studio/requests/${passed}`;
   const detail = (await bruno.browser.get(path)).json<ArtistRequestDetail>();
   expect(detail).toMatchObject({ leftDeposits: paid, deposit: null });
+  // The colleague goes on alone when the studio closes.
+  await db.transaction((tx) => keepRequests(tx, eq(studioRequests.id, id)));
+  expect((await bruno.browser.get(path)).json<ArtistRequestDetail>()).toMatchObject({ leftDeposits: paid });
 
   const slots = [{ startsAt: inDays(6, 10), durationMin: 120 }];
   const offer = { priceCents: 20_000, estimatedHours: 2, sessions: 1, slots, withoutDeposit: true };
