@@ -1,16 +1,15 @@
 import { and, eq, inArray, isNull, lte, or, sql } from 'drizzle-orm';
 import type { Booking } from '../../contract/calendar.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
-import { isPast, minutesBetween } from '../clock.ts';
+import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { placeElsewhere } from '../exchange/changed-places.ts';
-import { depositNote, readDeposit } from '../exchange/deposits.ts';
+import { depositNote, isDue, readDeposit } from '../exchange/deposits.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { lostRequests } from '../exchange/former-studios.ts';
-import { isLive } from './entries.ts';
 
 /** An appointment in the person's calendar, also one that was called off. */
 const ownBooking = (personId: string, id: string) =>
@@ -52,8 +51,7 @@ export async function readBooking(db: Database, personId: string, id: string): P
     project: project && { placement: zones[0] ?? null },
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
-    depositDueCents:
-      isLive(entry) && entry.depositState === 'DUE' && !isPast(startsAt) ? entry.depositCents : null,
+    depositDueCents: isDue(entry) ? entry.depositCents : null,
     depositNote:
       entry.submissionId && !entry.clientGone
         ? depositNote(await readDeposit(db, entry.submissionId))

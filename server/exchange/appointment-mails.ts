@@ -14,7 +14,7 @@ import { wouldGoTo } from '../matching/reach.ts';
 import { dropWaiting, enqueueMail, type Recipient, type Untold } from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
-import { readDeposit } from './deposits.ts';
+import { isDue, readDeposit } from './deposits.ts';
 import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf } from './terms.ts';
@@ -52,10 +52,9 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   const { dueAt, released } = deadlineOf(entry);
   // Where nothing is lost by it, the deadline may have passed.
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
-  const due =
-    entry.depositState === 'DUE'
-      ? { amountCents: entry.depositCents, ...deadline, mayBePaid: await mayBePaid(tx, entry) }
-      : null;
+  const due = isDue(entry)
+    ? { amountCents: entry.depositCents, ...deadline, mayBePaid: await mayBePaid(tx, entry) }
+    : null;
   const stranger = !mayOpen;
   const hasThread = projectPath !== null;
   const data = {

@@ -24,7 +24,7 @@ import {
 } from './appointment-mails.ts';
 import { formerPlace, seatAt } from './changed-places.ts';
 import { shortClient } from './client-name.ts';
-import { heldDeposit, readDeposit } from './deposits.ts';
+import { heldDeposit, isDue, readDeposit } from './deposits.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
@@ -194,7 +194,7 @@ export async function setAppointmentStatus(
     if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new Refusal('STATE_CHANGED');
 
     // What was unpaid when the client sat there is settled in person.
-    const wasDue = entry.depositState === 'DUE' && !isPast(entry.startsAt);
+    const wasDue = isDue(entry);
     const [updated] = await tx
       .update(calendarEntries)
       .set({ status, ...(wasDue && { depositState: 'PAID_VERIFIED' }) })

@@ -36,6 +36,14 @@ type DatedDeposit = Pick<
   'status' | 'startsAt' | 'endsAt' | 'cancelReason' | 'depositState' | 'depositCents'
 >;
 
+/** The date waits for it. Once that has begun, or was confirmed without it, the two settle it in person. */
+export const isDue = ({
+  status,
+  startsAt,
+  depositState,
+}: Pick<EntryRow, 'status' | 'startsAt' | 'depositState'>): boolean =>
+  depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
+
 /** Of the appointments of one request, cancelled ones too, in the order in which they were made. */
 export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   const centsOf = (entry?: DatedDeposit) => entry?.depositCents ?? 0;
@@ -45,7 +53,7 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   // Later dates have it from the first.
   const paid = entries.find(({ depositState }) => depositState === 'PAID_VERIFIED');
   const asked = paid ? [] : entries.filter(({ depositState }) => depositState === 'DUE');
-  const due = asked.findLast(({ status, startsAt }) => status !== 'CANCELLED' && !isPast(startsAt));
+  const due = asked.findLast(isDue);
   const unconfirmed = asked.findLast((entry) => entry.status === 'CANCELLED' && !isUsed(entry));
   const dropped = entries.findLast((entry) => entry.depositState === 'NONE' && entry.depositCents > 0);
   const latest = paid ?? due ?? unconfirmed;

@@ -1,6 +1,7 @@
 import { and, eq, gt, inArray, isNotNull, isNull, sql } from 'drizzle-orm';
 import { fastify } from 'fastify';
 import { describe, expect, it } from 'vitest';
+import { readBooking } from '../calendar/bookings.ts';
 import { DAY } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
@@ -490,6 +491,12 @@ describe('a chosen date', () => {
     await move(inDays(9, 10));
     await releaseUnpaidDates(db);
     expect(await appointmentOf(later.id)).toMatchObject({ status: 'PENDING' });
+    // Confirmed while the client was to sit there, it waits for nothing any more, whenever it takes place.
+    await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, laterId));
+    await setAppointmentStatus(db, artist, laterId, 'CONFIRMED');
+    await move(inDays(9, 10));
+    expect(await depositShown()).toBeNull();
+    expect((await readBooking(db, artist.userId, laterId)).depositDueCents).toBeNull();
   });
 
   it('that the artist has entered and not confirmed asks for a deposit only where one is due', async () => {

@@ -7,7 +7,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../database/schema/projects.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { workplacesOf } from '../studios/workplace.ts';
-import { heldDeposit, type RequestDeposit } from './deposits.ts';
+import { heldDeposit, isDue, type RequestDeposit } from './deposits.ts';
 import { readHandOvers } from './hand-overs.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
 import type { ProposalRow } from './offered-dates.ts';
@@ -224,8 +224,7 @@ export function toDeposit(
   { paidCents }: RequestDeposit,
 ): Deposit | null {
   const { depositLink, priceCents } = entry;
-  const isDue = entry.depositState === 'DUE' && !isPast(entry.startsAt);
-  const amountCents = paidCents || (isDue ? entry.depositCents : 0);
+  const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
   const dueAt = paidCents ? null : deadlineOf(entry).dueAt;
   return {
