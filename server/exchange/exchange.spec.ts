@@ -16,6 +16,7 @@ import { requestDetail } from '../requests/records.ts';
 import { readTabs } from '../requests/tabs.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../testing/exchange.ts';
+import { newsCause } from './appointment-mails.ts';
 import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { chooseDate, requestChange, withdraw } from './choices.ts';
 import { shortClient } from './client-name.ts';
@@ -373,6 +374,14 @@ describe('a chosen date', () => {
     const paymentLink = 'https://pay.example';
     expect(await readReply(db, id)).toMatchObject({ held, appointment: { deposit: { paymentLink } } });
     expect((await linesOf('deposit-due')).lines).toContain(warning);
+
+    // The next date has gone by, too, when the money turns up: nobody is invited to it.
+    const { id: nextId } = await appointmentOf(id);
+    const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
+    await db.update(calendarEntries).set(yesterday).where(eq(calendarEntries.id, nextId));
+    await noteDeposit(db, artist, id, true);
+    expect(await appointmentOf(id)).toMatchObject({ depositState: 'PAID_VERIFIED' });
+    expect(await db.$count(outbox, eq(outbox.cause, newsCause(nextId)))).toBe(1);
   });
 
   it('leaves the client a way to whoever has been paid, when a colleague goes on with the request', async () => {

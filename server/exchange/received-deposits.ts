@@ -1,6 +1,6 @@
 import { and, eq, gt, or } from 'drizzle-orm';
-import { isLive } from '../calendar/entries.ts';
 import { lockCalendar } from '../calendar/taking-time.ts';
+import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -37,8 +37,8 @@ async function takeDeposit(tx: Database, exchange: Exchange, deposit: RequestDep
     .returning();
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DEPOSIT_PAID', data: { amountCents } });
   // The mail that asked for it may still be waiting.
-  for (const entry of paid.filter(isLive)) {
-    if (entry.status === 'PENDING') await announceAppointment(tx, entry);
+  for (const entry of paid) {
+    if (entry.status === 'PENDING' && !isPast(entry.startsAt)) await announceAppointment(tx, entry);
   }
 }
 
