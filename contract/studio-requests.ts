@@ -78,9 +78,9 @@ export const StudioRequestDetail = Type.Object({
   contact: Nullable(Type.Object({ email: Nullable(Type.String()), phone: Nullable(Type.String()) })),
   /** `DIRECT`: the client chose the artist on the studio's page. */
   source: OneOf('DIRECT', 'STUDIO'),
-  /** Equal to the assignee's name when they took it themselves. */
   /** Where the session takes place, if that isn't this studio. */
   sessionPlace: Type.Optional(Type.String()),
+  /** Equal to the assignee's name when they took it themselves. */
   assignedByName: Nullable(Type.String()),
   /** The same request in the artist's workspace. */
   submissionId: Nullable(Type.String()),

@@ -4,7 +4,7 @@ import { DAY, instantOf } from '../clock.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import type { PersonCalendar } from './person-calendar.ts';
 import { common, join, overlap, without, type Span } from './spans.ts';
-import { isAway, openingOf, type StudioTimes } from './studio-times.ts';
+import { isAway, usualTimes, type StudioTimes } from './studio-times.ts';
 
 /** So far ahead it is known when somebody is back. */
 const DAYS_AHEAD = 14;
@@ -38,7 +38,7 @@ export function timesThere(
   const booked = person.taken
     .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
     .filter((appointment) => !isAway(studio, personId, appointment));
-  return join([...openingOf(studio, personId, person, days), ...booked]);
+  return join([...usualTimes(studio, personId, person, days), ...booked]);
 }
 
 /** How long somebody is free from now on, or else until when they are busy, or when they are back. */

@@ -9,7 +9,7 @@ import { artists } from '../database/schema/artists.ts';
 import { unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../studios/members.ts';
-import { isWorkHere, journeys } from '../studios/workplace.ts';
+import { isAtHomeElsewhere, isWorkHere, journeys } from '../studios/workplace.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { keepsOut, readSitters, spareChairs, type Sitter } from './sitters.ts';
@@ -29,6 +29,8 @@ export interface StudioTimes {
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
   /** The days on which people of the studio work elsewhere or not at all, by their accounts. */
   readonly away: Readonly<Record<string, readonly Stay[]>>;
+  /** The days on which people come whose own studio is elsewhere, by their accounts. */
+  readonly visits: Readonly<Record<string, readonly Stay[]>>;
 }
 
 export async function readStudio(db: Database, studioId: string): Promise<StudioTimes | null> {
@@ -59,6 +61,15 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofMember}), '{}')
     FROM ${studioMembers} LEFT JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${isActiveMember})`;
+  const ofVisitor = sql`(
+    SELECT coalesce(json_agg(json_build_object(
+      'from', ${day(all.startsAt)}, 'to', ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)})), '[]')
+    FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL AND ${isWorkHere(all)})`;
+  const visits = sql`(
+    SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofVisitor}), '{}')
+    FROM ${studioMembers} JOIN ${artists} ON ${artists.userId} = ${studioMembers.userId}
+    WHERE ${studioMembers.studioId} = ${studios.id} AND ${isActiveMember}
+      AND ${studioMembers.role} <> 'GUEST' AND ${isAtHomeElsewhere})`;
   const [studio] = await db
     .select({
       id: studios.id,
@@ -67,6 +78,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
       hours: sql<HoursRule[]>`${hours}`,
       stays: sql<Record<string, Stay[]>>`${stays}`,
       away: sql<Record<string, Stay[]>>`${away}`,
+      visits: sql<Record<string, Stay[]>>`${visits}`,
     })
     .from(studios)
     .where(eq(studios.id, studioId));
@@ -88,6 +100,18 @@ export function openingOf(
     hours.length ? openHours(zone, days, hours) : days,
     days.filter(isThere),
   ].reduce<Span[]>(common, [...days]);
+}
+
+/** The time in which they are there without being booked. Whose own studio is elsewhere comes on some days only. */
+export function usualTimes(
+  studio: StudioTimes,
+  personId: string,
+  person: PersonCalendar,
+  days: readonly Day[],
+): Span[] {
+  const visits = studio.visits[personId];
+  const comes = (day: Day) => !visits || visits.some((visit) => isIn(visit, day));
+  return openingOf(studio, personId, person, days.filter(comes));
 }
 
 const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= key && key <= to;

@@ -12,7 +12,7 @@ import { neededMinutes } from '../calendar/needed-time.ts';
 import { readCalendars } from '../calendar/person-calendar.ts';
 import { common, spanOf, type Span } from '../calendar/spans.ts';
 import { comingConflicts } from '../calendar/studio-overlaps.ts';
-import { isAway, openingOf, readStudio, type StudioTimes } from '../calendar/studio-times.ts';
+import { isAway, readStudio, usualTimes, type StudioTimes } from '../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../catalog/values.ts';
 import { DAY, fromNow, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -104,7 +104,7 @@ async function rosterOf(
     const appointments = sessions
       .filter(({ personId }) => personId === userId)
       .filter((appointment) => !isAway(studio, userId, appointment));
-    const there: Span[] = [...openingOf(studio, userId, person, [today]), ...appointments];
+    const there: Span[] = [...usualTimes(studio, userId, person, [today]), ...appointments];
     if (!there.length) return [];
     const keepsHours = person.hours.length > 0 || studio.hours.length > 0;
     const place = appointments.find((session) => session.station)?.station ?? station;

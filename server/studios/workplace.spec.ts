@@ -86,6 +86,26 @@ it('is of several studios the one that gave the request, or whose city was annou
   expect(await worksOn(2)).toEqual(['Bottega, Milano', 'Casa']);
 });
 
+it('is where the desk expects somebody whose own studio is in another city: there, unless she says so or is booked', async () => {
+  const { home, other, artist, user, announce } = await traveller('ARTIST');
+  await changeProfile(db, artist.id, { studioName: 'Casa' });
+  const desks = await Promise.all([home, other].map(({ id }) => joinStudio(app, db, id, 'RECEPTION')));
+  const expecting = async () => {
+    const lists = [home, other].map(async ({ id, name }, index) => {
+      const { roster } = (await desks[index].browser.get(`/studios/${id}/overview`)).json<StudioOverview>();
+      return roster.length ? name : [];
+    });
+    return (await Promise.all(lists)).flat();
+  };
+  expect(await expecting()).toEqual(['Casa']);
+  const session = { startsAt: inDays(0, 12), endsAt: inDays(0, 13), personId: user.id, studioId: other.id };
+  const { id } = await db.transaction((tx) => addAppointment(tx, session));
+  expect(await expecting()).toEqual(['Casa', 'Po']);
+  await db.delete(calendarEntries).where(eq(calendarEntries.id, id));
+  await announce('Torino', [0, 1]);
+  expect(await expecting()).toEqual(['Po']);
+});
+
 it('is no studio that merely took the name on an artist’s page', async () => {
   const { home, other, artist, worksOn } = await traveller('ARTIST');
   await changeProfile(db, artist.id, { studioName: 'Da Nina' });

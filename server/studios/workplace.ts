@@ -108,6 +108,11 @@ export const isWorkHere = ({
   sql`coalesce(${studioId} = ${studios.id}, ${kind} = 'GUEST_SPOT' AND ${citySlug} IS NOT DISTINCT FROM ${studios.citySlug}
     AND (${studioMembers.role} = 'GUEST' OR ${artists.citySlug} IS DISTINCT FROM ${studios.citySlug}))`;
 
+/** For the same queries: whether their own studio is another one, in another city. Then they announce when they come. */
+export const isAtHomeElsewhere = sql`(${artists.citySlug} IS DISTINCT FROM ${studios.citySlug} AND EXISTS (
+  SELECT FROM ${studios} AS home
+  WHERE home.id = ${artists.studioId} AND home.city_slug IS DISTINCT FROM ${studios.citySlug}))`;
+
 /**
  * For queries that join artists: the city of the studio that their page names, if it isn't their own. Where both are told
  * in one line, the studio would seem to be at home with them.
