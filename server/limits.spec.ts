@@ -66,8 +66,8 @@ const areWaiting = async (...readers: string[]) => {
 };
 
 it('the same stranger hears of appointments only so often, whoever writes', async () => {
-  const write = async (clientEmail: string, day: number) => {
-    const { browser } = await signUp(app, { intent: 'ARTIST' });
+  const write = async (clientEmail: string, day: number, email = `artist${day}-${clientEmail}`) => {
+    const { browser } = await signUp(app, { intent: 'ARTIST', email });
     const time = { startsAt: fromNow(day * DAY), durationMin: 60, status: 'CONFIRMED' };
     return (await browser.post('/studio/calendar/bookings', { clientName: 'Leo', clientEmail, ...time }))
       .statusCode;
@@ -80,6 +80,9 @@ it('the same stranger hears of appointments only so often, whoever writes', asyn
   expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([204, 204]);
   expect(await areWaiting('mia@example.org')).toEqual([false, true]);
   expect(await areWaiting('noa@example.org')).toEqual([false]);
+  // Nor from an account that bears the stranger's own address.
+  expect(await write('mia@example.org', 5, 'mia@example.org')).toBe(204);
+  expect(await areWaiting('mia@example.org')).toEqual([false, true, true]);
 });
 
 it('nobody invites strangers without end before their own address is proven', async () => {

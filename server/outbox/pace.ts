@@ -33,10 +33,13 @@ const LIMITS = {
   ],
 } as const satisfies Record<string, readonly Limit[]>;
 
-/** Who has brought about what is written in the present call, unless they write to themselves. Jobs have nobody. */
+/**
+ * Who has brought about what is written in the present call, unless they write to themselves: an address that hasn't shown to
+ * be theirs may be anybody's. Jobs have nobody.
+ */
 export function senderTo(email: string): Row['sender'] {
   const call = currentCall();
-  if (!call || email === call.caller?.email) return null;
+  if (!call || (call.caller?.emailProven && email === call.caller.email)) return null;
   const { artist, studios = [] } = call.caller ?? {};
   return { ...callerOf(call), writes: artist || studios.length ? 'toClient' : 'toArtist' };
 }
