@@ -80,9 +80,9 @@ it('the same stranger hears of appointments only so often, whoever writes', asyn
   expect([await write('mia@example.org', 4), await write('noa@example.org', 4)]).toEqual([204, 204]);
   expect(await areWaiting('mia@example.org')).toEqual([false, true]);
   expect(await areWaiting('noa@example.org')).toEqual([false]);
-  // Nor from an account that bears the stranger's own address.
+  // Nor from an account that bears the stranger's own address. The mail that asks whose it is leaves.
   expect(await write('mia@example.org', 5, 'mia@example.org')).toBe(204);
-  expect(await areWaiting('mia@example.org')).toEqual([false, true, true]);
+  expect(await areWaiting('mia@example.org')).toEqual([false, true, false, true]);
 });
 
 it('nobody invites strangers without end before their own address is proven', async () => {
