@@ -77,7 +77,7 @@ export async function answerQuestion(client: Page, text: string): Promise<void> 
 
 /** Makes one of the proposed dates the appointment: the last one with this label. */
 export async function pickDate(client: Page, label = /./): Promise<void> {
-  await tap(client, 'Scegli una data');
+  await client.getByRole('button', { name: 'Scegli una data' }).click();
   await client.getByRole('radio', { name: label }).last().click();
   await tap(client, 'Continua');
   await tap(client, 'Conferma appuntamento');
