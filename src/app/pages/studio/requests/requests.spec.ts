@@ -42,6 +42,7 @@ it('gives the request of the address to the artist who suits it', async () => {
 it('says who has got a request, and goes on with the next one', async () => {
   const [before, next] = ['r0', 'r2'].map((id) => fakeRequest({ id }));
   const server = studio()
+    .on('GET /studios/s1', () => fakeStudio({ role: 'OWNER', memberId: 'm2' }))
     .on('GET /studios/s1/requests', [before, detail, next])
     .on('GET /studios/s1/requests/r1', detail)
     .on('POST /studios/s1/requests/r1/assign', taken);

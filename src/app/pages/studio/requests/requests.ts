@@ -78,10 +78,12 @@ export class StudioRequestsPage {
   private readonly store = this.context.store;
 
   protected readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
+  /** A studio that is read again is no reason to read its requests again. */
+  private readonly isKnown = computed(() => this.permissions() !== null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
   protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
   private readonly list = new Reading(
-    (): Observable<StudioRequest[]> | null => (this.permissions() ? this.pieces.first() : null),
+    (): Observable<StudioRequest[]> | null => (this.isKnown() ? this.pieces.first() : null),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly pieces = new ListPieces<StudioRequest[], StudioRequest>({
@@ -93,7 +95,7 @@ export class StudioRequestsPage {
     hold: (requests) => this.list.update(() => requests),
   });
   private readonly counts = new Reading(
-    () => (this.permissions() ? this.api.requestCounts(this.id()) : null),
+    () => (this.isKnown() ? this.api.requestCounts(this.id()) : null),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly failed = computed(() => this.list.error() !== null || this.context.failed());
