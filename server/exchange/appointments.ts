@@ -136,7 +136,7 @@ export async function enterAppointment(
     const proposal = await newestProposal(tx, exchange.submission.id);
     const known = fromExchange(exchange, proposal);
     // Further sessions of a piece that is under way cost no second deposit.
-    const deposit = canMove('propose', exchange.stage) ? await depositFor(tx, exchange, proposal) : null;
+    const asked = canMove('propose', exchange.stage) ? await depositFor(tx, exchange, proposal) : null;
     return bookExchange(tx, exchange, 'ARTIST', {
       ...known,
       ...appointment,
@@ -144,20 +144,19 @@ export async function enterAppointment(
       clientEmail: appointment.clientEmail ?? known.clientEmail,
       clientPhone: appointment.clientPhone ?? known.clientPhone,
       cancellationHours: known.cancellationHours ?? cancellationHours,
-      ...(entered.status === 'CONFIRMED' ? await settle(tx, exchange, deposit) : deposit),
+      ...(entered.status === 'CONFIRMED' ? await arrivedDeposit(tx, exchange) : asked),
     });
   });
 }
 
-/** What is confirmed at once waits for no deposit. One that has cost the client a date has arrived after all. */
-async function settle(
-  tx: Database,
-  { submission }: Exchange,
-  deposit: Awaited<ReturnType<typeof depositFor>> | null,
-) {
-  if (deposit?.depositState !== 'DUE') return deposit;
-  const { isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
-  return isLate ? { depositState: 'PAID_VERIFIED' as const, depositCents: unconfirmedCents } : null;
+/**
+ * What is confirmed at once waits for no deposit. One that has cost the client a date has arrived after all, whatever is
+ * asked for by now.
+ */
+async function arrivedDeposit(tx: Database, { submission }: Exchange) {
+  const { paidCents, isLate, unconfirmedCents } = await readDeposit(tx, submission.id);
+  const depositCents = paidCents || (isLate ? unconfirmedCents : 0);
+  return depositCents ? { depositState: 'PAID_VERIFIED' as const, depositCents } : null;
 }
 
 const isOwnAppointment = ({ userId }: Owner, id: string) =>

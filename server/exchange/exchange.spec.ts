@@ -432,20 +432,19 @@ describe('a chosen date', () => {
   });
 
   it('counts what was asked for it when that came too late, whatever the artist asks by now', async () => {
-    const { artist, id } = await requestAt('date-chosen');
-    await db
-      .update(calendarEntries)
-      .set({ depositDueAt: inDays(-1, 10) })
-      .where(eq(calendarEntries.submissionId, id));
-    await releaseUnpaidDates(db);
-    await db
-      .update(artistSettings)
-      .set({ depositCents: 20_000 })
-      .where(eq(artistSettings.artistId, artist.id));
-    await propose(db, artist, id, proposal(inDays(15, 10)));
-    await enterAppointment(db, artist, appointment('CONFIRMED', id));
-    const deposit = { depositState: 'PAID_VERIFIED', depositCents: 10_000 };
-    expect(await appointmentOf(id)).toMatchObject(deposit);
+    for (const depositCents of [20_000, 0]) {
+      const { artist, id } = await requestAt('date-chosen');
+      await db
+        .update(calendarEntries)
+        .set({ depositDueAt: inDays(-1, 10) })
+        .where(eq(calendarEntries.submissionId, id));
+      await releaseUnpaidDates(db);
+      await db.update(artistSettings).set({ depositCents }).where(eq(artistSettings.artistId, artist.id));
+      await propose(db, artist, id, proposal(inDays(15, 10)));
+      await enterAppointment(db, artist, appointment('CONFIRMED', id));
+      const deposit = { depositState: 'PAID_VERIFIED', depositCents: 10_000 };
+      expect(await appointmentOf(id)).toMatchObject(deposit);
+    }
   });
 
   it('wants its deposit until it begins, also once it has moved', async () => {
