@@ -24,6 +24,7 @@ import {
   threadItems,
 } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { setAppointmentStatus } from '../exchange/appointments.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestApp } from '../testing.ts';
@@ -382,6 +383,9 @@ describe('a deleted account', () => {
     const open = await sendProject(user.id, artist.id);
     const declined = await sendProject(user.id, artist.id);
     await db.update(submissions).set({ state: 'DECLINED' }).where(eq(submissions.id, declined.submission.id));
+    const booked = await sendProject(user.id, artist.id);
+    const ofBooked = eq(submissions.id, booked.submission.id);
+    await db.update(submissions).set({ state: 'ACCEPTED' }).where(ofBooked);
     const paid = {
       personId: artistUser.id,
       kind: 'BOOKING',
@@ -394,14 +398,26 @@ describe('a deleted account', () => {
         ...{ startsAt: days(3 + 2 * index), endsAt: days(4 + 2 * index) },
       })),
     );
+    const [coming] = await db
+      .insert(calendarEntries)
+      .values({
+        ...{ ...paid, depositState: 'PAID_VERIFIED', submissionId: booked.submission.id },
+        ...{ status: 'CONFIRMED', clientEmail: user.email, startsAt: days(8), endsAt: days(9) },
+      })
+      .returning();
     expect((await remove(browser)).statusCode).toBe(204);
+    // Where a date stood, it ends with that: nobody is left to choose another one.
+    await setAppointmentStatus(db, { id: artist.id, userId: artistUser.id }, coming.id, 'CANCELLED');
+    expect(await db.select().from(submissions).where(ofBooked)).toMatchObject([{ state: 'WITHDRAWN' }]);
     const mails = await db
       .select({ template: outbox.template })
       .from(outbox)
       .where(
         and(eq(outbox.userId, artistUser.id), eq(outbox.replyTo, user.email), eq(outbox.channel, 'MAIL')),
       );
-    expect(mails.map(({ template }) => template).sort()).toEqual(['client-gone', 'withdrawn']);
+    expect(mails.map(({ template }) => template).sort()).toEqual([
+      ...['client-gone', 'withdrawn', 'withdrawn'],
+    ]);
   });
 
   it('leaves nothing that its former link opens, and no name of a photo', async () => {
@@ -452,7 +468,11 @@ describe('a deleted account', () => {
     expect((await remove(browser)).statusCode).toBe(204);
     const [page] = await db.select().from(unclaimedProfiles).where(eq(unclaimedProfiles.slug, artist.slug));
     expect(page).toMatchObject({ artistId: null, hiddenAt: expect.any(String) });
-    const told = await db.select().from(outbox).where(eq(outbox.template, 'cancelled'));
+    const isTold = and(
+      eq(outbox.template, 'cancelled'),
+      sql`${outbox.data} ->> 'reason' = 'ACCOUNT_DELETED'`,
+    );
+    const told = await db.select().from(outbox).where(isTold);
     expect(told.map(({ toEmail }) => toEmail)).toEqual(['soon@example.org']);
     const refused = await db.select().from(outbox).where(eq(outbox.template, 'artist-gone'));
     expect(new Set(refused.map(({ userId }) => userId))).toEqual(new Set([waiting.id]));

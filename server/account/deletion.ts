@@ -22,7 +22,6 @@ import { keptReplies, projects, studioRequests, submissions } from '../database/
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { announceCancellation } from '../exchange/appointment-mails.ts';
-import { clientGoneKey, giveUp } from '../exchange/choices.ts';
 import { readDeposit, readDeposits } from '../exchange/deposits.ts';
 import { endSearches } from '../exchange/desk-requests.ts';
 import {
@@ -33,6 +32,7 @@ import {
   tellArtist,
   type Exchange,
 } from '../exchange/exchange.ts';
+import { clientGoneKey, giveUp } from '../exchange/giving-up.ts';
 import { bridgeHandOvers } from '../exchange/hand-overs.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage, READINGS } from '../exchange/stages.ts';

@@ -28,8 +28,9 @@ import { heldDeposit, isDue, readDeposit } from './deposits.ts';
 import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
+import { giveUp } from './giving-up.ts';
 import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
-import { canMove, READINGS } from './stages.ts';
+import { canMove, isOpenStage, READINGS } from './stages.ts';
 import { deadlineOf, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
 
@@ -263,7 +264,19 @@ export async function cancelAppointment(
     reason,
     ...(held && { isPaid: held.isPaid, depositCents: held.amountCents }),
   });
+  if (exchange && entry.clientGone) await endWithoutClient(tx, exchange, entry);
   await tellOfFreedTime(tx, entry, reason, couldCome);
+}
+
+/** Nobody would choose another date. The artist may still have money to give back. */
+async function endWithoutClient(
+  tx: Database,
+  { submission }: Exchange,
+  { clientName: name, clientEmail }: EntryRow,
+): Promise<void> {
+  const exchange = await lockExchange(tx, eq(submissions.id, submission.id));
+  if (!isOpenStage(exchange.stage)) return;
+  await giveUp(tx, { ...exchange, contact: { ...exchange.contact, name } }, clientEmail ?? undefined);
 }
 
 /** Some have a date already, others are only planned. */

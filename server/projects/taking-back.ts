@@ -3,7 +3,7 @@ import type { Caller } from '../auth/sessions.ts';
 import type { Database } from '../database/connect.ts';
 import { projectReferences, projects } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { giveUp } from '../exchange/choices.ts';
+import { giveUp } from '../exchange/giving-up.ts';
 import { heldDeposit, readDeposit } from '../exchange/deposits.ts';
 import { endSearches } from '../exchange/desk-requests.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
