@@ -28,8 +28,14 @@ it('keeps all that the first version has stored', { timeout: 60_000 }, async () 
   const refusal = 'missing: waitlist_entries.locale text required preset\nunknown: waitlist_entries.language';
   await expect(migrate(run)).rejects.toThrow(refusal);
   await run('ALTER TABLE waitlist_entries RENAME language TO locale');
+  // Paid, and cancelled: its proposal asked for no deposit any more.
+  await run(`
+    INSERT INTO calendar_entries (person_id, kind, submission_id, status, starts_at, ends_at, deposit_state, deposit_cents)
+    SELECT user_id, 'BOOKING', submissions.id, 'CANCELLED', '2027-03-04 15:00', '2027-03-04 16:00', 'PAID_VERIFIED', 5000
+    FROM submissions JOIN artists ON artists.id = artist_id WHERE state = 'QUOTED'`);
 
   await migrate(run);
+  expect(await run('SELECT deposit_cents FROM proposals')).toEqual([{ deposit_cents: 5000 }]);
   for (const [, table] of first.statements.matchAll(/CREATE TABLE (\w+)/g)) {
     expect(await run(`SELECT FROM ${table}`), table).not.toEqual([]);
   }
