@@ -4,23 +4,29 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations, studios } from '../database/schema/studios.ts';
 import { usualStations } from '../studios/usual-stations.ts';
 import { isLiveBooking, meets, type EntryRow } from './entries.ts';
-import { keepsOut, readSitters } from './sitters.ts';
-import { spanOf } from './spans.ts';
+import { keepsOut, readSitters, type Sitter } from './sitters.ts';
+import { overlap, spanOf } from './spans.ts';
 
 type Planned = Pick<EntryRow, 'personId' | 'startsAt' | 'endsAt'> &
   Partial<Pick<EntryRow, 'id' | 'stationId'>>;
 
 /**
- * A free chair for an appointment for which nobody chooses one: the one it has, that of the guest's stay or the usual
- * one, else one that no colleague is used to. From now on nobody else seats somebody in this studio. Null when all are
- * taken, which the desk sees: artists dispose of their own time.
+ * A free chair for an appointment for which nobody chooses one. From now on nobody else seats somebody in this studio.
+ * Null when all are taken, which the desk sees: artists dispose of their own time.
  */
 export async function findChair(
   tx: Database,
   studioId: string,
   appointment: Planned,
 ): Promise<string | null> {
-  const { id, personId, stationId } = appointment;
+  const chairs = await lockChairs(tx, studioId);
+  if (!chairs.length) return null;
+  const sitters = await readSitters(tx, studioId, spanOf(appointment));
+  return chairFor(appointment, chairs, sitters, await usualStations(tx, studioId));
+}
+
+/** None where appointments don't name theirs. */
+async function lockChairs(tx: Database, studioId: string): Promise<string[]> {
   const hasStations = sql`(SELECT ${studios.stationsEnabled} FROM ${studios} WHERE ${studios.id} = ${studioId})`;
   const chairs = await tx
     .select({ id: stations.id })
@@ -28,16 +34,21 @@ export async function findChair(
     .where(and(eq(stations.studioId, studioId), stations.active, hasStations))
     .orderBy(stations.position, stations.id)
     .for('no key update');
-  if (!chairs.length) return null;
+  return chairs.map(({ id }) => id);
+}
 
-  const span = spanOf(appointment);
-  const sitters = await readSitters(tx, studioId, span);
+/** The one it has, that of the guest's stay or the usual one, else one that no colleague is used to. */
+function chairFor(
+  { id, personId, stationId, ...times }: Planned,
+  chairs: readonly string[],
+  all: readonly Sitter[],
+  usual: ReadonlyMap<string, string>,
+): string | null {
+  const span = spanOf(times);
+  const sitters = all.filter((sitter) => overlap(sitter, span));
   const stays = sitters.filter(({ entryId }) => entryId === null);
   const taken = sitters.filter((sitter) => sitter.entryId !== id && keepsOut(sitter, personId));
-  const free = chairs
-    .map((chair) => chair.id)
-    .filter((chair) => !taken.some((other) => other.stationId === chair));
-  const usual = await usualStations(tx, studioId);
+  const free = chairs.filter((chair) => !taken.some((other) => other.stationId === chair));
   const own = [
     stationId,
     stays.find((stay) => stay.personId === personId)?.stationId,
@@ -47,7 +58,7 @@ export async function findChair(
   return own ?? free.find((chair) => !wanted.has(chair)) ?? free.at(0) ?? null;
 }
 
-/** A chair has come free: whoever was booked first without one during that time gets it. */
+/** Chairs have come free: whoever was booked first without one during that time gets the first. */
 export async function seatWaiting(
   db: Database,
   studioId: string | null,
@@ -56,19 +67,41 @@ export async function seatWaiting(
   if (!studioId) return;
   const { id, startsAt, endsAt, stationId, createdAt } = calendarEntries;
   const isWaiting = and(isLiveBooking, isNull(stationId), gt(startsAt, sql`now()`));
-  const waiting = await db
-    .select()
-    .from(calendarEntries)
-    .where(and(eq(calendarEntries.studioId, studioId), isWaiting, meets(during)))
-    .orderBy(createdAt);
-  for (const entry of waiting) {
-    // One after the other, so that those with many to seat hold nobody up.
-    await db.transaction(async (tx) => {
-      const chair = await findChair(tx, studioId, entry);
-      if (!chair) return;
-      // It may just have been moved or called off.
-      const same = and(eq(id, entry.id), isWaiting, eq(startsAt, entry.startsAt), eq(endsAt, entry.endsAt));
-      await tx.update(calendarEntries).set({ stationId: chair }).where(same);
+  await db.transaction(async (tx) => {
+    const chairs = await lockChairs(tx, studioId);
+    if (!chairs.length) return;
+    const waiting = await tx
+      .select()
+      .from(calendarEntries)
+      .where(and(eq(calendarEntries.studioId, studioId), isWaiting, meets(during)))
+      .orderBy(createdAt);
+    if (!waiting.length) return;
+    const spans = waiting.map(spanOf);
+    const sitters = await readSitters(tx, studioId, {
+      start: Math.min(...spans.map(({ start }) => start)),
+      end: Math.max(...spans.map(({ end }) => end)),
     });
-  }
+    const usual = await usualStations(tx, studioId);
+    const seated = waiting.flatMap((entry, index) => {
+      const chair = chairFor(entry, chairs, sitters, usual);
+      if (!chair) return [];
+      sitters.push({
+        ...spans[index],
+        stationId: chair,
+        entryId: entry.id,
+        personId: entry.personId,
+        who: null,
+      });
+      return { id: entry.id, chair, from: entry.startsAt, to: entry.endsAt };
+    });
+    const seat = sql`json_to_recordset(${JSON.stringify(seated)}::json)
+      AS seat("id" uuid, "chair" uuid, "from" timestamptz, "to" timestamptz)`;
+    // One of them may just have been moved or called off.
+    const isSame = and(eq(id, sql`seat."id"`), eq(startsAt, sql`seat."from"`), eq(endsAt, sql`seat."to"`));
+    await tx
+      .update(calendarEntries)
+      .set({ stationId: sql`seat."chair"` })
+      .from(seat)
+      .where(and(isSame, isWaiting));
+  });
 }
