@@ -55,7 +55,7 @@ test('an owner fills the studio’s page and shows it', async ({ page, server: {
     await phone.fill('+39 02 123456');
     await page.route('**/api/studios/*', (route) => route.abort(), { times: 2 });
     await phone.press('Enter');
-    await expect(sheet.getByRole('alert')).toContainText('Non siamo riusciti a salvarli.');
+    await expect(sheet.getByRole('alert')).toContainText('Non sappiamo se siamo riusciti a salvare');
     await expect(phone).toHaveValue('+39 02 123456');
     await phone.press('Enter');
     await expect(row('Contatti')).toContainText('2');

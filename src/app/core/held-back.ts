@@ -2,8 +2,9 @@ import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/cor
 import { type ObservableInput, defer } from 'rxjs';
 import { UndoTime } from '../ui/undo-time.ts';
 import { ClosingPage } from './closing-page.ts';
-import { wordedLoss } from './http.ts';
+import { isOutdatedError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
+import { Outdated } from './outdated.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
 export interface HeldBackAction extends Task {
@@ -29,6 +30,7 @@ export class HeldBack {
   private readonly errors = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
   private readonly missed = inject(MissedFailures);
+  private readonly outdated = inject(Outdated);
   private readonly time = new UndoTime();
   private page = '';
 
@@ -58,9 +60,10 @@ export class HeldBack {
     defer(action.request).subscribe({
       next: () => action.undo(),
       error: (error: unknown) => {
-        const { fallback, values, failed, undo } = action;
-        const reason = wordedLoss(error, fallback, this.errors, values);
+        const { failed, undo } = action;
+        const reason = wordedLoss(error, action, this.errors);
         undo();
+        if (isOutdatedError(error)) this.outdated.next();
         if (this.life.destroyed) this.missed.tellOf(action, error, page);
         else failed(reason, error);
       },

@@ -63,9 +63,9 @@ export function isUnansweredError(error: unknown): boolean {
   return [0, 502, 504].includes(httpStatus(error) ?? -1);
 }
 
-/** What the page shows isn't what the server holds by now. */
+/** What the page shows isn't what the server holds by now, or may not be. */
 export function isOutdatedError(error: unknown): boolean {
-  return errorCode(error) === 'STATE_CHANGED' || isMissingError(error);
+  return errorCode(error) === 'STATE_CHANGED' || isMissingError(error) || isUnansweredError(error);
 }
 
 /** The server's own refusal; the answer of a proxy or of a framework is none. */
@@ -144,11 +144,24 @@ export function wordedFailure(
   return () => errorText(error);
 }
 
-/** The same for what changes something: without an answer it may have been done all the same. */
-export function wordedLoss(...failure: Parameters<typeof wordedFailure>): () => string {
-  const words = wordedFailure(...failure);
-  const [error] = failure;
-  return isUnansweredError(error) ? () => `${words()} ${translate('Forse è andata lo stesso.')}` : words;
+/** True wherever it is read. What the page shows is read again, so there it can be seen. */
+export const MAYBE_DONE = msg('Non sappiamo se siamo riusciti a {task}: controlla prima di riprovare.');
+
+interface Undone {
+  /** What somebody was about to have done. */
+  readonly task: string;
+  readonly values?: MessageParams;
+  readonly fallback: string;
+}
+
+/** The same for what changes something: without an answer nobody knows whether it was done. */
+export function wordedLoss(
+  error: unknown,
+  { task, values, fallback }: Undone,
+  faults: ErrorHandler,
+): () => string {
+  if (!isUnansweredError(error)) return wordedFailure(error, fallback, faults, values);
+  return () => translate(MAYBE_DONE, { task: translate(task, values) });
 }
 
 function serverMessages(body: unknown): string[] {

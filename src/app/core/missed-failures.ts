@@ -1,7 +1,7 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
 import { type MessageParams, msg, translate } from '../domain/translate.ts';
-import { errorText, httpStatus, isUnansweredError } from './http.ts';
+import { MAYBE_DONE, errorText, httpStatus, isUnansweredError } from './http.ts';
 import { isNote } from './note-navigation.ts';
 
 /** What somebody was about to have done, in words that are true on every page. */
@@ -51,9 +51,7 @@ export class MissedFailures {
   /** Names what came to nothing, with the server's reason. Where no answer came, nobody knows whether it did. */
   tellOf({ task, values }: Task, error: unknown, page = this.here()): void {
     const isRefused = httpStatus(error) !== null && !isUnansweredError(error);
-    const text = isRefused
-      ? msg('Non siamo riusciti a {task}.')
-      : msg('Non sappiamo se siamo riusciti a {task}: controlla prima di riprovare.');
+    const text = isRefused ? msg('Non siamo riusciti a {task}.') : MAYBE_DONE;
     const reason = () => (isRefused ? errorText(error, '') : '');
     this.tell(() => `${translate(text, { task: translate(task, values) })} ${reason()}`.trim(), page);
   }

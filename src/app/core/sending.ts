@@ -32,6 +32,7 @@ export class Sending<What = true> {
   private readonly outdated = inject(Outdated);
   private readonly running = signal<What | true | null>(null);
   private readonly failure = signal<(() => string) | null>(null);
+  private readonly isUnanswered = signal(false);
   /** Goes up when the page turns to something else: answers to what was sent before don't concern it. */
   private turn = 0;
 
@@ -61,12 +62,15 @@ export class Sending<What = true> {
         if (isStillHere) done?.(answer);
       },
       error: (error: unknown) => {
-        const words = (task ? wordedLoss : wordedFailure)(error, fallback, this.errors, values);
-        // Without an answer it may have been done all the same: the page shows whether it was.
-        if (isOutdatedError(error) || (task && isUnansweredError(error))) this.outdated.next();
+        const words = task
+          ? wordedLoss(error, { task, values, fallback }, this.errors)
+          : wordedFailure(error, fallback, this.errors, values);
+        // What only reads has changed nothing, though nobody answers.
+        if (isOutdatedError(error) && (task || !isUnansweredError(error))) this.outdated.next();
         if (this.life.destroyed && task) this.missed.tellOf({ task, values }, error, page);
         if (turn !== this.turn) return;
         this.running.set(null);
+        this.isUnanswered.set(isUnansweredError(error));
         this.failure.set(words);
         const own = failed?.(error);
         if (own) this.failure.set(own);
@@ -74,8 +78,14 @@ export class Sending<What = true> {
     });
   }
 
+  /** What stands over `error`. Nothing does where no answer came: "Non salvato" may not be true. */
+  heading(text: string): string {
+    return this.isUnanswered() ? '' : text;
+  }
+
   /** Says why nothing was sent. */
   refuse(text: string, values?: MessageParams): void {
+    this.isUnanswered.set(false);
     this.failure.set(() => translate(text, values));
   }
 

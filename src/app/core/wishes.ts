@@ -1,7 +1,7 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
 import type { Observable } from 'rxjs';
 import { ClosingPage } from './closing-page.ts';
-import { isOutdatedError, wordedLoss } from './http.ts';
+import { isOutdatedError, isUnansweredError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 
@@ -10,7 +10,7 @@ interface WishOptions<A> extends Task {
   readonly stored: (answer: A) => void;
   /** What the person reads when it fails and the server gives no reason. */
   readonly fallback: string;
-  /** Words of its own for this failure, or none to keep the usual ones. */
+  /** Words of its own for this refusal, or none to keep the usual ones. Without an answer, those hold. */
   readonly failed?: (error: unknown, reason: () => string) => (() => string) | void;
 }
 
@@ -27,6 +27,7 @@ export class Wishes<T> {
   private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
   private readonly failure = signal<(() => string) | null>(null);
+  private readonly isUnanswered = signal(false);
   private readonly shown = signal<ReadonlyMap<string, T>>(new Map());
   /** What is being sent, each with the wish that follows it. */
   private readonly sending = new Map<string, (() => void) | null>();
@@ -62,9 +63,10 @@ export class Wishes<T> {
         error: (error: unknown) => {
           if (isOutdatedError(error)) this.outdated.next();
           if (this.goOn(id)) return;
-          const reason = wordedLoss(error, fallback, this.errors, values);
+          const reason = wordedLoss(error, { task, values, fallback }, this.errors);
           const words = failed?.(error, reason) ?? reason;
-          this.failure.set(words);
+          this.isUnanswered.set(isUnansweredError(error));
+          this.failure.set(this.isUnanswered() ? reason : words);
           if (this.life.destroyed) this.missed.tellOf({ task, values }, error, page);
         },
       });
@@ -74,6 +76,11 @@ export class Wishes<T> {
     }
     this.sending.set(id, null);
     send();
+  }
+
+  /** What stands over `error`: see `Sending`. */
+  heading(text: string): string {
+    return this.isUnanswered() ? '' : text;
   }
 
   forgive(): void {

@@ -73,7 +73,7 @@ it('sends the note only with the reason that asks for one', async () => {
 });
 
 it('declines until a colleague is chosen, who then gets the reason as a note', async () => {
-  const server = new FakeServer().on('POST /studio/requests/a/pass', 0, null);
+  const server = new FakeServer().on('POST /studio/requests/a/pass', 500, null);
   const sheet = await open(server, ['a']);
   // Not every colleague can have every request.
   expect(server.queries).toEqual(['submissionId=a']);

@@ -36,7 +36,7 @@ import { ArtistRequestsStore } from './artist-requests-store.ts';
         }
       </div>
       @if (sending.error(); as problem) {
-        <vl-callout alert [heading]="'Non salvato' | tr">{{ problem }}</vl-callout>
+        <vl-callout alert [heading]="sending.heading('Non salvato' | tr)">{{ problem }}</vl-callout>
       }
     </vl-well>
   `,

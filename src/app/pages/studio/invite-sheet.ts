@@ -38,7 +38,7 @@ const TEXTS = {
       <form class="vl-fields" novalidate (submit)="send($event)">
         <vl-invite-fields [(name)]="name" [(email)]="email" [(role)]="role" />
         @if (sending.error(); as text) {
-          <vl-callout alert [heading]="texts().failed | tr">{{ text }}</vl-callout>
+          <vl-callout alert [heading]="sending.heading(texts().failed | tr)">{{ text }}</vl-callout>
         }
         <button
           type="submit"

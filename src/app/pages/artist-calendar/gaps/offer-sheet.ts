@@ -5,6 +5,7 @@ import { Sending } from '../../../core/sending.ts';
 import { smartFillSummary } from '../../../domain/smart-fill.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { SmartfillSheet } from '../../../ui/smartfill-sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
 import { CalendarTime } from '../calendar-time.ts';
 import { OpenSheet } from '../open-sheet.ts';
 import type { GapCandidateView, GapCard } from './gap-cards.ts';
@@ -13,12 +14,13 @@ import { GAP_OFFER_ERROR, GapOffers } from './gap-offers.ts';
 /** Offers a gap to somebody who waits for a date. */
 @Component({
   selector: 'vl-cal-offer-sheet',
-  imports: [SmartfillSheet],
+  imports: [SmartfillSheet, Tr],
   template: `
     <vl-smartfill-sheet
       [vm]="summary()"
       [sending]="sending.busy()"
       [error]="sending.error()"
+      [errorTitle]="sending.heading('Proposta non inviata' | tr)"
       (send)="offer()"
       (closed)="sheets.close()"
     />

@@ -83,7 +83,7 @@ const FINAL = [400, 403, 404];
           {{ found.detail }} {{ 'Annulla e scegli un altro orario.' | tr }}
         </vl-callout>
       } @else if (saving.error(); as text) {
-        <vl-callout alert [heading]="'Spostamento non salvato' | tr">{{ text }}</vl-callout>
+        <vl-callout alert [heading]="saving.heading('Spostamento non salvato' | tr)">{{ text }}</vl-callout>
       }
       <button
         type="button"

@@ -58,6 +58,7 @@ const DATE_PICKER_DAYS = 730;
       [now]="time.now()"
       [saving]="saving.busy()"
       [error]="saving.error()"
+      [errorTitle]="saving.heading('Prenotazione non salvata' | tr)"
       (book)="onBook($event)"
       (closed)="sheets.close()"
     >

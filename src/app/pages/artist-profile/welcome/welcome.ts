@@ -118,7 +118,9 @@ export class ArtistWelcomePage {
     return this.saving.error() ?? (this.step() === PHOTO_STEP ? this.photo.error() : null);
   });
   protected readonly errorTitle = computed(() =>
-    this.issue() ? translate('Manca qualcosa') : translate('Non è stato salvato'),
+    this.issue()
+      ? translate('Manca qualcosa')
+      : (this.saving.error() ? this.saving : this.photo).heading(translate('Non è stato salvato')),
   );
 
   /** As it is saved: a city that was typed in a hurry has its own name again. */

@@ -44,7 +44,7 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
           (input)="type($event)"
         ></textarea>
         <vl-send-button
-          [failure]="'La domanda non è partita' | tr"
+          [failure]="sending.heading('La domanda non è partita' | tr)"
           [error]="error()"
           [busy]="sending.busy()"
           (send)="send()"

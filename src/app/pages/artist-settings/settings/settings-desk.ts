@@ -2,7 +2,7 @@ import { DOCUMENT, DestroyRef, ErrorHandler, Injectable, computed, inject, signa
 import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { errorCode, wordedFailure, wordedLoss } from '../../../core/http.ts';
+import { errorCode, isUnansweredError, wordedFailure, wordedLoss } from '../../../core/http.ts';
 import { LocaleService } from '../../../core/locale.ts';
 import { MissedFailures, type Task } from '../../../core/missed-failures.ts';
 import { GoogleAnswer } from '../../../core/native/google-answer.ts';
@@ -82,10 +82,9 @@ export class SettingsDesk {
     this.store.save(intent, {
       stored: () => this.saved.set(origin.group),
       failed: (error) => {
-        const reason = wordedLoss(error, CHECK_CONNECTION, this.faults);
         // What was changed elsewhere is read by now: the artist decides anew.
         const isOutdated = errorCode(error) === 'STATE_CHANGED';
-        this.notSaved(reason, origin, isOutdated ? null : () => this.run(intent, origin));
+        this.notSaved(error, origin, isOutdated ? null : () => this.run(intent, origin));
         this.tellElsewhere(error, origin);
       },
     });
@@ -104,7 +103,7 @@ export class SettingsDesk {
       },
       ...this.taskOf(origin),
       fallback: CHECK_CONNECTION,
-      failed: (_, reason) => this.notSaved(reason, origin, () => this.runLink(intent, origin)),
+      failed: (error) => this.notSaved(error, origin, () => this.runLink(intent, origin)),
     });
   }
 
@@ -114,9 +113,12 @@ export class SettingsDesk {
     this.saved.set(null);
   }
 
-  private notSaved(reason: () => string, origin: SettingsOrigin, retry: (() => void) | null): void {
+  private notSaved(error: unknown, origin: SettingsOrigin, retry: (() => void) | null): void {
+    const reason = wordedLoss(error, { ...this.taskOf(origin), fallback: CHECK_CONNECTION }, this.faults);
     const text = () =>
-      `${translate('Non ho salvato «{label}».', { label: this.labelOf(origin) })} ${reason()}`;
+      isUnansweredError(error)
+        ? reason()
+        : `${translate('Non ho salvato «{label}».', { label: this.labelOf(origin) })} ${reason()}`;
     this.saved.set(null);
     this.error.set({ ...origin, text, retry });
   }

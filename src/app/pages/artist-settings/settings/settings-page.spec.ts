@@ -119,7 +119,7 @@ describe('the queue', () => {
     await vi.waitFor(() => expect(shown()?.booking.maxPerDay).toBeNull());
     await page.settle();
     expect(page.textsOf('vl-card [role=alert]')[0]).toContain(
-      'Non ho salvato «Massimo sedute al giorno». Controlla la connessione e riprova.',
+      'Non sappiamo se siamo riusciti a salvare «Massimo sedute al giorno»: controlla prima di riprovare.',
     );
     await page.tap('Riprova');
     await vi.waitFor(() => expect(shown()?.booking.maxPerDay).toBe(3));
@@ -128,7 +128,7 @@ describe('the queue', () => {
   });
 
   it('says nothing of an earlier change beside one that isn’t saved', async () => {
-    server.on('PUT /studio/settings/booking', settingsWith({ booking: { maxPerDay: 2 } }), 0);
+    server.on('PUT /studio/settings/booking', settingsWith({ booking: { maxPerDay: 2 } }), 500);
     const page = await open('prenotazioni');
     choose(page, 'Massimo sedute al giorno', '2');
     await vi.waitFor(() => expect(page.text()).toContain('SALVATO ✓'));
@@ -319,7 +319,9 @@ it('names who comes on days off, and changes of these what was changed', async (
   await page.tap('Salva il periodo');
   const [booked, ...problems] = page.textsOf('vl-sheet [role=alert]');
   expect([booked.includes('Marta R.'), booked.includes('Ugo R.')]).toEqual([true, false]);
-  expect(problems).toEqual(['Non ho salvato il periodo. Riprova. Forse è andata lo stesso.']);
+  expect(problems).toEqual([
+    'Non sappiamo se siamo riusciti a salvare i giorni di assenza: controlla prima di riprovare.',
+  ]);
   await page.tap('Salva il periodo');
   expect(server.bodies.at(-1)).toEqual({ note: 'Ferie' });
   expect(shown()?.availability.unavailable).toEqual([changed]);

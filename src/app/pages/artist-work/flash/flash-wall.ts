@@ -3,8 +3,8 @@ import { firstValueFrom, map, tap } from 'rxjs';
 import type { WorkList } from '../../../../../contract/artist-work.ts';
 import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { errorCode, wordedLoss } from '../../../core/http.ts';
-import { MissedFailures } from '../../../core/missed-failures.ts';
+import { isOutdatedError, isUnansweredError, wordedLoss } from '../../../core/http.ts';
+import { MissedFailures, type Task } from '../../../core/missed-failures.ts';
 import { Outdated } from '../../../core/outdated.ts';
 import { Reading } from '../../../core/reading.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';
@@ -23,6 +23,8 @@ interface ArchiveUndo {
   /** Its place on the wall. */
   readonly index: number;
 }
+
+const taskOf = ({ title }: Flash): Task => ({ task: msg('cambiare «{title}»'), values: { title } });
 
 /** The artist's ready designs: those on the wall and, once asked for, the archived ones. */
 export class FlashWall {
@@ -83,9 +85,9 @@ export class FlashWall {
     this.failure.set(null);
     if (status === 'ARCHIVED') return this.archive(design);
     this.change((designs) => replaceById(designs, withFlashStatus(design, status)));
-    await this.move(design, status, (reason) => {
+    await this.move(design, status, (error) => {
       this.change((designs) => replaceById(designs, design));
-      this.fail(msg('Non ho cambiato «{title}»: {reason}'), design, reason);
+      this.failure.set(this.worded(error, msg('Non ho cambiato «{title}»: {reason}'), design));
     });
   }
 
@@ -95,10 +97,8 @@ export class FlashWall {
     if (!design || this.isBusy(design.id)) return;
     this.failure.set(null);
     this.sheetFailure.set(null);
-    const isDone = await this.move(design, 'AVAILABLE', (reason) =>
-      this.sheetFailure.set(() =>
-        translate('Non ho rimesso «{title}» sul muro: {reason}', { title: design.title, reason: reason() }),
-      ),
+    const isDone = await this.move(design, 'AVAILABLE', (error) =>
+      this.sheetFailure.set(this.worded(error, msg('Non ho rimesso «{title}» sul muro: {reason}'), design)),
     );
     if (isDone && this.openId() === design.id) this.openId.set(null);
   }
@@ -119,11 +119,11 @@ export class FlashWall {
     const index = this.designs().findIndex(({ id }) => id === design.id);
     this.putAway(design);
     this.undo.show({ design, index });
-    const sent = this.send(design, 'ARCHIVED', (reason) => {
+    const sent = this.send(design, 'ARCHIVED', (error) => {
       if (this.undo.current()?.design.id === design.id) this.undo.take();
       this.takeOut(design);
       this.change((designs) => insertAtIndex(designs, design, index));
-      this.fail(msg('Non ho archiviato «{title}»: {reason}'), design, reason);
+      this.failure.set(this.worded(error, msg('Non ho archiviato «{title}»: {reason}'), design));
     });
     this.archiving.set(design.id, sent);
     await sent;
@@ -136,9 +136,9 @@ export class FlashWall {
     const place = this.archived.value()?.findIndex(({ id }) => id === design.id) ?? 0;
     this.takeOut(design);
     this.change((designs) => insertAtIndex(designs, withFlashStatus(design, 'SOLD'), index));
-    await this.move(withFlashStatus(design, 'ARCHIVED'), 'SOLD', (reason) => {
+    await this.move(withFlashStatus(design, 'ARCHIVED'), 'SOLD', (error) => {
       this.putAway(design, place);
-      this.fail(msg('Non ho rimesso «{title}» tra i venduti: {reason}'), design, reason);
+      this.failure.set(this.worded(error, msg('Non ho rimesso «{title}» tra i venduti: {reason}'), design));
     });
   }
 
@@ -154,38 +154,33 @@ export class FlashWall {
   }
 
   /** Nothing else can be done with the design meanwhile. True when the server has done it. */
-  private async move(
-    design: Flash,
-    status: FlashStatus,
-    failed: (reason: () => string) => void,
-  ): Promise<boolean> {
+  private async move(design: Flash, status: FlashStatus, failed: (error: unknown) => void): Promise<boolean> {
     this.busyIds.update((ids) => new Set([...ids, design.id]));
     const isDone = await this.send(design, status, failed);
     this.busyIds.update((ids) => new Set([...ids].filter((id) => id !== design.id)));
     return isDone;
   }
 
-  private async send(
-    { id, title, status: from }: Flash,
-    status: FlashStatus,
-    failed: (reason: () => string) => void,
-  ): Promise<boolean> {
+  private async send(design: Flash, status: FlashStatus, failed: (error: unknown) => void): Promise<boolean> {
     const page = this.missed.here();
+    const { id, status: from } = design;
     try {
       const answer = await firstValueFrom(this.api.setFlashStatus(id, { status, from }));
       this.change((designs) => replaceById(designs, answer));
       return true;
     } catch (error) {
-      failed(wordedLoss(error, msg('riprova tra poco.'), this.faults));
-      if (errorCode(error) === 'STATE_CHANGED') this.outdated.next();
-      const task = { task: msg('cambiare «{title}»'), values: { title } };
-      if (this.life.destroyed) this.missed.tellOf(task, error, page);
+      failed(error);
+      if (isOutdatedError(error)) this.outdated.next();
+      if (this.life.destroyed) this.missed.tellOf(taskOf(design), error, page);
       return false;
     }
   }
 
-  private fail(text: string, { title }: Flash, reason: () => string): void {
-    this.failure.set(() => translate(text, { title, reason: reason() }));
+  private worded(error: unknown, text: string, design: Flash): () => string {
+    const fallback = msg('riprova tra poco.');
+    const reason = wordedLoss(error, { ...taskOf(design), fallback }, this.faults);
+    if (isUnansweredError(error)) return reason;
+    return () => translate(text, { title: design.title, reason: reason() });
   }
 
   private change(edit: (designs: readonly Flash[]) => Flash[]): void {

@@ -102,7 +102,7 @@ it('signs other devices out, one or all', async () => {
   });
   server
     .on('GET /me/sessions', [device('a'), device('b', true), device('c')])
-    .on('DELETE /me/sessions/a', 0, null)
+    .on('DELETE /me/sessions/a', 500, null)
     .on('POST /me/sessions/revoke-others', null);
   const page = await open();
   await page.tap('Dispositivi');

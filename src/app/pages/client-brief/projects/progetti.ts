@@ -26,8 +26,8 @@ import { SAVE_OFFLINE_TEXT } from '../wizard-texts.ts';
 import { ProjectCardView } from './project-card.ts';
 import {
   DRAFT_KEPT_TEXT,
+  DRAFT_WAS_SENT_TEXT,
   draftDeletedText,
-  draftDeleteErrorText,
   type ProjectCard,
   projectCards,
   withoutDeleted,
@@ -117,14 +117,15 @@ export class ProgettiPage {
       task: msg('eliminare la bozza «{title}»'),
       values: { title },
       fallback: DRAFT_KEPT_TEXT,
-      failed: (_reason, error) => {
+      failed: (reason, error) => {
         const status = httpStatus(error);
         const wasSent = status === 400;
         const retry = () => {
           this.remove(card);
           this.deletion.flush();
         };
-        this.cardError.set({ token, text: () => draftDeleteErrorText(status), ...(!wasSent && { retry }) });
+        const text = wasSent ? () => translate(DRAFT_WAS_SENT_TEXT) : reason;
+        this.cardError.set({ token, text, ...(!wasSent && { retry }) });
         if (wasSent) this.projects.refresh();
       },
     });

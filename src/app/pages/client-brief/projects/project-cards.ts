@@ -261,8 +261,6 @@ export function draftDeletedText(title: string): string {
 
 export const DRAFT_KEPT_TEXT = msg('La bozza non si è eliminata: è ancora qui. Riprova.');
 
-export function draftDeleteErrorText(status: number | null): string {
-  return status === 400
-    ? translate('Questa bozza è stata inviata nel frattempo: un progetto inviato non si elimina.')
-    : translate(DRAFT_KEPT_TEXT);
-}
+export const DRAFT_WAS_SENT_TEXT = msg(
+  'Questa bozza è stata inviata nel frattempo: un progetto inviato non si elimina.',
+);

@@ -137,7 +137,7 @@ describe('an alert on closed books', () => {
   });
 
   it('says at the artist’s card that it wasn’t set', async () => {
-    server.on('POST /alerts', 0);
+    server.on('POST /alerts', 500);
     const page = await open(user);
     await page.tap('Avvisami quando apre');
     expect(page.text()).toContain('L’avviso non è partito.');

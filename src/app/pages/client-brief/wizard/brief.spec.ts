@@ -99,9 +99,9 @@ describe('sending', () => {
     await page.type('name', ' A ');
     await page.type('email', 'a@example.org');
     page.submit();
-    await page.see('Il brief non è partito: controlla la connessione e riprova.');
+    await page.see('Non sappiamo se siamo riusciti a mandare il tuo progetto: controlla prima di riprovare.');
     await page.tap('Chiudi');
-    await page.see('Il brief non è partito: controlla la connessione e riprova.');
+    await page.see('Non sappiamo se siamo riusciti a mandare il tuo progetto: controlla prima di riprovare.');
 
     await page.tap('Invia a Noa');
     page.submit();

@@ -1,6 +1,7 @@
 import { Component, input, model, output } from '@angular/core';
 import type { ProfileClaim } from '../../../../../contract/admin.ts';
 import { REJECTION_NOTE_MAX } from '../../../../../contract/limits.ts';
+import type { Sending } from '../../../core/sending.ts';
 import { CharCounter } from '../../../ui/char-counter.ts';
 import { SendButton } from '../../../ui/send-button.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
@@ -34,9 +35,9 @@ import { Tr } from '../../../ui/tr.ts';
           <vl-char-counter [count]="reason().length" [max]="max" />
         </div>
         <vl-send-button
-          [failure]="'Non è stata rifiutata' | tr"
-          [error]="error()"
-          [busy]="busy()"
+          [failure]="rejecting().heading('Non è stata rifiutata' | tr)"
+          [error]="rejecting().error()"
+          [busy]="rejecting().busy()"
           (send)="send.emit()"
         >
           {{ 'Rifiuta la richiesta' | tr }}
@@ -49,8 +50,7 @@ import { Tr } from '../../../ui/tr.ts';
 export class AdminRejectSheet {
   readonly claim = input.required<ProfileClaim>();
   readonly reason = model.required<string>();
-  readonly busy = input.required<boolean>();
-  readonly error = input.required<string | null>();
+  readonly rejecting = input.required<Sending>();
   readonly send = output();
   readonly closed = output();
 

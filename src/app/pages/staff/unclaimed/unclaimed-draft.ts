@@ -17,7 +17,7 @@ export class UnclaimedDraft {
   /** The pages that there are: none is made twice. */
   private readonly known: Signal<readonly UnclaimedProfile[]>;
   private readonly added: (page: UnclaimedProfile) => void;
-  private readonly sending = new Sending();
+  readonly sending = new Sending();
   private readonly typed = signal(EMPTY_FORM);
   /** The fields that were wrong when the form was last sent, as long as they weren't touched since. */
   private readonly blamed = signal<readonly (keyof UnclaimedForm)[]>([]);

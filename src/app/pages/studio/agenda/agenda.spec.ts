@@ -78,7 +78,9 @@ it('books a client once nothing is in the way', async () => {
   await page.settle();
   expect(page.text()).not.toContain('Conflitto di postazione');
   await page.tap('Prenota');
-  expect(page.text()).toContain('Non è stata salvata');
+  expect(page.textsOf('vl-sheet [role=alert]')).toEqual([
+    'Non sappiamo se siamo riusciti a prenotare l’appuntamento di Marta Rossi: controlla prima di riprovare.',
+  ]);
   await page.tap('Prenota');
   expect(desk.bodies.at(desk.calls.lastIndexOf(BOOK))).toEqual({
     memberId: 'nina',

@@ -21,6 +21,7 @@ import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { NuovaprenotSheet } from '../../../ui/nuovaprenot-sheet.ts';
+import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { type CounterWindow, fitCounterLength, counterLengths, counterStarts } from './free-window.ts';
 
@@ -35,7 +36,7 @@ export interface Taking extends CounterWindow {
 /** Books whoever has walked in with the person who takes them. */
 @Component({
   selector: 'vl-walk-in-sheet',
-  imports: [NuovaprenotSheet],
+  imports: [NuovaprenotSheet, Tr],
   template: `
     <vl-nuovaprenot-sheet
       linkable
@@ -48,6 +49,7 @@ export interface Taking extends CounterWindow {
       [lead]="lead()"
       [saving]="saving.busy()"
       [error]="saving.error()"
+      [errorTitle]="saving.heading('Prenotazione non salvata' | tr)"
       (book)="book($event)"
       (closed)="closed.emit()"
     />

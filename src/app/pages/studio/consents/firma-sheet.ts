@@ -7,7 +7,7 @@ import { Sending } from '../../../core/sending.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { CONSENT_QUESTION_KEYS } from '../../../domain/consent-texts.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
-import { msg } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
@@ -68,7 +68,10 @@ export class FirmaSheet {
   protected readonly minorBusy = computed(() => this.wish() !== undefined);
   private readonly tried = signal<keyof typeof FAILED>('print');
   protected readonly error = computed(() => this.sending.error() ?? this.minors.error());
-  protected readonly errorTitle = computed(() => FAILED[this.tried()]);
+  protected readonly errorTitle = computed(() => {
+    const title = translate(FAILED[this.tried()]);
+    return (this.sending.error() ? this.sending : this.minors).heading(title);
+  });
 
   protected print(): void {
     if (this.sending.busy()) return;

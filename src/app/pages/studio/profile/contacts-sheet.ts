@@ -91,7 +91,7 @@ const INPUTS: readonly ContactInput[] = [
           />
         }
         <vl-studio-save-bar
-          [failure]="'Non salvato' | tr"
+          [failure]="draft.sending.heading('Non salvato' | tr)"
           [error]="draft.sending.error()"
           [ready]="draft.canSave()"
           [busy]="draft.sending.busy()"

@@ -44,7 +44,7 @@ const DEFAULT_OPENING_HOURS = { startMin: 600, endMin: 1140 };
         } @else if (week.value()) {
           <vl-week-hours [label]="'Orari di apertura' | tr" [days]="days()" (daysChange)="change($event)" />
           <vl-studio-save-bar
-            [failure]="'Orari non salvati' | tr"
+            [failure]="saving.heading('Orari non salvati' | tr)"
             [error]="saving.error()"
             [ready]="canSave()"
             [busy]="saving.busy()"

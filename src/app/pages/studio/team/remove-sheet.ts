@@ -1,4 +1,5 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
+import type { Sending } from '../../../core/sending.ts';
 import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -39,8 +40,11 @@ import { Tr } from '../../../ui/tr.ts';
       @if (moving(); as text) {
         <p class="vl-p-help">{{ text }}</p>
       }
-      @if (error(); as text) {
-        <vl-callout alert [heading]="(self() ? 'Sei ancora nel team' : 'Non rimosso') | tr">
+      @if (removal().error(); as text) {
+        <vl-callout
+          alert
+          [heading]="removal().heading((self() ? 'Sei ancora nel team' : 'Non rimosso') | tr)"
+        >
           {{ text }}
         </vl-callout>
       }
@@ -48,8 +52,8 @@ import { Tr } from '../../../ui/tr.ts';
         type="button"
         vl-button="danger-outline"
         block
-        [disabled]="busy()"
-        [attr.aria-busy]="busy() || null"
+        [disabled]="removal().busy()"
+        [attr.aria-busy]="removal().busy() || null"
         (click)="confirm.emit()"
       >
         {{ (closes() ? 'Esci e chiudi lo studio' : self() ? 'Esci dal team' : 'Rimuovi dal team') | tr }}
@@ -77,8 +81,7 @@ export class MemberRemoveSheet {
   readonly closes = input(false, { transform: booleanAttribute });
   /** So many are still to take place in the studio. */
   readonly appointments = input.required<number>();
-  readonly busy = input(false, { transform: booleanAttribute });
-  readonly error = input<string | null>(null);
+  readonly removal = input.required<Sending>();
   readonly confirm = output();
   readonly closed = output();
 
