@@ -8,6 +8,7 @@ import {
   input,
   model,
   output,
+  signal,
 } from '@angular/core';
 import {
   type BookingClash,
@@ -102,9 +103,14 @@ export class NuovaprenotSheet {
   readonly book = output<BookingDraft>();
   readonly closed = output();
 
-  protected readonly clash = computed(() =>
-    bookingClash(this.draft(), this.busy(), this.conflict(), this.now()),
-  );
+  /** What was taken when it was sent. Without an answer it may have been booked, and stand in its own way since. */
+  private readonly sent = signal<{ draft: BookingDraft; busy: readonly BusyInterval[] } | null>(null);
+
+  protected readonly clash = computed(() => {
+    const [draft, sent] = [this.draft(), this.sent()];
+    const busy = draft === sent?.draft ? sent.busy : this.busy();
+    return bookingClash(draft, busy, this.conflict(), this.now());
+  });
   protected readonly canBook = computed(() => canBookDraft(this.draft(), this.clash()));
 
   constructor() {
@@ -116,6 +122,8 @@ export class NuovaprenotSheet {
   }
 
   protected submit(): void {
-    if (this.canBook() && !this.saving()) this.book.emit(this.draft());
+    if (!this.canBook() || this.saving()) return;
+    this.sent.set({ draft: this.draft(), busy: this.busy() });
+    this.book.emit(this.draft());
   }
 }

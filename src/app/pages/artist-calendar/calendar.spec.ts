@@ -2,6 +2,7 @@ import { Location } from '@angular/common';
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type {
+  ArtistBookingBody,
   Booking,
   CalendarAppointment,
   CalendarGap,
@@ -306,6 +307,30 @@ it('turns to the day of what was entered by hand', async () => {
   await page.tap('Oggi');
   await page.tap('Prenota');
   expect(page.textsOf('h2.vl-h2')).toEqual(['LUN 4 mag']);
+});
+
+it('sends an appointment again that stands in its own way, since only the answer was lost', async () => {
+  const stored: CalendarAppointment[] = [];
+  const server = new FakeServer()
+    .on('GET /studio/calendar', () => week(MONDAY, ...stored))
+    .on(
+      'POST /studio/calendar/bookings',
+      ({ startsAt, durationMin }: ArtistBookingBody) => {
+        stored.push({ ...ANNA, startsAt, durationMin });
+        return 0;
+      },
+      null,
+    );
+  const page = await open(server);
+  await page.tap('+ Aggiungi a mano');
+  await page.fill('Nome del cliente', 'Anna');
+  await page.tap('Prenota');
+  expect(page.textsOf('vl-sheet [role=alert]')).toEqual([
+    'Non sappiamo se siamo riusciti a prenotare l’appuntamento di Anna: controlla prima di riprovare.',
+  ]);
+  await page.tap('Prenota');
+  expect(page.all('vl-sheet dialog')).toEqual([]);
+  expect(server.bodies.filter(Boolean)).toHaveLength(2);
 });
 
 it('takes a day and a view from the address, if there are such, and notes there what is picked', async () => {
