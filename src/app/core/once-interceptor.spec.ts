@@ -7,6 +7,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { WITHOUT_KEY } from './http.ts';
 import { onceInterceptor } from './once-interceptor.ts';
 import { Sending } from './sending.ts';
+import { Uploads } from './uploads.ts';
 
 beforeEach(() => {
   TestBed.configureTestingModule({
@@ -71,4 +72,20 @@ it('keeps the key of what a sheet sends again without an answer, until it is don
   next().flush(null);
   send(sheet, add('a'));
   expect(lose()).not.toBe(key);
+});
+
+it('puts a photo under the same key when it is tried again, whatever becomes of the others', () => {
+  const put = (url: string) => api().post('/api/photos', { url });
+  const uploads = TestBed.runInInjectionContext(
+    () => new Uploads({ kind: 'portfolio', put, done: () => undefined }),
+  );
+  uploads.add([new Blob(['a'])]);
+  next().flush({ url: 'a' });
+  const key = [lose(), lose()][1];
+  uploads.add([new Blob(['b'])]);
+  next().flush({ url: 'b' });
+  next().flush(null);
+
+  uploads.retry(uploads.pending()[0]);
+  expect(lose()).toBe(key);
 });

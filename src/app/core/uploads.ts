@@ -5,6 +5,7 @@ import { msg } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
 import { httpStatus, wordedFailure } from './http.ts';
 import { MissedFailures } from './missed-failures.ts';
+import { OwnKeys } from './once-interceptor.ts';
 
 interface PendingUpload {
   readonly key: number;
@@ -19,6 +20,8 @@ interface PendingUpload {
   readonly isRefused?: boolean;
   /** Chosen by itself, and on its way for the first time. */
   readonly isAlone: boolean;
+  /** Another try puts the same photo there. */
+  readonly keys: OwnKeys;
 }
 
 interface UploadOptions<T> {
@@ -63,6 +66,7 @@ export class Uploads<T> {
       file,
       preview: URL.createObjectURL(file),
       isAlone,
+      keys: new OwnKeys(),
     }));
     this.list.update((uploads) => [...uploads, ...added]);
     added.forEach((upload) => this.send(upload));
@@ -80,22 +84,20 @@ export class Uploads<T> {
 
   private send(upload: PendingUpload): void {
     const page = this.missed.here();
-    this.store(upload)
-      .pipe(switchMap(this.options.put))
-      .subscribe({
-        next: (answer) => {
-          // What has begun arrives also when the page was left, but there is nobody to tell.
-          if (this.life.destroyed) return;
-          this.discard(upload);
-          this.options.done(answer, upload);
-        },
-        error: (error: unknown) => {
-          const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
-          const problem = wordedFailure(error, fallback, this.faults);
-          if (this.life.destroyed) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
-          this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
-        },
-      });
+    upload.keys.during(this.store(upload).pipe(switchMap(this.options.put))).subscribe({
+      next: (answer) => {
+        // What has begun arrives also when the page was left, but there is nobody to tell.
+        if (this.life.destroyed) return;
+        this.discard(upload);
+        this.options.done(answer, upload);
+      },
+      error: (error: unknown) => {
+        const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
+        const problem = wordedFailure(error, fallback, this.faults);
+        if (this.life.destroyed) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
+        this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
+      },
+    });
   }
 
   private store({ key, file, url: stored }: PendingUpload): Observable<string> {
