@@ -137,6 +137,21 @@ describe('news of an appointment', () => {
     if (subjects.length) expect(letters.at(-1)?.text).toContain(text);
   });
 
+  it('says of each appointment that moves with others what its own client doesn’t know yet', async () => {
+    await leave();
+    const ada = { clientName: 'Ada', clientEmail: 'ada@example.org', clientPhone: null, submissionId: null };
+    const time = { startsAt: inDays(6, 10), durationMin: 60 };
+    await enterAppointment(db, artist, { ...ada, ...time, status: 'CONFIRMED' });
+    letters.length = 0;
+    await work('B');
+    await leave();
+    const told = letters.map(({ to, text }) => [to, /Prima c’era scritto/.test(text), /Dove: B/.test(text)]);
+    expect(told.sort()).toEqual([
+      ['ada@example.org', false, true],
+      ['marta@example.org', true, true],
+    ]);
+  });
+
   it('brings the client’s calendar what was written last, and takes out what was called off', async () => {
     const writtenAt = fromNow(-HOUR);
     await db.update(outbox).set({ createdAt: writtenAt });

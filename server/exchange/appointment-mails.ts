@@ -19,8 +19,11 @@ import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf } from './terms.ts';
 
-/** Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. */
-export async function appointmentMail(tx: Database, entry: EntryRow) {
+/**
+ * Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. Whoever knows
+ * where it takes place needn't let it be read again.
+ */
+export async function appointmentMail(tx: Database, entry: EntryRow, knownPlace?: string | null) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   if (!clientUserId && !clientEmail) return null;
   const [{ name, artist, slug, token, senderEmail, locale }] = await tx
@@ -46,8 +49,7 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   // An account with a typed address, old or new, shows the appointment once the address has shown to be its owner's:
   // `verifica` makes the page see to that.
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
-  const [workplace] = await workplacesOf(tx, [entry]);
-  const place = placeLine(workplace.place);
+  const place = knownPlace === undefined ? await placeOf(tx, entry) : knownPlace;
   const confirmed = entry.status !== 'PENDING';
   const { dueAt, released } = deadlineOf(entry);
   // Where nothing is lost by it, the deadline may have passed.
@@ -72,6 +74,11 @@ export async function appointmentMail(tx: Database, entry: EntryRow) {
   return { to, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };
 }
 
+async function placeOf(tx: Database, entry: EntryRow): Promise<string | null> {
+  const [{ place }] = await workplacesOf(tx, [entry]);
+  return placeLine(place);
+}
+
 /** For an earlier date, of whose deposit the artist hasn't said a word. */
 async function mayBePaid(tx: Database, { submissionId }: EntryRow): Promise<boolean> {
   return submissionId !== null && (await readDeposit(tx, submissionId)).unconfirmedCents > 0;
@@ -91,9 +98,9 @@ const languageAt = (email: string | null) => sql<LocaleCode>`coalesce(
     WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}),
   'it')`;
 
-/** The client knows the time now, and needn't be reminded of it at once. */
-async function noteTold(tx: Database, { id }: EntryRow): Promise<void> {
-  await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(eq(calendarEntries.id, id));
+/** Their clients know the time now, and needn't be reminded of it at once. */
+async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
+  await tx.update(calendarEntries).set({ toldAt: fromNow() }).where(inArray(calendarEntries.id, ids));
 }
 
 /** What is mailed of an appointment as it stands. Whatever is newer takes back what still waits: it would be wrong. */
@@ -120,52 +127,71 @@ async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow)
 }
 
 interface Move {
+  readonly entry: EntryRow;
   /** When the client was to come. */
   readonly startBefore?: Instant;
   /** Where the client was to go, when the place has changed. */
   readonly placeBefore?: string | null;
+  /** Where the client is to go now, if that is known. */
+  readonly place?: string | null;
   /** The client knows. Only what was still to be told is put right. */
   readonly silent?: boolean;
 }
 
-export async function announceMove(
+/** Hundreds may move at once, while everybody else waits: whatever can be asked of all together is. */
+export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
+  const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
+  const untold = Map.groupBy(await dropWaiting(tx, ...causes), ({ cause }) => cause);
+  const told: string[] = [];
+  for (const move of moves) {
+    const { id } = move.entry;
+    const mail = await appointmentMail(tx, move.entry, move.place);
+    if (!mail) continue;
+    await correctForm(tx, id, mail, untold.get(consentCause(id)));
+    if (await announceMove(tx, move, mail, untold.get(newsCause(id)))) told.push(id);
+  }
+  if (told.length) await noteTold(tx, ...told);
+}
+
+type AppointmentMail = NonNullable<Awaited<ReturnType<typeof appointmentMail>>>;
+
+/** Answers whether the client is told of a move. */
+async function announceMove(
   tx: Database,
-  entry: EntryRow,
-  { startBefore, placeBefore, silent }: Move = {},
-): Promise<void> {
-  const cause = newsCause(entry.id);
-  const untold = await dropWaiting(tx, cause);
-  const mail = await appointmentMail(tx, entry);
-  if (!mail) return;
-  await correctForm(tx, entry, mail.to, mail.data);
+  { entry, startBefore, placeBefore, silent }: Move,
+  { to, data: appointment }: AppointmentMail,
+  untold: readonly Untold[] = [],
+): Promise<boolean> {
   const isFirst = untold.some(isFirstNews);
   // Who hasn't heard of the appointment yet doesn't hear that it was moved.
   const isNew = isFirst && !(await mayKnow(tx, entry));
   const known = isNew ? undefined : (toldStart(untold) ?? startBefore);
-  if (isFirst) return announceAppointment(tx, entry, known);
+  if (isFirst) {
+    await announceAppointment(tx, entry, known);
+    return false;
+  }
   const earlier = untold.find((each) => each.template === 'moved');
-  if (silent && !earlier) return;
+  if (silent && !earlier) return false;
   // The client still knows it from before the earlier move, and perhaps is right again.
   const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
-  const isPlaceRight = formerPlace === mail.data.place;
-  if (isPlaceRight && (!known || known === entry.startsAt)) return;
-  const data = { ...mail.data, startBefore: known, placeBefore: isPlaceRight ? undefined : formerPlace };
-  await enqueueMail(tx, { template: 'moved', to: mail.to, cause, data });
-  await noteTold(tx, entry);
+  const isPlaceRight = formerPlace === appointment.place;
+  if (isPlaceRight && (!known || known === entry.startsAt)) return false;
+  const data = { ...appointment, startBefore: known, placeBefore: isPlaceRight ? undefined : formerPlace };
+  await enqueueMail(tx, { template: 'moved', to, cause: newsCause(entry.id), data });
+  return true;
 }
 
 /** The link to a consent form stands in no other mail. */
 async function correctForm(
   tx: Database,
-  { id }: EntryRow,
-  to: Recipient,
-  data: TemplateData<'consent'>,
+  entryId: string,
+  { to, data }: AppointmentMail,
+  untold: readonly Untold[] = [],
 ): Promise<void> {
-  const cause = consentCause(id);
-  const form = (await dropWaiting(tx, cause)).find((each) => each.template === 'consent');
+  const form = untold.find((each) => each.template === 'consent');
   if (!form) return;
   const { path } = form.data;
-  await enqueueMail(tx, { template: 'consent', to, cause, data: { ...data, path } });
+  await enqueueMail(tx, { template: 'consent', to, cause: consentCause(entryId), data: { ...data, path } });
 }
 
 /** Tells the client of a new date: that it stands, or what it still lacks. `known` is the one that they had in mind. */
@@ -185,7 +211,7 @@ export async function announceAppointment(tx: Database, entry: EntryRow, known?:
     const data = { ...mail.data, startBefore };
     await enqueueMail(tx, { template: 'booked', to: mail.to, cause, data });
   }
-  await noteTold(tx, entry);
+  await noteTold(tx, entry.id);
 }
 
 type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'depositCents'>;

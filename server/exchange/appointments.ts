@@ -18,7 +18,7 @@ import { placeOnMove } from '../studios/workplace.ts';
 import {
   announceAppointment,
   announceCancellation,
-  announceMove,
+  announceMoves,
   countFitting,
   tellOfFreedTime,
 } from './appointment-mails.ts';
@@ -336,7 +336,7 @@ export function moveAppointment(
     // Who sits there already, or has gone home, needn't hear how long it takes. Nobody may go to the wrong place.
     const isNews = placeBefore !== undefined || (notify && (hasNewStart || !isPast(startsAt)));
     const startBefore = hasNewStart ? entry.startsAt : undefined;
-    await announceMove(tx, moved, { startBefore, placeBefore, silent: !isNews });
+    await announceMoves(tx, [{ entry: moved, startBefore, placeBefore, silent: !isNews }]);
   });
 }
 

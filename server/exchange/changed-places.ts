@@ -13,7 +13,7 @@ import { studioMembers, studios } from '../database/schema/studios.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { belongsTo } from '../studios/members.ts';
 import { agreeOnPlaces, placeLine, workplacesOf, type AgreedPlace } from '../studios/workplace.ts';
-import { announceMove, consentCause } from './appointment-mails.ts';
+import { announceMoves, consentCause } from './appointment-mails.ts';
 import { takeUpAgain } from './desk-requests.ts';
 
 const { id, personId, studioId, startsAt } = calendarEntries;
@@ -50,12 +50,13 @@ export async function tellOfNewPlaces(
   await change(coming);
   if (!coming.length) return;
   const changed = await readComing(inArray(id, [...before.keys()]));
-  for (const [index, { place }] of (await workplacesOf(tx, changed)).entries()) {
+  const moves = (await workplacesOf(tx, changed)).flatMap(({ place }, index) => {
     const entry = changed[index];
     const former = before.get(entry.id);
-    if (former && wayTo(former) !== wayTo(place))
-      await announceMove(tx, entry, { placeBefore: placeLine(former) });
-  }
+    const isElsewhere = former && wayTo(former) !== wayTo(place);
+    return isElsewhere ? { entry, placeBefore: placeLine(former), place: placeLine(place) } : [];
+  });
+  await announceMoves(tx, moves);
 }
 
 /** Where the client of an appointment was to go before a change, if the place is another one now. */

@@ -123,7 +123,11 @@ async function withoutExcess(tx: Database, rows: readonly NewRow[], accounts: Ac
 
 /** A mail that nobody got. */
 export type Untold = {
-  readonly [Name in TemplateName]: { readonly template: Name; readonly data: TemplateData<Name> };
+  readonly [Name in TemplateName]: {
+    readonly template: Name;
+    readonly data: TemplateData<Name>;
+    readonly cause: string;
+  };
 }[TemplateName];
 
 const isWaiting = and(isNull(outbox.sentAt), isNull(outbox.droppedAt));
@@ -139,7 +143,8 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
     .where(and(inArray(outbox.cause, causes), isWaiting))
     .for('update')
     .as('waiting');
-  const mail = sql<Untold>`json_build_object('template', ${waiting.template}, 'data', ${waiting.data})`;
+  const mail = sql<Untold>`json_build_object(
+    'template', ${waiting.template}, 'data', ${waiting.data}, 'cause', ${waiting.cause})`;
   const dropped = await tx
     .update(outbox)
     .set({ droppedAt: fromNow(), data: {}, dedupeKey: null })
