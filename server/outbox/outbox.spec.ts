@@ -295,6 +295,11 @@ describe('a mail server', () => {
       await tryAgain();
     }
     expect(await arrived()).toContain('fourth');
+
+    // Taken by now, it doesn't wait for its next try while others overtake it.
+    refused.pop();
+    await write('ada@example.org', 'fifth');
+    expect((await arrived()).slice(-2)).toEqual(['third', 'fifth']);
     await server.close();
   });
 

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { and, between, eq, gt, inArray, isNull, lte, notInArray, sql } from 'drizzle-orm';
+import { and, between, eq, gt, inArray, isNotNull, isNull, lt, lte, notInArray, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import type { Instant } from '../../contract/shared.ts';
 import { truncate } from '../../src/app/domain/short-texts.ts';
@@ -87,10 +87,41 @@ async function sendInOrder(outgoing: Outgoing, rows: readonly Row[]): Promise<vo
   const claimedAt = fromNow();
   let isHeldUp = false;
   for (const row of inOrder) {
+    if (!isHeldUp) await sendRefusedBefore(outgoing, row);
     if (isHeldUp || isPast(claimedAt, CLAIM - LONGEST_ANSWER)) await putBack(outgoing.db, row);
     else isHeldUp = (await send(outgoing, row)) && row.attempts <= HOLDS_UP[row.channel];
   }
 }
+
+/** What the server has refused before this mail may be welcome by now. If the oldest isn't, the others wait on. */
+async function sendRefusedBefore(outgoing: Outgoing, { channel, toEmail, createdAt }: Row): Promise<void> {
+  if (!toEmail) return;
+  const { db } = outgoing;
+  const oldest = db
+    .select({ id: outbox.id })
+    .from(outbox)
+    .where(
+      and(
+        isWaiting(channel),
+        eq(outbox.toEmail, toEmail),
+        lt(outbox.createdAt, createdAt),
+        isNotNull(outbox.lastError),
+      ),
+    )
+    .orderBy(outbox.createdAt)
+    .limit(1)
+    .for('update', { skipLocked: true });
+  for (;;) {
+    const [refused] = await db.update(outbox).set(claimed()).where(inArray(outbox.id, oldest)).returning();
+    if (!refused || (await send(outgoing, refused))) return;
+  }
+}
+
+const isWaiting = (channel: Row['channel']) =>
+  and(eq(outbox.channel, channel), isNull(outbox.sentAt), isNull(outbox.droppedAt));
+
+/** It has an error only while it waits for another try. */
+const claimed = () => ({ sendAfter: fromNow(CLAIM), lastError: null });
 
 /** Not counted, so that all leave in their order as soon as they can. */
 async function putBack(db: Database, { id, attempts, createdAt }: Row): Promise<void> {
@@ -110,26 +141,21 @@ async function claimDue(outgoing: Outgoing, channel: Row['channel'], underWay: n
   // One mail is enough to see whether the server is back.
   const free = (channel === 'MAIL' && away ? 1 : AT_ONCE) - underWay;
   if (free <= 0) return [];
-  const isWaiting = and(
-    eq(outbox.channel, channel),
-    isNull(outbox.sentAt),
-    isNull(outbox.droppedAt),
-    rateLimits ? isNull(outbox.sender) : undefined,
-  );
+  const mayLeave = and(isWaiting(channel), rateLimits ? isNull(outbox.sender) : undefined);
   const heldUp = db
     .select({ toEmail: outbox.toEmail })
     .from(outbox)
-    .where(and(isWaiting, gt(outbox.sendAfter, sql`now()`), between(outbox.attempts, 1, HOLDS_UP[channel])));
+    .where(and(mayLeave, gt(outbox.sendAfter, sql`now()`), between(outbox.attempts, 1, HOLDS_UP[channel])));
   const due = db
     .select({ id: outbox.id })
     .from(outbox)
-    .where(and(isWaiting, lte(outbox.sendAfter, sql`now()`), notInArray(outbox.toEmail, heldUp)))
+    .where(and(mayLeave, lte(outbox.sendAfter, sql`now()`), notInArray(outbox.toEmail, heldUp)))
     .orderBy(outbox.createdAt)
     .limit(free)
     .for('update', { skipLocked: true });
   return db
     .update(outbox)
-    .set({ attempts: sql`${outbox.attempts} + 1`, sendAfter: fromNow(CLAIM) })
+    .set({ attempts: sql`${outbox.attempts} + 1`, ...claimed() })
     .where(inArray(outbox.id, due))
     .returning();
 }
