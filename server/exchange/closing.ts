@@ -7,7 +7,7 @@ import { othersTurn, type Database } from '../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { dropWaiting } from '../outbox/enqueue.ts';
+import { dropWaiting, takeUp } from '../outbox/enqueue.ts';
 import { piecesOf } from '../pieces.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
 import { moneyWith, readDeposits } from './deposits.ts';
@@ -24,7 +24,7 @@ import {
 import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
 import { refuseOfFormerStudio } from './former-studios.ts';
 import { keepReplies } from './kept-replies.ts';
-import { lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
+import { askingCause, lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
 import { checkMove, isListed, isOpenStage, OPEN_STATES, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
@@ -233,6 +233,7 @@ async function openAgain(tx: Database, exchange: Exchange): Promise<void> {
     .where(eq(submissions.id, id));
 
   await holdDesign(tx, project, submission);
+  if (isUndo) await takeUp(tx, closedAt, askingCause(id));
   if (state !== 'QUOTED') return;
   await offerAgain(tx, id, closedAt ?? undefined);
   const last = await lastOfferedDate(tx, id);

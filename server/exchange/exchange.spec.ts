@@ -25,7 +25,7 @@ import { leftDeposits } from './deposits.ts';
 import type { Owner } from './exchange.ts';
 import { offerDate, takeDateBack } from './gap-offers.ts';
 import { takersOf } from './hand-overs.ts';
-import { datesCause } from './offered-dates.ts';
+import { askingCause } from './offered-dates.ts';
 import { propose } from './proposals.ts';
 import { answerQuestion, ask } from './questions.ts';
 import { noteDeposit } from './received-deposits.ts';
@@ -737,7 +737,7 @@ describe('a proposal', () => {
     const { artist, id } = await requestAt('new');
     const date = await offerDate(db, artist, id, { startsAt: inDays(3, 10), durationMin: 120 });
     const waitingMails = async () => {
-      const ofRequest = inArray(outbox.cause, [offerCause(date), datesCause(id)]);
+      const ofRequest = inArray(outbox.cause, [offerCause(date), askingCause(id)]);
       const rows = await db
         .select()
         .from(outbox)
@@ -755,6 +755,22 @@ describe('a proposal', () => {
     for (const day of [8, 9]) await propose(db, artist, id, proposal(inDays(day, 10)));
     expect(await waitingMails()).toEqual([[inDays(9, 10)]]);
   });
+});
+
+it('a question that hasn’t left yet is mailed only while it waits for its answer', async () => {
+  const { artist, id, which } = await requestAt('asked');
+  const waiting = () =>
+    db.$count(
+      outbox,
+      and(eq(outbox.cause, askingCause(id)), eq(outbox.channel, 'MAIL'), isNull(outbox.droppedAt)),
+    );
+  expect(await waiting()).toBe(1);
+  await declineRequests(db, artist, [id], NO);
+  expect(await waiting()).toBe(0);
+  await reopenRequest(db, artist, id);
+  expect(await waiting()).toBe(1);
+  await answerQuestion(db, which, { text: 'Sul polso', attachments: [] });
+  expect(await waiting()).toBe(0);
 });
 
 describe('a refusal', () => {

@@ -74,10 +74,10 @@ export const openWish = sql`(
     AND ${threadItems.kind} IN ('CHANGE_REQUESTED', 'PROPOSAL_SENT', 'SLOT_OFFERED', 'DATE_CHOSEN', 'DECLINED', 'PASSED')
   ORDER BY ${threadItems.seq} DESC LIMIT 1)`;
 
-/** Of mails that ask the client to choose one of the dates on offer. */
-export const datesCause = (submissionId: string) => `dates ${submissionId}`;
+/** Of mails that ask the client for something: a detail, or to choose one of the dates on offer. */
+export const askingCause = (submissionId: string) => `dates ${submissionId}`;
 
-/** Takes back the mails about them, too, or holds them back while an undo may offer them again. */
+/** Takes back what the client was to be asked, too, or holds them back while an undo may offer them again. */
 export async function withdrawDates(
   tx: Database,
   submissionIds: readonly string[],
@@ -88,7 +88,7 @@ export async function withdrawDates(
     .set({ status: 'WITHDRAWN' })
     .where(and(inArray(offeredDates.submissionId, [...submissionIds]), eq(offeredDates.status, 'OFFERED')))
     .returning({ id: offeredDates.id });
-  const causes = [...submissionIds.map(datesCause), ...withdrawn.map(({ id }) => offerCause(id))];
+  const causes = [...submissionIds.map(askingCause), ...withdrawn.map(({ id }) => offerCause(id))];
   await (undoable ? setAside(tx, ...causes) : dropWaiting(tx, ...causes));
 }
 
@@ -105,7 +105,7 @@ export async function lastOfferedDate(tx: Database, submissionId: string): Promi
 
 /**
  * Offers the dates of the last proposal once more, but none that the artist has already called off. What was to be mailed
- * of them when they were withdrawn leaves after all.
+ * of a single one when it was withdrawn leaves after all.
  */
 export async function offerAgain(tx: Database, submissionId: string, withdrawnAt?: Instant): Promise<void> {
   const proposal = await newestProposal(tx, submissionId);
@@ -123,5 +123,5 @@ export async function offerAgain(tx: Database, submissionId: string, withdrawnAt
     )
     .returning({ id: offeredDates.id });
   if (!withdrawnAt) return;
-  await takeUp(tx, withdrawnAt, datesCause(submissionId), ...offered.map(({ id }) => offerCause(id)));
+  await takeUp(tx, withdrawnAt, ...offered.map(({ id }) => offerCause(id)));
 }

@@ -13,7 +13,7 @@ import { Refusal } from '../errors.ts';
 import { citiesOf } from '../studios/workplace.ts';
 import { forClient, lockExchange, requestOf, tellClient, type Owner } from './exchange.ts';
 import { keepDesign } from './flash-holds.ts';
-import { datesCause, newestProposal, withdrawDates, type ProposalRow } from './offered-dates.ts';
+import { askingCause, newestProposal, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
 import { termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
@@ -62,7 +62,7 @@ export async function propose(
     await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', data });
     const cities = await citiesOf(tx, { personId: artist.userId, submissionId: id }, dates);
     const mail = { ...forClient(exchange), priceCents, dates, cities, note };
-    await tellClient(tx, exchange, { template: 'proposal', data: mail, cause: datesCause(id) });
+    await tellClient(tx, exchange, { template: 'proposal', data: mail, cause: askingCause(id) });
   });
 }
 

@@ -4,6 +4,7 @@ import type { AskBody } from '../../contract/requests.ts';
 import { fromNow, isPast, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
+import { dropWaiting } from '../outbox/enqueue.ts';
 import {
   forArtist,
   forClient,
@@ -14,6 +15,7 @@ import {
   type Exchange,
   type Owner,
 } from './exchange.ts';
+import { askingCause } from './offered-dates.ts';
 import { checkMove } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
@@ -41,7 +43,8 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
       })
       .where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'ARTIST', kind: 'INFO_REQUESTED', text: question, data: { preset } });
-    await tellClient(tx, exchange, { template: 'question', data: { ...forClient(exchange), question } });
+    const data = { ...forClient(exchange), question };
+    await tellClient(tx, exchange, { template: 'question', data, cause: askingCause(id) });
   });
 }
 
@@ -97,6 +100,7 @@ export async function takeAnswer(
     .update(submissions)
     .set({ state: 'NEW', answerText: text, answerAttachments: attachments, answeredAt: fromNow() })
     .where(eq(submissions.id, id));
+  await dropWaiting(tx, askingCause(id));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'INFO_ANSWERED' });
   const data = { ...forArtist(exchange), what: 'ANSWER' as const, text };
   await tellArtist(tx, exchange, { template: 'client-reply', data });
