@@ -1,9 +1,10 @@
-import { and, count, eq, gt, gte, inArray, isNull, ne, sql } from 'drizzle-orm';
+import { and, count, eq, exists, gt, gte, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
+import { projects } from '../database/schema/projects.ts';
 import { piecesOf } from '../pieces.ts';
 import { senderTo } from './pace.ts';
 import { TEMPLATES, type TemplateData, type TemplateName } from './templates.ts';
@@ -152,6 +153,16 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
     .where(eq(outbox.id, waiting.id))
     .returning({ channel: outbox.channel, mail });
   return dropped.flatMap(({ channel, mail }) => (channel === 'MAIL' ? mail : []));
+}
+
+/** Takes back what still waits and leads to these projects: from now on its links open nothing. */
+export async function dropLinksTo(tx: Database, which: SQL | undefined): Promise<void> {
+  const isNamed = sql`strpos(${outbox.data}::text, ${projects.publicToken}) > 0`;
+  const named = tx.select({ id: projects.id }).from(projects).where(and(which, isNamed));
+  await tx
+    .update(outbox)
+    .set({ droppedAt: fromNow(), data: {} })
+    .where(and(isWaiting, exists(named)));
 }
 
 /** Holds back what these causes brought about, for as long as an undo may make it true again: `takeUp` lets it leave. */

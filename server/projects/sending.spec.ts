@@ -330,6 +330,8 @@ describe('my projects', () => {
     const send = async (project: string, contactEmail: string) =>
       (await guest.post(`/projects/${project}/send`, { ...MARTA, contactEmail })).statusCode;
     expect(await send(token, 'matra@example.org')).toBe(200);
+    const [asked] = await requestsOf(token);
+    await ask(db, artist, asked.id, { question: 'Quanto grande?', preset: 'CUSTOM' });
 
     const copy = (await guest.post(`/me/projects/${token}/take-back`)).json<Project>();
     expect(copy).toMatchObject({ entryMode: 'FLASH', source: { id: design.id }, contact: null });

@@ -112,9 +112,5 @@ export async function markSent(
 export async function confirmToGuest(tx: Database, project: ProjectRow): Promise<void> {
   const { ownerId, contactEmail: email, contactLocale: locale, publicToken: token } = project;
   if (ownerId || !email) return;
-  const cause = sentCause(project.id);
-  await enqueueMail(tx, { template: 'project-sent', to: { email, locale }, cause, data: { token } });
+  await enqueueMail(tx, { template: 'project-sent', to: { email, locale }, data: { token } });
 }
-
-/** Of the mail with the project's link. */
-export const sentCause = (projectId: string) => `sent ${projectId}`;

@@ -8,10 +8,9 @@ import { heldDeposit, readDeposit } from '../exchange/deposits.ts';
 import { endSearches } from '../exchange/desk-requests.ts';
 import { lockExchanges } from '../exchange/exchange.ts';
 import { READINGS } from '../exchange/stages.ts';
-import { dropWaiting } from '../outbox/enqueue.ts';
+import { dropLinksTo } from '../outbox/enqueue.ts';
 import { ANOTHER_KEY, lockProject, type ProjectRow } from './access.ts';
 import { duplicateProject } from './drafts.ts';
-import { sentCause } from './sending.ts';
 
 /**
  * Takes a project back from everybody who might answer it, and answers a draft like it that can be sent again. Its mails may
@@ -28,7 +27,6 @@ export function takeProjectBack(db: Database, token: string, caller: Caller | nu
       if (!READINGS[exchange.stage].closed) await giveUp(tx, exchange);
     }
     await endSearches(tx, [id]);
-    await dropWaiting(tx, sentCause(id));
     const copy = await duplicateProject(tx, token, caller);
     await forgetSenders(tx, ofProject);
     return copy;
@@ -37,6 +35,7 @@ export function takeProjectBack(db: Database, token: string, caller: Caller | nu
 
 /** What was sent stays with the artists, who can no longer tell whose it was. Answers which projects these are. */
 export async function forgetSenders(tx: Database, which: SQL | undefined): Promise<string[]> {
+  await dropLinksTo(tx, which);
   const sent = await tx
     .update(projects)
     .set({ contactName: null, contactEmail: null, contactPhone: null, publicToken: ANOTHER_KEY })
