@@ -39,12 +39,15 @@ it('opens the studio again when that failed', async () => {
   expect(page.find('Torna all’area tatuatore')).toBeDefined();
 });
 
-it('lets a guest leave, who hears first what becomes of the appointments', async () => {
+it.each([
+  ['', null],
+  [', also when only the first answer was lost', 404],
+])('lets a guest leave, who hears first what becomes of the appointments%s', async (_, answer) => {
   const studio = fakeStudio({ role: 'GUEST', memberId: 'm9', ownAppointments: 2 });
   const server = new FakeServer()
     .on('GET /studios/s1', studio)
     .on('GET /studios/mine', { studios: [], invitations: [] })
-    .on('DELETE /studios/s1/team/m9', null);
+    .on('DELETE /studios/s1/team/m9', answer);
   const page = await openPage(StudioHubPage, server, { inputs: { id: 's1' }, user: { artistSlug: 'nadia' } });
   await page.tap('Esci dal team');
   expect(page.text()).toContain('2 tuoi appuntamenti in arrivo cambiano posto');

@@ -20,6 +20,7 @@ import { EmptyState } from '../../../ui/empty-state.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { RowCard } from '../../../ui/row-card.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { goneIsRemoved } from '../gone-is-removed.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
 import type { StudioDestinations } from '../studio-store.ts';
@@ -63,7 +64,7 @@ export class StudioHubPage {
 
   protected leaveTeam({ id, memberId }: Studio): void {
     const { store } = this.context;
-    const left = this.api.removeMember(id, memberId, {});
+    const left = this.api.removeMember(id, memberId, {}).pipe(goneIsRemoved());
     this.removal.send(
       left.pipe(
         switchMap(() => Promise.allSettled([store.loadMemberships(true), this.auth.loadStudios(true)])),
