@@ -34,10 +34,12 @@ export async function bookAppointment(
   const { durationMin, memberId: _member, clientPhone, ...appointment } = body;
   const { startsAt } = appointment;
   return db.transaction(async (tx) => {
-    const seat = await readSeat(tx, member, body);
+    const wanted = await readSeat(tx, member, body);
     if (hasBegun(startsAt)) throw new Refusal('IN_THE_PAST');
+    await lockCalendar(tx, wanted.person.userId, wanted.station?.id);
+    // Whoever held the calendar may just have left the studio.
+    const seat = await readSeat(tx, member, body);
     const { studio, person, station } = seat;
-    await lockCalendar(tx, person.userId, station?.id);
     const conflicts = await conflictsOf(tx, member, seat, body);
     // A guest has agreed to some days: no setting of the studio gives it others.
     const isBeyondStay =

@@ -125,6 +125,13 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
   return db.transaction(async (tx) => {
     const asked = await acceptAsked(tx, user, token);
     if (asked) return asked;
+    const ofToken = eq(studioMembers.inviteHash, linkHash(token));
+    const [invited] = await tx
+      .select({ studioId: studioMembers.studioId })
+      .from(studioMembers)
+      .where(ofToken);
+    // Whoever takes the invitation back meanwhile finds somebody who has joined, or nobody.
+    if (invited) await lockStudio(tx, invited.studioId);
     const [invitation] = await tx
       .select({
         member: studioMembers,
@@ -133,7 +140,7 @@ export function acceptInvitation(db: Database, user: Person, token: string): Pro
       })
       .from(studioMembers)
       .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-      .where(and(eq(studioMembers.inviteHash, linkHash(token)), isOpenStudio))
+      .where(and(ofToken, isOpenStudio))
       .for('update', { of: studioMembers });
     const { member, studio, isFresh } = invitation ?? {};
     if (member?.userId === user.id) return member.studioId;

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { ProjectDetail } from '../../contract/projects.ts';
@@ -7,7 +8,7 @@ import type { TeamMember, TeamMemberDetail } from '../../contract/studio-team.ts
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
 import type { Thread } from '../../contract/threads.ts';
 import { DAY, fromNow } from '../clock.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioRequests, submissions } from '../database/schema/projects.ts';
@@ -325,3 +326,44 @@ it('brings whoever comes back the appointments to come that they had in the stud
   const { assignee, formerAssignee } = await read();
   expect([assignee?.name, formerAssignee]).toEqual(['Lia Verdi', undefined]);
 });
+
+it.skipIf(!process.env['TEST_DATABASE_URL'])(
+  'leaves no appointment in the studio for somebody who goes while it is made, or while they come back',
+  async () => {
+    const rita = await join('ARTIST', { name: 'Rita Sole', intent: 'ARTIST', city: 'Milano' });
+    const { id, email } = rita.user;
+    /** Both wait for her calendar, in this order. */
+    const inTurn = (first: () => Promise<unknown>, second: () => Promise<unknown>) =>
+      db.transaction(async (tx) => {
+        await tx.select().from(users).where(eq(users.id, id)).for('no key update');
+        const calls = [first()];
+        await wait(300);
+        calls.push(second());
+        await wait(300);
+        return { all: Promise.all(calls) };
+      });
+    const time = { startsAt: inDays(8, 10), durationMin: 60, status: 'CONFIRMED' };
+    const booking = { memberId: rita.id, stationId: null, clientName: 'Zoe', ...time };
+    const book = () => owner.browser.post(`/studios/${studio.id}/calendar/bookings`, booking);
+    const isThere = and(eq(calendarEntries.personId, id), eq(calendarEntries.studioId, studio.id));
+    expect((await book()).statusCode).toBe(200);
+    booking.startsAt = inDays(9, 10);
+    await (
+      await inTurn(() => remove(rita, rita), book)
+    ).all;
+    expect(await db.$count(calendarEntries, isThere)).toBe(0);
+
+    const team = `/studios/${studio.id}/team`;
+    const invitation = { name: 'Rita Sole', email, role: 'ARTIST' };
+    const invited = (await owner.browser.post(team, invitation)).json<{ id: string }>();
+    const [{ data }] = await db
+      .select()
+      .from(outbox)
+      .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
+    const accept = () => rita.browser.post('/studios/invitations/accept', { token: data.token });
+    await (
+      await inTurn(accept, () => remove(owner, invited))
+    ).all;
+    expect(await db.$count(calendarEntries, isThere)).toBe(0);
+  },
+);
