@@ -14,22 +14,44 @@ interface BriefRow {
   readonly value: string;
 }
 
+/** Where each part of a brief is read, from top to bottom. Null: beside another one, or not in these rows. */
+const ROWS: Readonly<
+  Record<keyof Brief, readonly [key: string, read: (brief: Brief) => string | null | undefined] | null>
+> = {
+  entryMode: null,
+  title: null,
+  zones: [msg('ZONA'), (brief) => zonesAndSizes(brief) || translate('Non specificata')],
+  sizeScope: null,
+  sizeCm: null,
+  sizeByZone: null,
+  styles: [msg('STILE'), (brief) => stylesText(brief) || translate('Non specificato')],
+  styleUnsure: null,
+  moods: [msg('ATMOSFERA'), ({ moods }) => moods.map(moodLabel).join(DOT_SEPARATOR)],
+  budget: [msg('BUDGET'), (brief) => budgetText(brief) || translate('Da valutare')],
+  budgetBand: null,
+  timeWindow: [msg('QUANDO'), (brief) => whenText(brief)],
+  prefDays: null,
+  prefTime: null,
+  radiusKm: [msg('DISTANZA'), ({ radiusKm }) => travelRadiusLabel(radiusKm)],
+  conceptText: [msg('PROGETTO'), ({ conceptText }) => conceptText?.trim()],
+  references: [
+    msg('REFERENCE'),
+    ({ references }) => (references.length ? picturesText(references.length) : null),
+  ],
+  notes: [msg('NOTE'), ({ notes }) => notes?.trim()],
+  hasExistingTattoo: [
+    msg('COPERTURA'),
+    ({ hasExistingTattoo }) => (hasExistingTattoo == null ? null : coverUpText(hasExistingTattoo)),
+  ],
+};
+
 /** A sent brief in full, as the client, the artist and the studio read it. */
 export function briefRows(brief: Brief): BriefRow[] {
-  const { references, hasExistingTattoo } = brief;
-  const rows: [key: string, value: string | null | undefined][] = [
-    [msg('ZONA'), zonesAndSizes(brief) || translate('Non specificata')],
-    [msg('STILE'), stylesText(brief) || translate('Non specificato')],
-    [msg('ATMOSFERA'), brief.moods.map(moodLabel).join(DOT_SEPARATOR)],
-    [msg('BUDGET'), budgetText(brief) || translate('Da valutare')],
-    [msg('QUANDO'), whenText(brief)],
-    [msg('DISTANZA'), travelRadiusLabel(brief.radiusKm)],
-    [msg('PROGETTO'), brief.conceptText?.trim()],
-    [msg('REFERENCE'), references.length ? picturesText(references.length) : null],
-    [msg('NOTE'), brief.notes?.trim()],
-    [msg('COPERTURA'), hasExistingTattoo == null ? null : coverUpText(hasExistingTattoo)],
-  ];
-  return rows.flatMap(([key, value]) => (value ? { key: translate(key), value } : []));
+  return Object.values(ROWS).flatMap((row) => {
+    const [key, read] = row ?? [];
+    const value = read?.(brief);
+    return key && value ? { key: translate(key), value } : [];
+  });
 }
 
 function zonesAndSizes(brief: Brief): string {

@@ -57,8 +57,12 @@ export function emptyAnswers(): BriefAnswers {
   };
 }
 
+/** Tells a draft's server where the brief began and for whom it is: no answers. */
+type Entry = 'from' | 'origin' | 'entryMode' | 'sourceWantedId' | 'sourceFlashId' | `target${string}`;
+
 /** What the server keeps under the same name. The rest is this device's own, or saved by calls of its own. */
-export type StoredField = Exclude<keyof BriefAnswers, 'hasFixedSize' | 'sizeRange' | 'references'>;
+export type StoredField =
+  Exclude<keyof BriefAnswers, 'hasFixedSize' | 'sizeRange' | 'references'> | Exclude<keyof DraftPatch, Entry>;
 
 /** What is written at length: where two versions meet, neither is lost. */
 export const LONG_TEXTS = ['conceptText', 'notes'] as const;
