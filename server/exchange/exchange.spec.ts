@@ -372,7 +372,10 @@ describe('a chosen date', () => {
     const next = offered.proposal?.slots.find(({ status }) => status === 'OFFERED');
     await chooseDate(db, which, next?.id ?? '');
     const paymentLink = 'https://pay.example';
-    expect(await readReply(db, id)).toMatchObject({ held, appointment: { deposit: { paymentLink } } });
+    expect(await readReply(db, id)).toMatchObject({
+      held,
+      appointment: { deposit: { paymentLink, mayBePaid: true } },
+    });
     expect((await linesOf('deposit-due')).lines).toContain(warning);
 
     // The next date has gone by, too, when the money turns up: nobody is invited to it.

@@ -221,7 +221,7 @@ function toAppointment(
 export function toDeposit(
   entry: EntryRow,
   proposal: ProposalRow | null,
-  { paidCents }: RequestDeposit,
+  { paidCents, unconfirmedCents }: RequestDeposit,
 ): Deposit | null {
   const { depositLink, priceCents } = entry;
   const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
@@ -236,5 +236,6 @@ export function toDeposit(
     paymentLink: depositLink,
     methods: proposal?.paymentMethods ?? [],
     note: proposal?.paymentNote ?? null,
+    ...(!paidCents && unconfirmedCents > 0 && { mayBePaid: true }),
   };
 }

@@ -9,7 +9,7 @@ import { Card } from '../../../ui/card.ts';
 import { MapPreview } from '../../../ui/map-preview.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { placeLine } from '../../../domain/place-line.ts';
-import { dueLines } from '../../../domain/proposal-texts.ts';
+import { dueLines, payOnceText } from '../../../domain/proposal-texts.ts';
 import {
   appointmentCountLine,
   appointmentPendingLine,
@@ -47,7 +47,10 @@ export class AppointmentHero {
   protected readonly note = computed(() => clientNoteLine(this.appt().clientNote));
   protected readonly pending = computed(() => appointmentPendingLine(this.appt()));
   protected readonly payLink = computed(() => depositLink(this.appt()));
-  protected readonly due = computed(() => dueLines(this.appt().deposit));
+  protected readonly due = computed(() => {
+    const { deposit, artist } = this.appt();
+    return [...(deposit?.mayBePaid ? [payOnceText(artist.displayName)] : []), ...dueLines(deposit)];
+  });
   /** None belongs to an appointment that the artist has only written down. */
   protected readonly thread = computed(() => {
     const project = this.appt().project;

@@ -33,8 +33,10 @@ it('says what there is, also when that is nothing', async () => {
 
 it('says until when and how to pay the deposit of the next date, also without a link', async () => {
   const due = { state: 'DUE', amountCents: 5000, remainingCents: null, paymentLink: null } as const;
-  const deposit = { ...due, dueAt: '2026-12-10T11:00:00.000Z', methods: ['CASH' as const], note: null };
+  const terms = { dueAt: '2026-12-10T11:00:00.000Z', methods: ['CASH' as const], note: null };
+  const deposit = { ...due, ...terms, mayBePaid: true };
   const page = await open(listOf({ next: fakeAppointment({ status: 'PENDING', deposit }) }));
+  expect(page.text()).toContain('Se l’hai già versata, non versarla di nuovo: scrivi a Nina Ferri.');
   expect(page.text()).toContain('Da versare entro: Gio 10 dic · 12:00');
   expect(page.text()).toContain('Come versarla: Contanti.');
 });
