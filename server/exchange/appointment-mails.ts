@@ -11,7 +11,14 @@ import { artists, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions } from '../database/schema/projects.ts';
 import { wouldGoTo } from '../matching/reach.ts';
-import { dropWaiting, enqueueMail, type Recipient, type Untold } from '../outbox/enqueue.ts';
+import {
+  dropWaiting,
+  enqueueMail,
+  enqueueMails,
+  type Mail,
+  type Recipient,
+  type Untold,
+} from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
 import { isDue, readDeposit } from './deposits.ts';
@@ -142,43 +149,47 @@ interface Move {
 export async function announceMoves(tx: Database, moves: readonly Move[]): Promise<void> {
   const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
   const untold = Map.groupBy(await dropWaiting(tx, ...causes), ({ cause }) => cause);
+  const mails: Mail<'moved'>[] = [];
   const told: string[] = [];
   for (const move of moves) {
     const { id } = move.entry;
     const mail = await appointmentMail(tx, move.entry, move.place);
     if (!mail) continue;
     await correctForm(tx, id, mail, untold.get(consentCause(id)));
-    if (await announceMove(tx, move, mail, untold.get(newsCause(id)))) told.push(id);
+    const news = await newsOfMove(tx, move, mail, untold.get(newsCause(id)));
+    if (!news) continue;
+    mails.push(news);
+    told.push(id);
   }
+  await enqueueMails(tx, mails);
   if (told.length) await noteTold(tx, ...told);
 }
 
 type AppointmentMail = NonNullable<Awaited<ReturnType<typeof appointmentMail>>>;
 
-/** Answers whether the client is told of a move. */
-async function announceMove(
+/** Null when the client needn't hear of the move, or is told of the appointment itself. */
+async function newsOfMove(
   tx: Database,
   { entry, startBefore, placeBefore, silent }: Move,
   { to, data: appointment }: AppointmentMail,
   untold: readonly Untold[] = [],
-): Promise<boolean> {
+): Promise<Mail<'moved'> | null> {
   const isFirst = untold.some(isFirstNews);
   // Who hasn't heard of the appointment yet doesn't hear that it was moved.
   const isNew = isFirst && !(await mayKnow(tx, entry));
   const known = isNew ? undefined : (toldStart(untold) ?? startBefore);
   if (isFirst) {
     await announceAppointment(tx, entry, known);
-    return false;
+    return null;
   }
   const earlier = untold.find((each) => each.template === 'moved');
-  if (silent && !earlier) return false;
+  if (silent && !earlier) return null;
   // The client still knows it from before the earlier move, and perhaps is right again.
   const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
   const isPlaceRight = formerPlace === appointment.place;
-  if (isPlaceRight && (!known || known === entry.startsAt)) return false;
+  if (isPlaceRight && (!known || known === entry.startsAt)) return null;
   const data = { ...appointment, startBefore: known, placeBefore: isPlaceRight ? undefined : formerPlace };
-  await enqueueMail(tx, { template: 'moved', to, cause: newsCause(entry.id), data });
-  return true;
+  return { template: 'moved', to, cause: newsCause(entry.id), data };
 }
 
 /** The link to a consent form stands in no other mail. */
