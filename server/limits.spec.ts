@@ -171,6 +171,22 @@ it('whoever renames a studio again and again writes to a stranger as rarely as a
   expect((await areWaiting('leo@example.com')).at(-1)).toBe(true);
 });
 
+it('whoever offers a guest one role after the other writes to them as rarely as anybody', async () => {
+  const studio = await newStudio(db);
+  const { browser, user } = await joinStudio(app, db, studio.id, 'OWNER');
+  const guest = await joinStudio(app, db, studio.id, 'GUEST', { intent: 'ARTIST' });
+  const offer = async (role: string) => {
+    const changed = await browser.call('PATCH', `/studios/${studio.id}/team/${guest.id}`, { role });
+    return [changed.statusCode, (await areWaiting(guest.user.email)).at(-1)];
+  };
+  expect(await offer('ARTIST')).toEqual([204, false]);
+  await db
+    .update(rateCounters)
+    .set({ hits: 60 })
+    .where(like(rateCounters.key, `MAIL toClient%${guest.user.email} ${user.id}`));
+  expect(await offer('MANAGER')).toEqual([204, true]);
+});
+
 it('sign-ups that fail close the door for nobody', async () => {
   await db.delete(rateCounters);
   await signUp(app);

@@ -39,7 +39,6 @@ const ASKED_FOR: readonly TemplateName[] = [
   'email-proof',
   'email-change',
   'email-change-asked',
-  'invitation',
   'project-sent',
 ];
 
