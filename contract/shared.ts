@@ -269,6 +269,10 @@ export const ERRORS = {
   FLASH_TAKEN: { status: 409, message: 'Questo flash non è più disponibile.' },
   SLOT_TAKEN: { status: 409, message: 'Questa data non è più libera: scegline un’altra.' },
   CONVERSATION_CLOSED: { status: 409, message: 'Questa conversazione è chiusa.' },
+  CLIENT_GONE: {
+    status: 409,
+    message: 'Il cliente ha chiuso il suo account: qui non legge più nessuno.',
+  },
   DATE_CHOSEN: { status: 409, message: 'C’è già una data scelta: annulla prima l’appuntamento.' },
   COLLEAGUE_HAS_IT: { status: 409, message: 'Questo collega ha già questo progetto.' },
   BOOKING_CONFLICT: { status: 409, message: 'In quell’orario c’è già qualcosa.' },

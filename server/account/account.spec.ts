@@ -378,7 +378,7 @@ describe('a deleted account', () => {
   });
 
   it('leaves artists who have its money a way to give it back', async () => {
-    const { artist, user: artistUser } = await signUpArtist('Ugo Sale');
+    const { artist, user: artistUser, browser: ugo } = await signUpArtist('Ugo Sale');
     const { browser, user } = await signUp(app, { email: 'payer@example.org' });
     const open = await sendProject(user.id, artist.id);
     const declined = await sendProject(user.id, artist.id);
@@ -418,6 +418,9 @@ describe('a deleted account', () => {
     expect(mails.map(({ template }) => template).sort()).toEqual([
       ...['client-gone', 'withdrawn', 'withdrawn'],
     ]);
+    // An answer would have no reader.
+    const reopened = await ugo.post(`/studio/requests/${declined.submission.id}/reopen`);
+    expect(reopened.json()).toMatchObject({ code: 'CLIENT_GONE' });
   });
 
   it('leaves nothing that its former link opens, and no name of a photo', async () => {

@@ -16,6 +16,7 @@ import {
   forClient,
   lockExchange,
   lockExchanges,
+  refuseUnread,
   requestOf,
   tellClient,
   type Exchange,
@@ -200,6 +201,7 @@ export async function reopenRequests(db: Database, artist: Owner, ids: string[])
 /** Needs the locks of the project and the request. */
 export async function reopen(tx: Database, exchange: Exchange): Promise<void> {
   checkMove('reopen', exchange.stage);
+  refuseUnread(exchange.project);
   if (exchange.stage === 'passed') await takeFromColleague(tx, exchange);
   await refuseOfColleague(tx, exchange);
   await openAgain(tx, exchange);

@@ -113,6 +113,11 @@ export function clientOf({
   return contactEmail ? { email: contactEmail, locale: contactLocale } : null;
 }
 
+/** Nobody should work on an answer that has no reader. */
+export function refuseUnread(project: ProjectRow): void {
+  if (!clientOf(project)) throw new Refusal('CLIENT_GONE');
+}
+
 type Notice<Name extends TemplateName> = Omit<Mail<Name>, 'to'>;
 
 export async function tellClient<Name extends TemplateName>(

@@ -12,7 +12,7 @@ import { Refusal } from '../errors.ts';
 import { decline, reopen } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { readDeposit } from '../exchange/deposits.ts';
-import { clientOf, lockExchanges, type Exchange } from '../exchange/exchange.ts';
+import { clientOf, lockExchanges, refuseUnread, type Exchange } from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
 import { isOpenStage, OPEN_STATES, READINGS, type Stage } from '../exchange/stages.ts';
 import { undoable, type Undoable } from '../exchange/undo.ts';
@@ -277,8 +277,9 @@ async function tellDeclined(
 /** Takes a closed request up again: with whoever had it, as long as they are still here or have a date for it. */
 export function reopenRequest(db: Database, member: Member, id: string): Promise<void> {
   return db.transaction(async (tx) => {
-    const { row, current } = await lockRequest(tx, member, id);
+    const { row, project, current } = await lockRequest(tx, member, id);
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
+    refuseUnread(project);
     await dropWaiting(tx, undoable(id).cause);
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
     const isHeld = assignee || (current && hasDate(current.stage));
