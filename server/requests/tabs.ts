@@ -17,7 +17,7 @@ export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
   const bookings = sql<BookingStatus[]>`ARRAY(
     SELECT DISTINCT ${STATUS_NOW} FROM ${calendarEntries}
     WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1)`;
-  const alike = await db
+  const requests = db
     .select({
       state: sql<SubmissionState>`${submissions.state}`,
       bookings: sql<BookingStatus[]>`${bookings}`,
@@ -27,7 +27,7 @@ export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
     .where(and(eq(submissions.artistId, artistId), isListed))
     .groupBy(sql`1, 2`);
   const tabs = { nuove: [], 'in-corso': [], prenotate: [], declinate: [] } as Record<RequestTab, string[]>;
-  const lost = await lostRequests(db, eq(submissions.artistId, artistId));
+  const [alike, lost] = await Promise.all([requests, lostRequests(db, eq(submissions.artistId, artistId))]);
   for (const { state, bookings, ids } of alike) {
     tabs[READINGS[stageOf(state, bookings)].tab].push(...ids.filter((id) => !lost.has(id)));
   }

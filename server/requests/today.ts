@@ -62,27 +62,39 @@ export async function readToday(
   const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
   const tabs = await readTabs(db, id);
-  const { stale, stuck, asked, fresh } = await requestCards(db, artist, tabs, settings.respondsInDays);
+  const [requests, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
+    await Promise.all([
+      requestCards(db, artist, tabs, settings.respondsInDays),
+      movesAsked(db, artist),
+      claimCards(db, artist),
+      booksCards(db, artist, settings),
+      emptyGuestDays(db, artist, ahead),
+      expiredHolds(db, id),
+      countAppointments(db, userId, today),
+      readWeek(db, userId),
+      unreadConversations(db, id, tabs),
+    ]);
+  const { stale, stuck, asked, fresh } = requests;
   const cards = [
-    ...(await movesAsked(db, artist)),
+    ...moves,
     ...stale,
     ...stuck,
     ...asked,
-    ...(await claimCards(db, artist)),
+    ...claims,
     ...fresh,
-    ...(await booksCards(db, artist, settings)),
-    ...(await emptyGuestDays(db, artist, ahead)).map(guestDayCard),
-    ...(await expiredHolds(db, id)),
+    ...books,
+    ...guestDays.map(guestDayCard),
+    ...holds,
   ];
   return {
     date: today.key,
     counters: {
       newRequests: tabs.nuove.length,
       inProgress: tabs['in-corso'].length,
-      appointmentsToday: await countAppointments(db, userId, today),
+      appointmentsToday,
     },
-    conversations: await unreadConversations(db, id, tabs),
-    keepsNoHours: !(await readWeek(db, userId)).length,
+    conversations,
+    keepsNoHours: !week.length,
     attention: await filled(db, id, cards.slice(skip, skip + take)),
   };
 }

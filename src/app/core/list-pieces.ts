@@ -88,8 +88,8 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
   /** Reads it from the start, as far as it had been read. */
   first(): Observable<Answer> {
     const name = this.list.name();
-    if (name === null) return this.read(name, {});
-    return this.read(name, { take: this.lengths.get(name) ?? PIECE });
+    const piece = name === null ? {} : { take: this.lengths.get(name) ?? PIECE };
+    return this.list.read(piece).pipe(tap((answer) => this.noteEnd(name, answer, piece)));
   }
 
   goOn(): void {
@@ -108,11 +108,12 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
   private ask(sending: Sending, piece: { skip?: number; take: number }, then?: () => void): void {
     const name = this.list.name();
     if (name === null) return;
-    sending.send(this.read(name, piece), {
+    sending.send(this.list.read(piece), {
       task: null,
       fallback: FAILED,
       done: (answer) => {
         const { skip = 0, take } = piece;
+        this.noteEnd(name, answer, piece);
         this.lengths.set(name, skip + take);
         const before = skip ? (this.list.held() ?? []) : [];
         // What has come meanwhile has pushed the others on.
@@ -123,10 +124,8 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
     });
   }
 
-  private read(name: string | null, piece: Piece): Observable<Answer> {
-    const { take = Infinity } = piece;
-    const isReached = (answer: Answer) => this.list.itemsOf(answer).length < take;
-    return this.list.read(piece).pipe(tap((answer) => this.end.set({ name, isReached: isReached(answer) })));
+  private noteEnd(name: string | null, answer: Answer, { take = Infinity }: Piece): void {
+    this.end.set({ name, isReached: this.list.itemsOf(answer).length < take });
   }
 
   private isNearEnd(): boolean {
