@@ -59,7 +59,12 @@ export const ABANDONED: readonly Job[] = [
     const isDraft = and(isNull(projects.ownerId), eq(projects.status, 'DRAFT'));
     return deleteInPieces(db, projects, and(isDraft, lt(projects.changedAt, ago(6 * MONTH))));
   }),
-  daily('projects that nobody has any more', (db) => deleteInPieces(db, projects, isWithNobody(db))),
+  daily('projects that nobody has any more', (db) => {
+    const { ownerId, status, sentAt, contactEmail } = projects;
+    const mayBe = or(isNull(contactEmail), lt(sentAt, ago(2 * YEAR)));
+    const isGuests = and(isNull(ownerId), eq(status, 'SENT'), mayBe);
+    return deleteInPieces(db, projects, and(isGuests, isWithNobody(db)), isGuests);
+  }),
   daily('whoever wanted a place that is past', (db) => {
     const past = db
       .select({ id: openSlots.id })
@@ -123,13 +128,15 @@ async function inPieces<Id>(
   }
 }
 
+/** `among` finds by an index all that `which` may hold for, where that itself takes long to tell. */
 async function deleteInPieces(
   db: Database,
   table: PgTable & { id: PgColumn },
   which: SQL | undefined,
+  among = which,
 ): Promise<void> {
   const { id } = table;
-  const found = await db.select({ id }).from(table).where(which);
+  const found = await db.select({ id }).from(table).where(among);
   await inPieces(
     found.map((row) => row.id),
     // Somebody may have come back to one of them meanwhile.
@@ -139,7 +146,7 @@ async function deleteInPieces(
 
 /** Everybody who had the project is gone, and so is its client's account. Guests keep for a while what they were told. */
 function isWithNobody(db: Database): SQL | undefined {
-  const { id, ownerId, status, sentAt, contactEmail } = projects;
+  const { id, contactEmail } = projects;
   const requests = db.select().from(submissions).where(eq(submissions.projectId, id));
   const atDesks = db.select().from(studioRequests).where(eq(studioRequests.projectId, id));
   const { projectId, keptAt } = keptReplies;
@@ -148,8 +155,7 @@ function isWithNobody(db: Database): SQL | undefined {
     .select()
     .from(keptReplies)
     .where(and(eq(projectId, id), isLately));
-  const isRead = or(isNull(contactEmail), and(lt(sentAt, ago(2 * YEAR)), notExists(toldSince)));
-  return and(isNull(ownerId), eq(status, 'SENT'), isRead, notExists(requests), notExists(atDesks));
+  return and(or(isNull(contactEmail), notExists(toldSince)), notExists(requests), notExists(atDesks));
 }
 
 /**
