@@ -154,6 +154,17 @@ it('nothing is refused for the sake of its mails: over a limit they wait, but no
   expect(await all()).toEqual([false, false]);
 });
 
+it('of many clients who wait for word, whoever comes first hears first, whenever it was written', async () => {
+  const { browser, user } = await signUp(app, { intent: 'ARTIST' });
+  const hour = { key: `MAIL toStranger ${HOUR} ${user.id}`, windowStart: fromNow(-10 * MINUTE), hits: 119 };
+  await db.insert(rateCounters).values(hour);
+  for (const [day, clientEmail] of [30, 2].map((day) => [day, `day${day}@example.com`] as const)) {
+    const time = { startsAt: fromNow(day * DAY), durationMin: 60, status: 'CONFIRMED' };
+    await browser.post('/studio/calendar/bookings', { clientName: 'Leo', clientEmail, ...time });
+  }
+  expect(await areWaiting('day30@example.com', 'day2@example.com')).toEqual([true, false]);
+});
+
 it('whoever renames a studio again and again writes to a stranger as rarely as anybody', async () => {
   const { browser } = await signUp(app, { intent: 'ARTIST', studioName: 'Ago', city: 'Torino' });
   const entered = { clientName: 'Leo', clientEmail: 'leo@example.com', status: 'CONFIRMED' };

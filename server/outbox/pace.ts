@@ -62,8 +62,8 @@ async function giveSome(tx: Database, channel: Row['channel']): Promise<number> 
     .select()
     .from(outbox)
     .where(and(isWaiting, isNotNull(outbox.sender), lte(outbox.sendAfter, sql`now()`)))
-    // Of hundreds who hear of the same, whoever comes first hears it first.
-    .orderBy(asc(outbox.createdAt), sql`${outbox.data} ->> 'startsAt'`)
+    // Of hundreds who are to hear of their appointments, whoever comes first hears first.
+    .orderBy(sql`${outbox.data} ->> 'startsAt' NULLS FIRST`, asc(outbox.createdAt))
     .limit(AT_ONCE)
     .for('update', { skipLocked: true });
   const change = async (some: readonly Row[], values: Partial<Row>) => {
