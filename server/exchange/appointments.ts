@@ -136,8 +136,11 @@ export async function enterAppointment(
     }
     const proposal = await newestProposal(tx, exchange.submission.id);
     const known = fromExchange(exchange, proposal);
-    // Further sessions of a piece that is under way cost no second deposit.
-    const asked = canMove('propose', exchange.stage) ? await depositFor(tx, exchange, proposal) : null;
+    const isConfirmed = entered.status === 'CONFIRMED';
+    // Further sessions of a piece that is under way cost no second deposit, and say nothing of the first.
+    const deposit =
+      canMove('propose', exchange.stage) &&
+      (isConfirmed ? await arrivedDeposit(tx, exchange) : await depositFor(tx, exchange, proposal));
     return bookExchange(tx, exchange, 'ARTIST', {
       ...known,
       ...appointment,
@@ -145,7 +148,7 @@ export async function enterAppointment(
       clientEmail: appointment.clientEmail ?? known.clientEmail,
       clientPhone: appointment.clientPhone ?? known.clientPhone,
       cancellationHours: known.cancellationHours ?? cancellationHours,
-      ...(entered.status === 'CONFIRMED' ? await arrivedDeposit(tx, exchange) : asked),
+      ...deposit,
     });
   });
 }

@@ -450,6 +450,18 @@ describe('a chosen date', () => {
     }
   });
 
+  it('still waits for its deposit when a further session is written down, though an earlier date was lost by one', async () => {
+    const { artist, id, which } = await requestAt('date-chosen');
+    const { id: lost } = await appointmentOf(id);
+    const isOver = { depositDueAt: inDays(-1, 10) };
+    await db.update(calendarEntries).set(isOver).where(eq(calendarEntries.id, lost));
+    await releaseUnpaidDates(db);
+    await chooseDate(db, which, (await firstDate(id)).id);
+    await enterAppointment(db, artist, appointment('CONFIRMED', id));
+    const dates = await db.select().from(calendarEntries).where(eq(calendarEntries.submissionId, id));
+    expect(dates.map(({ depositState }) => depositState).toSorted()).toEqual(['DUE', 'DUE', 'NONE']);
+  });
+
   it('wants its deposit until it begins, also once it has moved', async () => {
     const artist = await newArtist(db, { depositCents: 10_000, depositDueHours: 72 });
     const { userId: ownerId } = await newArtist(db);
