@@ -95,7 +95,9 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
   goOn(): void {
     const held = this.list.held();
     if (!held || this.reached() !== false || this.rest.busy()) return;
-    this.ask(this.more, { skip: held.length, take: PIECE });
+    // The last one once more: if it doesn't come, others have left the list, and the next ones have moved up unread.
+    const skip = Math.max(held.length - 1, 0);
+    this.ask(this.more, { skip, take: held.length - skip + PIECE });
   }
 
   /** For what concerns all of them, also those that nobody has scrolled to. */
@@ -113,12 +115,17 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
       fallback: FAILED,
       done: (answer) => {
         const { skip = 0, take } = piece;
+        const before = skip ? (this.list.held() ?? []) : [];
+        const known = new Set(before.map(({ id }) => id));
+        // What has come meanwhile has pushed the others on.
+        const added = this.list.itemsOf(answer).filter(({ id }) => !known.has(id));
+        if (skip && added.length === this.list.itemsOf(answer).length) {
+          this.ask(sending, { take: skip + take }, then);
+          return;
+        }
         this.noteEnd(name, answer, piece);
         this.lengths.set(name, skip + take);
-        const before = skip ? (this.list.held() ?? []) : [];
-        // What has come meanwhile has pushed the others on.
-        const known = new Set(before.map(({ id }) => id));
-        this.list.hold([...before, ...this.list.itemsOf(answer).filter(({ id }) => !known.has(id))]);
+        this.list.hold([...before, ...added]);
         then?.();
       },
     });

@@ -159,9 +159,30 @@ it('reads on once all that is there has been drawn', async () => {
   await scroll(7);
   expect(server.queries).toEqual(['take=100']);
   await scroll(1);
-  expect(server.queries).toEqual(['take=100', 'skip=100&take=100']);
+  expect(server.queries).toEqual(['take=100', 'skip=99&take=101']);
   await scroll(2);
   expect(page.text()).toContain('Zona r129');
+});
+
+it('leaves out nothing that has moved up, since another device has answered a request', async () => {
+  const cards = Array.from({ length: 130 }, (_, index) => card(`r${index}`, {}));
+  const left = cards.slice(1);
+  const server = new FakeServer().on(
+    'GET /studio/today',
+    { ...DAY, attention: cards.slice(0, 100) },
+    { ...DAY, attention: left.slice(99) },
+    { ...DAY, attention: left },
+  );
+  const page = await open(server);
+  const container = document.createElement('main');
+  TestBed.inject(ScrollService).attach(container);
+  for (let i = 0; i < 12; i++) {
+    container.dispatchEvent(new Event('scroll'));
+    await page.wait();
+  }
+  expect(server.queries.at(-1)).toBe('take=200');
+  expect(page.text()).toContain('Zona r100');
+  expect(page.text()).not.toContain('Zona r0');
 });
 
 it('says which clients have written, and not that nothing waits', async () => {
