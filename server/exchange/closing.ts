@@ -1,5 +1,5 @@
 /** The artist says no: declines, hands the request to a colleague, or takes either back. */
-import { and, desc, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
+import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
 import { fromNow, isPast } from '../clock.ts';
@@ -8,15 +8,15 @@ import { projects, studioRequests, submissions, threadItems } from '../database/
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { dropWaiting, takeUp } from '../outbox/enqueue.ts';
-import { piecesOf } from '../pieces.ts';
 import { colleaguesOf } from '../studios/colleagues.ts';
-import { moneyWith, readDeposits } from './deposits.ts';
+import { moneyWith } from './deposits.ts';
 import { closeOfFormer, moveDeskRequest, refuseOfColleague, reopenDeskRequest } from './desk-requests.ts';
 import {
   forClient,
   lockExchange,
   lockExchanges,
   refuseUnread,
+  requestIds,
   requestOf,
   tellClient,
   type Exchange,
@@ -24,10 +24,9 @@ import {
 } from './exchange.ts';
 import { releaseDesigns, holdDesign, keepDesign } from './flash-holds.ts';
 import { refuseOfFormerStudio } from './former-studios.ts';
-import { keepReplies } from './kept-replies.ts';
 import { askingCause, lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from './offered-dates.ts';
 import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
-import { checkMove, isListed, isOpenStage, OPEN_STATES, READINGS } from './stages.ts';
+import { checkMove, isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, undoable } from './undo.ts';
 
@@ -186,7 +185,10 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
 export async function reopenRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
   const open = new Set<string>();
   // Each takes a transaction: nobody keeps the server busy with thousands that aren't theirs.
-  for (const id of await idsOf(db, and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids)))) {
+  for (const id of await requestIds(
+    db,
+    and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids)),
+  )) {
     try {
       await reopenRequest(db, artist, id);
       open.add(id);
@@ -317,82 +319,4 @@ async function lockProjectOf(tx: Database, submissionId: string): Promise<void> 
     .from(projects)
     .where(eq(projects.id, sql`${project}`))
     .for('no key update');
-}
-
-/** Hides a closed or booked request from the artist's list; conversation and appointments stay. */
-export async function removeRequest(
-  db: Database,
-  artist: Owner,
-  id: string,
-  forGood: boolean,
-): Promise<void> {
-  const isOthers = and(eq(submissions.id, id), ne(submissions.artistId, artist.id));
-  if (await db.$count(submissions, isOthers)) throw new Refusal('NOT_FOUND');
-  const left = await removeRequests(db, artist, [id], forGood);
-  if (left.length) throw new Refusal('STATE_CHANGED');
-}
-
-/** So many conversations are read at once before they go. */
-const GONE_TOGETHER = 50;
-
-/**
- * The same for all of these that can go; what has gone already did as it was asked. Names those that stay: reopened
- * meanwhile, perhaps on another device, they wait for an answer that nobody would give off the list.
- */
-export async function removeRequests(
-  db: Database,
-  artist: Owner,
-  ids: string[],
-  forGood: boolean,
-): Promise<string[]> {
-  const { id, artistId, state, removedAt } = submissions;
-  const own = and(eq(artistId, artist.id), inArray(id, ids));
-  if (!forGood) {
-    await db.transaction((tx) =>
-      tx
-        .update(submissions)
-        .set({ removedAt: sql`coalesce(${removedAt}, now())` })
-        .where(and(own, notInArray(state, OPEN_STATES))),
-    );
-    return idsOf(db, and(own, isListed));
-  }
-  const there = await idsOf(db, own);
-  for (const some of piecesOf(there, GONE_TOGETHER)) {
-    await db.transaction((tx) => deleteClosed(tx, and(eq(artistId, artist.id), inArray(id, some))));
-    await othersTurn();
-  }
-  return idsOf(db, own);
-}
-
-async function deleteClosed(tx: Database, which: SQL | undefined): Promise<void> {
-  const { id, state } = submissions;
-  const closed = await lockExchanges(tx, and(which, inArray(state, ['DECLINED', 'WITHDRAWN'])));
-  const ids = closed.map(({ submission }) => submission.id);
-  const depositOf = await readDeposits(tx, ids);
-  // Where the artist may have the client's money, the two still have to talk.
-  const locked = inArray(
-    id,
-    ids.filter((each) => !depositOf(each).openCents),
-  );
-  // The clients go on reading how it ended.
-  await keepReplies(tx, locked, { artistGoes: false });
-  await tx.delete(submissions).where(locked);
-}
-
-async function idsOf(db: Database, which: SQL | undefined): Promise<string[]> {
-  const rows = await db.select({ id: submissions.id }).from(submissions).where(which);
-  return rows.map(({ id }) => id);
-}
-
-export async function restoreRequest(db: Database, artist: Owner, id: string): Promise<void> {
-  const left = await restoreRequests(db, artist, [id]);
-  if (left.length) throw new Refusal('NOT_FOUND');
-}
-
-/** Names those that are gone for good. */
-export async function restoreRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
-  const own = and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids));
-  await db.transaction((tx) => tx.update(submissions).set({ removedAt: null }).where(own));
-  const found = new Set(await idsOf(db, own));
-  return ids.filter((each) => !found.has(each));
 }

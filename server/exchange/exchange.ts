@@ -146,3 +146,8 @@ export const forArtist = ({ submission, contact }: Exchange) => ({
   id: submission.id,
   client: shortClient(contact.name),
 });
+
+export async function requestIds(db: Database, which: SQL | undefined): Promise<string[]> {
+  const rows = await db.select({ id: submissions.id }).from(submissions).where(which);
+  return rows.map(({ id }) => id);
+}

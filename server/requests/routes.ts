@@ -24,16 +24,8 @@ import { IdParams, Piece } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import {
-  declineRequests,
-  passToColleague,
-  removeRequest,
-  removeRequests,
-  reopenRequest,
-  reopenRequests,
-  restoreRequest,
-  restoreRequests,
-} from '../exchange/closing.ts';
+import { declineRequests, passToColleague, reopenRequest, reopenRequests } from '../exchange/closing.ts';
+import { removeRequest, removeRequests, restoreRequest, restoreRequests } from '../exchange/removing.ts';
 import { requestOf } from '../exchange/exchange.ts';
 import { refuseLost } from '../exchange/former-studios.ts';
 import { offerDate, takeDateBack } from '../exchange/gap-offers.ts';

@@ -1,0 +1,83 @@
+/** An artist takes requests off the list, for a while or for good. */
+import { and, eq, inArray, ne, notInArray, sql, type SQL } from 'drizzle-orm';
+import { othersTurn, type Database } from '../database/connect.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { Refusal } from '../errors.ts';
+import { piecesOf } from '../pieces.ts';
+import { readDeposits } from './deposits.ts';
+import { lockExchanges, requestIds, type Owner } from './exchange.ts';
+import { keepReplies } from './kept-replies.ts';
+import { isListed, OPEN_STATES } from './stages.ts';
+
+/** Hides a closed or booked request from the artist's list; conversation and appointments stay. */
+export async function removeRequest(
+  db: Database,
+  artist: Owner,
+  id: string,
+  forGood: boolean,
+): Promise<void> {
+  const isOthers = and(eq(submissions.id, id), ne(submissions.artistId, artist.id));
+  if (await db.$count(submissions, isOthers)) throw new Refusal('NOT_FOUND');
+  const left = await removeRequests(db, artist, [id], forGood);
+  if (left.length) throw new Refusal('STATE_CHANGED');
+}
+
+/** So many conversations are read at once before they go. */
+const GONE_TOGETHER = 50;
+
+/**
+ * The same for all of these that can go; what has gone already did as it was asked. Names those that stay: reopened
+ * meanwhile, perhaps on another device, they wait for an answer that nobody would give off the list.
+ */
+export async function removeRequests(
+  db: Database,
+  artist: Owner,
+  ids: string[],
+  forGood: boolean,
+): Promise<string[]> {
+  const { id, artistId, state, removedAt } = submissions;
+  const own = and(eq(artistId, artist.id), inArray(id, ids));
+  if (!forGood) {
+    await db.transaction((tx) =>
+      tx
+        .update(submissions)
+        .set({ removedAt: sql`coalesce(${removedAt}, now())` })
+        .where(and(own, notInArray(state, OPEN_STATES))),
+    );
+    return requestIds(db, and(own, isListed));
+  }
+  const there = await requestIds(db, own);
+  for (const some of piecesOf(there, GONE_TOGETHER)) {
+    await db.transaction((tx) => deleteClosed(tx, and(eq(artistId, artist.id), inArray(id, some))));
+    await othersTurn();
+  }
+  return requestIds(db, own);
+}
+
+async function deleteClosed(tx: Database, which: SQL | undefined): Promise<void> {
+  const { id, state } = submissions;
+  const closed = await lockExchanges(tx, and(which, inArray(state, ['DECLINED', 'WITHDRAWN'])));
+  const ids = closed.map(({ submission }) => submission.id);
+  const depositOf = await readDeposits(tx, ids);
+  // Where the artist may have the client's money, the two still have to talk.
+  const locked = inArray(
+    id,
+    ids.filter((each) => !depositOf(each).openCents),
+  );
+  // The clients go on reading how it ended.
+  await keepReplies(tx, locked, { artistGoes: false });
+  await tx.delete(submissions).where(locked);
+}
+
+export async function restoreRequest(db: Database, artist: Owner, id: string): Promise<void> {
+  const left = await restoreRequests(db, artist, [id]);
+  if (left.length) throw new Refusal('NOT_FOUND');
+}
+
+/** Names those that are gone for good. */
+export async function restoreRequests(db: Database, artist: Owner, ids: string[]): Promise<string[]> {
+  const own = and(eq(submissions.artistId, artist.id), inArray(submissions.id, ids));
+  await db.transaction((tx) => tx.update(submissions).set({ removedAt: null }).where(own));
+  const found = new Set(await requestIds(db, own));
+  return ids.filter((each) => !found.has(each));
+}
