@@ -169,6 +169,7 @@ describe('a mail server', () => {
     const waiting = { ...outgoing, sendLetter: server.sendLetter };
     await write('first@example.org');
     const pauses: number[] = [];
+    const fatal = vi.spyOn(log, 'fatal');
     for (let day = 0; day < 3; later(DAY), day++) {
       await sendDue(waiting);
       pauses.push(Math.round(((waiting.away?.until ?? 0) - Date.now()) / MINUTE));
@@ -177,6 +178,7 @@ describe('a mail server', () => {
       await sendDue(waiting);
     }
     expect(pauses).toEqual([1, 5, 15]);
+    expect(fatal.mock.calls).toEqual([[expect.stringMatching(/^INCIDENT: The mail server takes nothing/)]]);
 
     const back = await openMailServer(undefined, server.port);
     const info = vi.spyOn(log, 'info');

@@ -48,6 +48,8 @@ export interface Outgoing {
 const PAUSES = { MAIL: [1, 4, 10, 15, 30], PUSH: [1, 5, 10] };
 /** The same for a server that is away. No longer ones: what is written meanwhile waits too. */
 const PAUSES_AWAY = [1, 5, 15, 30];
+/** It may be starting again. Whoever looks after this server hears of the third time, as of a job that fails so often. */
+const INCIDENT = 3;
 const AT_ONCE = 10;
 /** Many servers take a stranger's mail at the second or third try. Until then the reader's other ones wait for it. */
 const HOLDS_UP = { MAIL: 2, PUSH: 0 };
@@ -220,7 +222,9 @@ function leaveAlone(outgoing: Outgoing, reason: string): void {
   const times = outgoing.away?.times ?? 0;
   const minutes = PAUSES_AWAY[times] ?? Math.max(...PAUSES_AWAY);
   outgoing.away = { times: times + 1, until: Date.now() + minutes * MINUTE };
-  outgoing.log.error(`The mail server takes nothing (${reason}). All mails wait; next try in ${minutes} min`);
+  const text = `The mail server takes nothing (${reason}). All mails wait; next try in ${minutes} min`;
+  if (times + 1 < INCIDENT) outgoing.log.error(text);
+  else outgoing.log.fatal(`INCIDENT: ${text}`);
 }
 
 /** The row's own template wrote its data, so it can read them. */
