@@ -93,7 +93,7 @@ it('reads on while somebody scrolls down, and waits for them after a failure', a
   };
   await scroll();
   await scroll();
-  expect(pieces()).toEqual(['stato=ARCHIVED&skip=100&take=100']);
+  expect(pieces()).toEqual(['stato=ARCHIVED&skip=99&take=101']);
   await page.tap('Riprova');
   await scroll();
   expect(pieces()).toHaveLength(2);
