@@ -408,6 +408,16 @@ describe('coming back', () => {
     expect(saves()).toMatchObject([{ notes: 'device', entryMode: 'DIRECT', targetArtistSlug: 'noa' }]);
   });
 
+  it('saves what was answered when the brief had fewer questions', async () => {
+    const { notes, ...fewer } = emptyAnswers();
+    const saved = { entry: { mode: 'discovery' }, answers: fewer };
+    const answers = { ...fewer, conceptText: 'device' };
+    leaveCopy({ token: 't1', dirty: true, answers, saved, sent: fewer });
+    await restored();
+    await wait(600);
+    expect(saves()).toEqual([{ conceptText: 'device' }]);
+  });
+
   it('takes the answers of the server when the device has saved all of its own', async () => {
     leaveCopy({ token: 't1', step: 2, answers: { ...emptyAnswers(), notes: 'device' } });
     server.on('GET /projects/t1', fakeProject({ notes: 'server' }));

@@ -162,10 +162,17 @@ export class DeviceProjects {
     }
     const { v, ...copy } = stored;
     const dirty = stored.dirty === true;
-    const draft = { ...emptyDraft(), ...copy, answers: { ...emptyAnswers(), ...stored.answers } };
+    // An earlier version had fewer questions.
+    const inFull = (answers: BriefAnswers) => ({ ...emptyAnswers(), ...answers });
+    const draft = { ...emptyDraft(), ...copy, answers: inFull(stored.answers) };
     // The version before keeps no more than whether the server has it all.
     const saved = dirty ? draft.saved : { entry: draft.entry, answers: draft.answers };
-    return { ...draft, saved, dirty };
+    return {
+      ...draft,
+      saved: saved && { ...saved, answers: inFull(saved.answers) },
+      sent: draft.sent && inFull(draft.sent),
+      dirty,
+    };
   }
 
   /** A draft that isn't begun is marked, since it doesn't make its device the home of a project. */
