@@ -92,6 +92,12 @@ export const Brief = Type.Object({
 });
 export type Brief = Static<typeof Brief>;
 
+/** What the client has written, and not chosen, apart from the title. */
+export type BriefText = Exclude<
+  { [Field in keyof Brief]: string extends Brief[Field] ? Field : never }[keyof Brief],
+  'title'
+>;
+
 export const ArtistCard = Type.Object({
   id: Type.String(),
   slug: Type.String(),

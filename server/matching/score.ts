@@ -2,7 +2,7 @@
  * How well a project and an artist fit each other. The client reads it from one side (`matchOf`), the artist and
  * the studio's desk from the other (`requestFit`); all weigh the same findings.
  */
-import type { Match } from '../../contract/projects.ts';
+import type { BriefText, Match } from '../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import { zoneBySlug } from '../../src/app/domain/body-map.ts';
 import { ANYWHERE_KM, BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
@@ -26,8 +26,7 @@ export type Wish = Pick<
   | 'radiusKm'
   | 'hasExistingTattoo'
   | 'title'
-  | 'conceptText'
-  | 'notes'
+  | BriefText
   | 'sentAt'
   | 'sourceCopy'
   | 'targetArtistId'
@@ -113,7 +112,9 @@ export function sizesOf({ sizeCm, sizeByZone }: Pick<Wish, 'sizeCm' | 'sizeByZon
 /** Reads a project once, to hold many artists against it. */
 export function readWish(wish: Wish) {
   const isCoverUp = wish.hasExistingTattoo === true;
-  const texts = [wish.title, wish.conceptText, wish.notes];
+  const { title, conceptText, notes } = wish;
+  const written: Readonly<Record<'title' | BriefText, string | null>> = { title, conceptText, notes };
+  const texts = Object.values(written);
   const ask = (styleSlugs: string[], moodSlugs: string[], sizesCm: number[]) => {
     const { zoneSlugs } = wish;
     const brief = readBrief({ zoneSlugs, styleSlugs, moodSlugs, sizesCm, isCoverUp, texts });

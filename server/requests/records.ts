@@ -1,5 +1,5 @@
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
-import type { ProjectReference } from '../../contract/projects.ts';
+import type { BriefText, ProjectReference } from '../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -170,6 +170,9 @@ function toSentProposal({ proposal, dates }: ExchangeReading): SentProposal | nu
   };
 }
 
+/** What the client has written stays with the studio when the artist leaves. */
+const NO_TEXTS: Readonly<Record<BriefText, null>> = { conceptText: null, notes: null };
+
 /** One request in full, also when it was taken off the list. */
 export async function requestDetail(
   db: Database,
@@ -181,7 +184,7 @@ export async function requestDetail(
   const { reading, record, fit } = request;
   const { submission, contact } = reading;
   const hasEnded = (await db.$count(submissions, and(eq(submissions.id, id), ENDED_AT_FORMER_STUDIO))) > 0;
-  const project = hasEnded ? { ...reading.project, conceptText: null, notes: null } : reading.project;
+  const project = hasEnded ? { ...reading.project, ...NO_TEXTS } : reading.project;
   const references = hasEnded
     ? []
     : [...(await designPicture(db, project)), ...(await referencesOf(db, [project.id]))(project.id)];

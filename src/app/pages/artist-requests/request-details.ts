@@ -1,4 +1,5 @@
 /** What the page of one request shows of the client and the brief. */
+import type { BriefText } from '../../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../../contract/requests.ts';
 import { travelRadiusLabel } from '../../domain/brief-labels.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
@@ -44,7 +45,7 @@ export function requestQuotes({
   source,
   conceptText,
   notes,
-}: Pick<ArtistRequestDetail, 'source' | 'conceptText' | 'notes'>): RequestQuote[] {
+}: Pick<ArtistRequestDetail, 'source' | BriefText>): RequestQuote[] {
   const meant = quoteText(source?.title);
   const idea = quoteText(conceptText);
   const more = quoteText(notes);

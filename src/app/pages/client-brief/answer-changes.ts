@@ -2,12 +2,12 @@
  * What each touch in the brief makes of the answers. A change that isn't possible answers the very same record,
  * which tells the store that there is nothing to save.
  */
-import { BRIEF_TEXT_MAX, BRIEF_TITLE_MAX, MAX_STYLES } from '../../../../contract/limits.ts';
-import type { SizeScope } from '../../../../contract/projects.ts';
+import { BRIEF_TITLE_MAX, MAX_STYLES } from '../../../../contract/limits.ts';
+import type { BriefText, SizeScope } from '../../../../contract/projects.ts';
 import type { Weekday } from '../../../../contract/shared.ts';
 import { zoneBySlug } from '../../domain/body-map.ts';
 import { moodBySlug } from '../../domain/moods.ts';
-import { type BriefAnswers, type LongText, MAX_MOODS_PER_FAMILY } from './brief-answers.ts';
+import { type BriefAnswers, MAX_MOODS_PER_FAMILY, TEXT_MAX } from './brief-answers.ts';
 
 /** Within one region either the whole of it can be chosen, or parts of it. */
 export function withZonePicked(answers: BriefAnswers, slug: string, regionId: string): BriefAnswers {
@@ -100,8 +100,8 @@ export function withoutReference(answers: BriefAnswers, id: string): BriefAnswer
   return { ...answers, references };
 }
 
-export function withText(answers: BriefAnswers, field: LongText, text: string): BriefAnswers {
-  return { ...answers, [field]: text.slice(0, BRIEF_TEXT_MAX) };
+export function withText(answers: BriefAnswers, field: BriefText, text: string): BriefAnswers {
+  return { ...answers, [field]: text.slice(0, TEXT_MAX[field]) };
 }
 
 export function withTitle(answers: BriefAnswers, text: string): BriefAnswers {

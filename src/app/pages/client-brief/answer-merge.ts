@@ -1,13 +1,6 @@
 /** What becomes of a brief that is written in two places: on a phone and a tablet, or in two tabs. */
-import { BRIEF_TEXT_MAX } from '../../../../contract/limits.ts';
-import type { DraftPatch } from '../../../../contract/projects.ts';
-import {
-  type BriefAnswers,
-  draftPatch,
-  LONG_TEXTS,
-  type LongText,
-  type StoredField,
-} from './brief-answers.ts';
+import type { BriefText, DraftPatch } from '../../../../contract/projects.ts';
+import { BRIEF_TEXTS, type BriefAnswers, draftPatch, type StoredField, TEXT_MAX } from './brief-answers.ts';
 
 /** When each answer was last changed here. */
 export type ChangeTimes = Partial<Record<StoredField, string>>;
@@ -56,20 +49,22 @@ export function mergedAnswers(
   );
   return news.reduce<BriefAnswers>((merged, field) => {
     const value =
-      isText(field) && field in own ? bothTexts(here[field], stored[field], known[field]) : stored[field];
+      isText(field) && field in own
+        ? bothTexts(here[field], stored[field], known[field]).slice(0, TEXT_MAX[field])
+        : stored[field];
     return { ...merged, [field]: value };
   }, here);
 }
 
-const isText = (field: StoredField): field is LongText =>
-  (LONG_TEXTS as readonly StoredField[]).includes(field);
+const isText = (field: StoredField): field is BriefText =>
+  (BRIEF_TEXTS as readonly StoredField[]).includes(field);
 
 function bothTexts(here: string, stored: string, known: string): string {
   const [own, other, old] = [here.trim(), stored.trim(), known.trim()];
   if (own.includes(other)) return here;
   if (other.includes(own)) return stored;
   const added = old && own.startsWith(old) ? own.slice(old.length) : `\n\n${own}`;
-  return (other + added).slice(0, BRIEF_TEXT_MAX);
+  return other + added;
 }
 
 const fieldsOf = (patch: DraftPatch) => Object.keys(patch) as StoredField[];

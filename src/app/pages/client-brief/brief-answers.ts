@@ -1,5 +1,11 @@
-import { BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
-import type { DraftPatch, Project, ProjectReference, RadiusKm } from '../../../../contract/projects.ts';
+import { BRIEF_TEXT_MAX, BRIEF_TITLE_MAX } from '../../../../contract/limits.ts';
+import type {
+  BriefText,
+  DraftPatch,
+  Project,
+  ProjectReference,
+  RadiusKm,
+} from '../../../../contract/projects.ts';
 import type { BudgetBand, DayPart, TimeWindow, Weekday } from '../../../../contract/shared.ts';
 import { offeredWindow } from '../../domain/brief-options.ts';
 import type { SizeRange } from '../../domain/zone-sizes.ts';
@@ -64,9 +70,12 @@ type Entry = 'from' | 'origin' | 'entryMode' | 'sourceWantedId' | 'sourceFlashId
 export type StoredField =
   Exclude<keyof BriefAnswers, 'hasFixedSize' | 'sizeRange' | 'references'> | Exclude<keyof DraftPatch, Entry>;
 
-/** What is written at length: where two versions meet, neither is lost. */
-export const LONG_TEXTS = ['conceptText', 'notes'] as const;
-export type LongText = (typeof LONG_TEXTS)[number];
+/** How long each text may get. Where two versions of one meet, neither is lost. */
+export const TEXT_MAX: Readonly<Record<BriefText, number>> = {
+  conceptText: BRIEF_TEXT_MAX,
+  notes: BRIEF_TEXT_MAX,
+};
+export const BRIEF_TEXTS = Object.keys(TEXT_MAX) as BriefText[];
 
 /** Whether there is anything worth keeping. */
 export function hasAnyAnswer(answers: BriefAnswers): boolean {

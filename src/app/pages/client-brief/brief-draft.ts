@@ -9,7 +9,7 @@ import { UPLOAD_FAILED_TEXT } from '../../domain/image-files.ts';
 import { withExistingTattoo, withoutReference, withoutSource } from './answer-changes.ts';
 import { type ChangeTimes, changesBetween, mergedAnswers, timesOfChanges } from './answer-merge.ts';
 import { Autosave } from './autosave.ts';
-import { answersFromProject, type BriefAnswers, emptyAnswers, LONG_TEXTS } from './brief-answers.ts';
+import { answersFromProject, BRIEF_TEXTS, type BriefAnswers, emptyAnswers } from './brief-answers.ts';
 import { missingIn, stepForMissing } from './brief-missing.ts';
 import { clampStep, modeFromEntryMode, stepIdAt, stepIndexOf } from './brief-steps.ts';
 import {
@@ -98,7 +98,7 @@ export class BriefDraft {
   /** What was written here and came too late for that. */
   readonly lateTexts = computed(() => {
     const unsaved = this.isSent() ? this.unsavedAnswers() : {};
-    return LONG_TEXTS.map((field) => unsaved[field]).filter((text) => typeof text === 'string');
+    return BRIEF_TEXTS.map((field) => unsaved[field]).filter((text) => typeof text === 'string');
   });
 
   constructor(

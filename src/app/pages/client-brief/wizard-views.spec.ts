@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { BriefSizes } from '../../domain/brief-sizes.ts';
 import { HOME_STEPS } from '../website/home-data.ts';
 import {
   type BodyMapState,
@@ -111,6 +112,24 @@ describe('pictures', () => {
 });
 
 describe('the last look', () => {
+  const others: Omit<BriefAnswers, keyof BriefSizes | 'styleUnsure' | 'title'> = {
+    styleSlugs: ['fineline'],
+    moodSlugs: ['dark'],
+    budgetBand: 'B300_600',
+    timeWindow: 'WITHIN_3_MONTHS',
+    prefDays: [2],
+    prefTime: 'AFTERNOON',
+    radiusKm: 50,
+    hasExistingTattoo: true,
+    conceptText: 'Un lupo',
+    notes: 'Sul lato',
+    references: [{ id: 'r', url: '/r', name: 'r', kind: 'REFERENCE' }],
+  };
+  it.each(Object.entries(others))('tells %s', (field, value) => {
+    const rows = (changes: Partial<BriefAnswers>) => briefSummaryRows('discovery', answers(changes), '');
+    expect(rows({ [field]: value })).not.toEqual(rows({}));
+  });
+
   it('lists every answer of a finished brief, also those that this way to send it doesn’t ask for', () => {
     const brief = answers({
       zoneSlugs: ['avambraccio-sx'],
