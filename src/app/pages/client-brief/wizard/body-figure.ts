@@ -23,8 +23,13 @@ import { STAGE, figureParts } from './figure.ts';
     <svg [attr.viewBox]="viewBox">
       @for (part of parts(); track $index) {
         <path class="outline" [attr.d]="part.outline" />
-        <path class="shade" [attr.d]="part.shade" />
-        <path class="lines" [attr.d]="part.lines" />
+        <g [id]="inkId + $index">
+          <path class="shade" [attr.d]="part.shade" />
+          <path class="lines" [attr.d]="part.lines" />
+        </g>
+        @if (part.isHalf) {
+          <use [attr.href]="'#' + inkId + $index" [attr.transform]="mirrored" />
+        }
       }
       <clipPath [id]="skinId">
         @for (part of parts(); track $index) {
@@ -54,9 +59,11 @@ export class BodyFigure {
   readonly hits = input.required<readonly RegionHotspot[]>();
 
   protected readonly viewBox = `0 0 ${STAGE.width} ${STAGE.height}`;
+  protected readonly mirrored = `translate(${STAGE.width}) scale(-1 1)`;
   protected readonly smoke = computed(() => silhouetteBoxes(this.view()));
   protected readonly parts = computed(() => figureParts(this.view()));
   /** The parts that are chosen or being looked at are coloured, no further than the skin goes. */
   protected readonly lit = computed(() => this.hits().filter(({ mark }) => mark !== 'none'));
   protected readonly skinId = uniqueId('skin');
+  protected readonly inkId = uniqueId('ink');
 }

@@ -21,6 +21,8 @@ export interface FigurePart {
   readonly outline: string;
   readonly lines: string;
   readonly shade: string;
+  /** Lines and shade are those of its right half: on the left they stand mirrored. */
+  readonly isHalf?: boolean;
 }
 
 interface Sketch {
@@ -231,16 +233,9 @@ function mirrored({ outline, lines, shades }: Sketch): FigurePart {
   const half = points(outline);
   return {
     outline: `${inkLine([...onTheLeft(half), ...onTheRight(half).reverse()])}Z`,
-    lines: lines
-      .map(points)
-      .flatMap((line) => [brushStroke(onTheLeft(line), WEIGHT), brushStroke(onTheRight(line), WEIGHT)])
-      .join(''),
-    shade: hatching(
-      shades.flatMap(([edge, reach]) => [
-        { edge: onTheLeft(points(edge)), reach },
-        { edge: onTheRight(points(edge)), reach: -reach },
-      ]),
-    ),
+    lines: lines.map((line) => brushStroke(onTheRight(points(line)), WEIGHT)).join(''),
+    shade: hatching(shades.map(([edge, reach]) => ({ edge: onTheRight(points(edge)), reach: -reach }))),
+    isHalf: true,
   };
 }
 
