@@ -67,7 +67,7 @@ export function pageMaker({ buildFolder, site }: PageSource) {
       tag: `"${createHash('sha1').update(html).digest('base64url')}"`,
       policy: policyOf(text),
       html,
-      packed: brotliCompressSync(html, { params: { [constants.BROTLI_PARAM_QUALITY]: 4 } }),
+      packed: brotliCompressSync(html, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
     };
   };
 }

@@ -5,7 +5,7 @@ import { setFlagsFromString } from 'node:v8';
 import staticFiles from '@fastify/static';
 import type { FastifyInstance } from 'fastify';
 import { Piscina } from 'piscina';
-import { DAY, MINUTE, SECOND } from './clock.ts';
+import { DAY, HOUR, MINUTE, SECOND } from './clock.ts';
 import type { PageRequest } from './draw-page.ts';
 import { describeError, Refusal } from './errors.ts';
 import { isThisMachine, network } from './limits.ts';
@@ -16,6 +16,9 @@ const HASHED = /-[\w-]{8}\.(js|css)$/;
 
 /** Addresses that hold a key: no other site may learn them from a link. */
 const KEYED = /^\/(accedi|app\/progetti|consenso)\//;
+
+/** Pages that the browser fills. What is drawn of them reads nothing that could change, unless the query names something. */
+const AREA = /^\/(app|artista|studio)(\/[^?]*)?$/;
 
 /**
  * What pages read of an address's query. The rest, such as the mark that a social network adds to its links, would
@@ -96,11 +99,14 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
     closing = true;
     return drawing.destroy();
   });
-  const drawOnce = sharedFor(FRESH, async (path): Promise<Page> => {
+  const drawAnew = async (path: string): Promise<Page> => {
     const apiOrigin = app.listeningOrigin.replace(/0\.0\.0\.0|\[::\]/, '127.0.0.1');
+    return (await drawing.run({ path, apiOrigin }, { signal: AbortSignal.timeout(PATIENCE) })) ?? nothing;
+  };
+  const drawArea = sharedFor(HOUR, drawAnew);
+  const drawOnce = sharedFor(FRESH, async (path): Promise<Page> => {
     try {
-      const signal = AbortSignal.timeout(PATIENCE);
-      return (await drawing.run({ path, apiOrigin }, { signal })) ?? nothing;
+      return await (AREA.test(path) ? drawArea(path) : drawAnew(path));
     } catch (error) {
       // What is being drawn when the server closes ends unfinished: that is no fault.
       if (!closing) app.log.error({ error: describeError(error) }, 'A page could not be drawn');
