@@ -22,16 +22,16 @@ import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
 import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
 import { keepaliveInterceptor } from './closing-page.ts';
-import { languageInterceptor } from './language-interceptor.ts';
-import { NextPages } from './next-pages.ts';
+import { languageInterceptor } from './language/language-interceptor.ts';
+import { NextPages } from './navigation/next-pages.ts';
 import { onceInterceptor } from './once-interceptor.ts';
 import { hapticTap } from './platform.ts';
-import { PagePerRecord } from './page-per-record.ts';
+import { PagePerRecord } from './navigation/page-per-record.ts';
 import { ROUTES } from './routes.ts';
-import { SheetRegistry } from './sheet-registry.ts';
-import { SingleValueUrls } from './single-value-urls.ts';
+import { SheetRegistry } from './navigation/sheet-registry.ts';
+import { SingleValueUrls } from './navigation/single-value-urls.ts';
 import { startUp } from './start-up.ts';
-import { onNavigationError, pageErrorHandler } from './unreachable-page.ts';
+import { onNavigationError, pageErrorHandler } from './navigation/unreachable-page.ts';
 
 interface StartOptions {
   /** Holds the first view back until the first navigation has passed its guards. */

@@ -2,7 +2,7 @@ import { Component, effect, inject, untracked } from '@angular/core';
 import { Meta, Title } from '@angular/platform-browser';
 import { translate } from '../domain/translate.ts';
 import { AppFrame } from './frame/app-frame.ts';
-import { LocaleService } from './locale.ts';
+import { LocaleService } from './language/locale.ts';
 import { RouteMetaService } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
 

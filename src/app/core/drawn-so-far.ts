@@ -1,6 +1,6 @@
 import { type Signal, afterRenderEffect, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ScrollService } from './scroll.ts';
+import { ScrollService } from './navigation/scroll.ts';
 
 /** Fills whole rows of two and of three cards. */
 const STEP = 12;

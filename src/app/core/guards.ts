@@ -12,11 +12,11 @@ import {
 } from '@angular/router';
 import { deviceHasProjects, gateAllows, isProjectsListPath, isProtectedPath } from './access-rules.ts';
 import { PlatformService } from './platform.ts';
-import { RETURN_PARAM, returnParamOf } from './return-paths.ts';
+import { RETURN_PARAM, returnParamOf } from './navigation/return-paths.ts';
 import type { ClientAccess, RouteData } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 import { AuthService } from './session/auth.ts';
-import { stepCount } from './step-count.ts';
+import { stepCount } from './navigation/step-count.ts';
 import { StorageService } from './storage.ts';
 
 export const nativeHomeMatch: CanMatchFn = () => inject(PlatformService).isNative();

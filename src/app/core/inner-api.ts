@@ -7,7 +7,7 @@ import {
 } from '@angular/common/http';
 import { inject, Injectable, InjectionToken, type Provider } from '@angular/core';
 import { type Observable, tap } from 'rxjs';
-import { PageResponse } from './page-response.ts';
+import { PageResponse } from './navigation/page-response.ts';
 
 /** Where the page server reaches the API, such as "http://127.0.0.1:3000". */
 const API_INNER_ORIGIN = new InjectionToken<string>('API_INNER_ORIGIN');

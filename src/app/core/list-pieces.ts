@@ -16,8 +16,8 @@ import { msg } from '../domain/translate.ts';
 import { Failure } from '../ui/failure.ts';
 import { LoadingRow } from '../ui/loading-row.ts';
 import { Tr } from '../ui/tr.ts';
-import { comesBack } from './list-place.ts';
-import { ScrollService } from './scroll.ts';
+import { comesBack } from './navigation/list-place.ts';
+import { ScrollService } from './navigation/scroll.ts';
 import { Sending } from './sending.ts';
 
 /** So many are read at once: whoever is busy has thousands after some years. */

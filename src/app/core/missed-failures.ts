@@ -2,7 +2,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
 import { type MessageParams, msg, translate } from '../domain/translate.ts';
 import { MAYBE_DONE, errorText, httpStatus, isUnansweredError } from './http.ts';
-import { isNote } from './note-navigation.ts';
+import { isNote } from './navigation/note-navigation.ts';
 
 /** What somebody was about to have done, in words that are true on every page. */
 export interface Task {

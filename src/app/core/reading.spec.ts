@@ -3,7 +3,7 @@ import { Component, ErrorHandler, inject, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { showCatalogue } from './locale.ts';
+import { showCatalogue } from './language/locale.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 import { Reading } from './reading.ts';

@@ -3,8 +3,8 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { afterEach, expect, it } from 'vitest';
 import { fakeVisit } from './fake-visit.ts';
-import { HeaderTitleService } from './header-title.ts';
-import { showCatalogue } from './locale.ts';
+import { HeaderTitleService } from './navigation/header-title.ts';
+import { showCatalogue } from './language/locale.ts';
 import { EMPTY_ROUTE_META, ROUTE_META_TRANSFER_KEY, RouteMetaService } from './route-meta.ts';
 
 const ARTIST = { id: 'a1', artistSlug: 'anna', artistOnboarded: true };

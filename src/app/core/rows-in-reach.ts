@@ -10,7 +10,7 @@ import {
   input,
   linkedSignal,
 } from '@angular/core';
-import { ScrollService } from './scroll.ts';
+import { ScrollService } from './navigation/scroll.ts';
 
 /** How far outside of what is seen rows are drawn already. */
 const REACH = '1200px';

@@ -1,14 +1,14 @@
 import { ApplicationRef, DOCUMENT, Injector, inject } from '@angular/core';
-import { BackNavigationService } from './back-navigation.ts';
+import { BackNavigationService } from './navigation/back-navigation.ts';
 import { leaveWithSession } from './guards.ts';
-import { LocaleService } from './locale.ts';
+import { LocaleService } from './language/locale.ts';
 import { PlatformService } from './platform.ts';
 import { RouteMetaService } from './route-meta.ts';
-import { ScrollService } from './scroll.ts';
-import { SheetRegistry } from './sheet-registry.ts';
+import { ScrollService } from './navigation/scroll.ts';
+import { SheetRegistry } from './navigation/sheet-registry.ts';
 import { AuthService } from './session/auth.ts';
 import { STORAGE_KEYS, StorageService } from './storage.ts';
-import { ignoreStrayTaps } from './stray-taps.ts';
+import { ignoreStrayTaps } from './navigation/stray-taps.ts';
 
 /** Prepares storage, the native shell and the language. The first navigation runs beside it. */
 export async function startUp(): Promise<void> {

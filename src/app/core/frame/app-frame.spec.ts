@@ -4,13 +4,13 @@ import { TestBed } from '@angular/core/testing';
 import { NavigationStart, Router, provideRouter } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { BackNavigationService } from '../back-navigation.ts';
+import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { FakeServer } from '../fake-server.ts';
 import { fakeVisit } from '../fake-visit.ts';
 import { Environment } from '../platform.ts';
 import { clientRouteData, publicRouteData } from '../route-data.ts';
 import { RouteMetaService } from '../route-meta.ts';
-import { ScrollService } from '../scroll.ts';
+import { ScrollService } from '../navigation/scroll.ts';
 import { AuthService } from '../session/auth.ts';
 import { AppFrame } from './app-frame.ts';
 

@@ -1,6 +1,6 @@
 import { Component, booleanAttribute, input, output } from '@angular/core';
-import { BackButton } from '../back-button.ts';
-import type { HeadingLevel } from '../header-title.ts';
+import { BackButton } from '../navigation/back-button.ts';
+import type { HeadingLevel } from '../navigation/header-title.ts';
 
 /**
  * The bar above a page: the way back and the page's title. It is no `header`, since the site's own may stand

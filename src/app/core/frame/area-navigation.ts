@@ -1,9 +1,9 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { BackNavigationService } from '../back-navigation.ts';
-import { type NavEntry, navigationModel } from '../navigation-model.ts';
+import { BackNavigationService } from '../navigation/back-navigation.ts';
+import { type NavEntry, navigationModel } from '../navigation/navigation-model.ts';
 import { PlatformService } from '../platform.ts';
 import { RouteMetaService } from '../route-meta.ts';
-import { ScrollService } from '../scroll.ts';
+import { ScrollService } from '../navigation/scroll.ts';
 import { AuthService } from '../session/auth.ts';
 import { Rail } from './rail.ts';
 import { TabBar } from './tab-bar.ts';

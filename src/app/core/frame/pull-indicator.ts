@@ -1,7 +1,7 @@
 import { Component, DestroyRef, type OnInit, inject, input } from '@angular/core';
 import { Spinner } from '../../ui/spinner.ts';
 import { Tr } from '../../ui/tr.ts';
-import { PullToRefreshController } from '../pull-to-refresh.ts';
+import { PullToRefreshController } from '../navigation/pull-to-refresh.ts';
 
 /** Makes a scroll container refresh its page when it is pulled down, and shows how far the pull has come. */
 @Component({

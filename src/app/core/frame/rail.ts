@@ -2,7 +2,7 @@ import { Component, computed, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';
-import type { NavEntry, NavGroup } from '../navigation-model.ts';
+import type { NavEntry, NavGroup } from '../navigation/navigation-model.ts';
 
 /** The sections of a signed-in area on wide screens. */
 @Component({

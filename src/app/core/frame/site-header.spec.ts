@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { expect, it, vi } from 'vitest';
 import { fakeVisit } from '../fake-visit.ts';
-import { ScrollService } from '../scroll.ts';
+import { ScrollService } from '../navigation/scroll.ts';
 import { SiteHeader } from './site-header.ts';
 
 async function open(url: string, inputs: Record<string, unknown>) {

@@ -4,7 +4,7 @@ import { msg } from '../../domain/translate.ts';
 import { Logo } from '../../ui/logo.ts';
 import { Tr } from '../../ui/tr.ts';
 import { RouteMetaService } from '../route-meta.ts';
-import { ScrollService } from '../scroll.ts';
+import { ScrollService } from '../navigation/scroll.ts';
 import { isPlainClick } from './plain-click.ts';
 
 export interface SiteLink {

@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { Tr } from '../../ui/tr.ts';
-import type { NavEntry } from '../navigation-model.ts';
+import type { NavEntry } from '../navigation/navigation-model.ts';
 
 /** The sections of a signed-in area on phones and in narrow windows. */
 @Component({

@@ -4,7 +4,7 @@ import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../api/artist-api.ts';
 import { Outdated } from '../outdated.ts';
 import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
-import { inAppPath, RETURN_PARAM } from '../return-paths.ts';
+import { inAppPath, RETURN_PARAM } from '../navigation/return-paths.ts';
 import { AuthService } from '../session/auth.ts';
 import { type GoogleIntent, googleSignInUrl } from '../session/google-sign-in.ts';
 import { GoogleAnswer } from './google-answer.ts';

@@ -1,8 +1,8 @@
 import { DOCUMENT, inject, Injectable } from '@angular/core';
-import { BackNavigationService } from '../back-navigation.ts';
+import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { PlatformService } from '../platform.ts';
-import { ScrollService } from '../scroll.ts';
-import { SheetRegistry } from '../sheet-registry.ts';
+import { ScrollService } from '../navigation/scroll.ts';
+import { SheetRegistry } from '../navigation/sheet-registry.ts';
 import { attempt, NATIVE_PLUGINS } from './plugins.ts';
 
 /** The application's ground colour. */

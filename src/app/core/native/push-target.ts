@@ -1,6 +1,6 @@
 import type { PushData } from '../../../../contract/auth.ts';
 import { path } from '../http.ts';
-import { inAppPath } from '../return-paths.ts';
+import { inAppPath } from '../navigation/return-paths.ts';
 
 /** The page that a tapped notification opens. What it carries is a stranger's word until it is checked. */
 export function pushTarget(

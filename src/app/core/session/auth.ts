@@ -11,7 +11,7 @@ import type {
 import type { StudioMembership } from '../../../../contract/studios.ts';
 import { httpStatus, WITHOUT_KEY } from '../http.ts';
 import { API_BASE, PlatformService } from '../platform.ts';
-import { RETURN_PARAM, safeReturnPath } from '../return-paths.ts';
+import { RETURN_PARAM, safeReturnPath } from '../navigation/return-paths.ts';
 import { STORAGE_KEYS, StorageService } from '../storage.ts';
 import { NO_PERMISSIONS, permissionsForRole } from '../studio-permissions.ts';
 import { googleSignInUrl, type GoogleIntent } from './google-sign-in.ts';

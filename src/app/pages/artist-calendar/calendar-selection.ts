@@ -1,7 +1,7 @@
 import { Location } from '@angular/common';
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { Router } from '@angular/router';
-import { NOTE_NAVIGATION } from '../../core/note-navigation.ts';
+import { NOTE_NAVIGATION } from '../../core/navigation/note-navigation.ts';
 import { addMonthsToKey, isDateKey } from '../../domain/calendar-days.ts';
 import { type DateKey, addDaysToKey } from '../../domain/day-keys.ts';
 import { CalendarTime } from './calendar-time.ts';

@@ -10,7 +10,7 @@ import type {
 } from '../../../../contract/calendar.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
-import { BackNavigationService } from '../../core/back-navigation.ts';
+import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { openPage } from '../../core/fake-page.ts';
 import { ArtistCalendarPage } from './calendar.ts';
 

@@ -13,10 +13,10 @@ import {
 import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { EMPTY, catchError, first, map, of, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../core/back-navigation.ts';
+import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
-import { UndoHistory } from '../../core/undo-history.ts';
+import { UndoHistory } from '../../core/navigation/undo-history.ts';
 import { columnDayLabel, dayAriaLabel, weekOf, weekdayLabel } from '../../domain/calendar-days.ts';
 import { parseDateKey, weekdayOfKey } from '../../domain/day-keys.ts';
 import { isItalianLocale, msg } from '../../domain/translate.ts';

@@ -6,7 +6,7 @@ import { AuthApi } from '../../core/api/auth-api.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { Reading } from '../../core/reading.ts';
-import { RETURN_PARAM } from '../../core/return-paths.ts';
+import { RETURN_PARAM } from '../../core/navigation/return-paths.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { msg, translate } from '../../domain/translate.ts';

@@ -10,9 +10,9 @@ import {
 } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.ts';
-import { BackNavigationService } from '../../core/back-navigation.ts';
+import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http.ts';
-import { LocaleService } from '../../core/locale.ts';
+import { LocaleService } from '../../core/language/locale.ts';
 import { Environment } from '../../core/platform.ts';
 import { Sending } from '../../core/sending.ts';
 import { SeoService } from '../../core/seo.ts';

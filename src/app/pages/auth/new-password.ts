@@ -2,8 +2,8 @@ import { Component, computed, effect, inject, input, linkedSignal, signal } from
 import { RouterLink } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
 import { AuthApi } from '../../core/api/auth-api.ts';
-import { BackNavigationService } from '../../core/back-navigation.ts';
-import { HeaderTitleService } from '../../core/header-title.ts';
+import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
+import { HeaderTitleService } from '../../core/navigation/header-title.ts';
 import { errorCode, errorText, httpStatus } from '../../core/http.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { Reading } from '../../core/reading.ts';

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { isProtectedPath } from '../../core/access-rules.ts';
-import { safeReturnPath } from '../../core/return-paths.ts';
+import { safeReturnPath } from '../../core/navigation/return-paths.ts';
 import { SeoService } from '../../core/seo.ts';
 import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';

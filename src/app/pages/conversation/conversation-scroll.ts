@@ -1,5 +1,5 @@
 import { Injectable, Injector, afterNextRender, inject } from '@angular/core';
-import { ScrollService } from '../../core/scroll.ts';
+import { ScrollService } from '../../core/navigation/scroll.ts';
 
 /** Somebody who reads further up than this isn't pulled down by a new message. */
 const NEAR_END_PX = 160;

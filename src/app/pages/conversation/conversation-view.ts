@@ -15,10 +15,10 @@ import {
 } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { MESSAGE_MAX } from '../../../../contract/limits.ts';
-import { BackNavigationService } from '../../core/back-navigation.ts';
-import { HeaderTitleService } from '../../core/header-title.ts';
-import { ScrollService } from '../../core/scroll.ts';
-import { UndoHistory } from '../../core/undo-history.ts';
+import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
+import { HeaderTitleService } from '../../core/navigation/header-title.ts';
+import { ScrollService } from '../../core/navigation/scroll.ts';
+import { UndoHistory } from '../../core/navigation/undo-history.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';

@@ -4,7 +4,7 @@ import { provideRouter } from '@angular/router';
 import { Subject } from 'rxjs';
 import { expect, it } from 'vitest';
 import type { DirectoryArtist, DirectoryResult } from '../../../../contract/directory.ts';
-import { ScrollService } from '../../core/scroll.ts';
+import { ScrollService } from '../../core/navigation/scroll.ts';
 import { ArtistPages } from './artist-pages.ts';
 
 /** Every request, with the page that was asked for. */

@@ -2,8 +2,8 @@ import { DestroyRef, ElementRef, Injector, afterNextRender, computed, inject, si
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Observable, Subscription } from 'rxjs';
 import type { DirectoryResult } from '../../../../contract/directory.ts';
-import { keepListPlace } from '../../core/list-place.ts';
-import { ScrollService } from '../../core/scroll.ts';
+import { keepListPlace } from '../../core/navigation/list-place.ts';
+import { ScrollService } from '../../core/navigation/scroll.ts';
 import { fetchArtistPageAhead } from '../public-artist/fetch-ahead.ts';
 
 /** So near to the page's end, in pixels, the list goes on by itself: early enough for a slow line. */

@@ -1,11 +1,11 @@
 import { Component, computed, model, signal } from '@angular/core';
-import { BackButton } from '../../core/back-button.ts';
+import { BackButton } from '../../core/navigation/back-button.ts';
 import { AppHeader } from '../../core/frame/app-header.ts';
 import { Rail } from '../../core/frame/rail.ts';
 import { SiteFooter } from '../../core/frame/site-footer.ts';
 import { SiteHeader } from '../../core/frame/site-header.ts';
 import { TabBar } from '../../core/frame/tab-bar.ts';
-import type { NavEntry, NavGroup } from '../../core/navigation-model.ts';
+import type { NavEntry, NavGroup } from '../../core/navigation/navigation-model.ts';
 import { Button } from '../../ui/button.ts';
 import { DateOption } from '../../ui/date-option.ts';
 import { IconButton } from '../../ui/icon-button.ts';

@@ -12,13 +12,13 @@ import {
 import { Router, RouterLink } from '@angular/router';
 import type { PublicArtistProfile } from '../../../../contract/directory.ts';
 import { DiscoverApi } from '../../core/api/discover-api.ts';
-import { BackNavigationService } from '../../core/back-navigation.ts';
+import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { OutsideLink } from '../../core/native/outside-link.ts';
 import { NotifyAlerts } from '../../core/notify-alerts.ts';
 import { PlatformService, WEB_ORIGIN } from '../../core/platform.ts';
 import { Reading } from '../../core/reading.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { UndoHistory } from '../../core/undo-history.ts';
+import { UndoHistory } from '../../core/navigation/undo-history.ts';
 import { booksSummaryFromArtist } from '../../domain/artist-rows.ts';
 import { briefEntryQuery } from '../../domain/brief-entry.ts';
 import { instagramHandle, instagramProfileUrl } from '../../domain/contact-links.ts';

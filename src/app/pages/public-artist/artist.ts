@@ -11,8 +11,8 @@ import {
   signal,
 } from '@angular/core';
 import { PublicApi } from '../../core/api/public-api.ts';
-import { HeaderTitleService } from '../../core/header-title.ts';
-import { PageResponse } from '../../core/page-response.ts';
+import { HeaderTitleService } from '../../core/navigation/header-title.ts';
+import { PageResponse } from '../../core/navigation/page-response.ts';
 import { Reading } from '../../core/reading.ts';
 import { SeoService } from '../../core/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';

@@ -1,6 +1,6 @@
 import { Component, inject, input } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { RETURN_PARAM } from '../../core/return-paths.ts';
+import { RETURN_PARAM } from '../../core/navigation/return-paths.ts';
 import { RouteMetaService } from '../../core/route-meta.ts';
 import { Button } from '../../ui/button.ts';
 import { EmptyState } from '../../ui/empty-state.ts';

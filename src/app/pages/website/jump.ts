@@ -1,7 +1,7 @@
 import { Directive, inject, input } from '@angular/core';
 import { isPlainClick } from '../../core/frame/plain-click.ts';
 import { RouteMetaService } from '../../core/route-meta.ts';
-import { ScrollService } from '../../core/scroll.ts';
+import { ScrollService } from '../../core/navigation/scroll.ts';
 
 /** A link to a section of the page that it stands on. */
 @Directive({

@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { PageResponse } from '../../core/page-response.ts';
+import { PageResponse } from '../../core/navigation/page-response.ts';
 import { SeoService } from '../../core/seo.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { Logo } from '../../ui/logo.ts';

@@ -13,7 +13,7 @@ import { MAX_EMAIL_LENGTH, MAX_NAME_LENGTH } from '../../../../contract/limits.t
 import type { PreRegAnswers } from '../../../../contract/preregistrations.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { errorText, httpStatus } from '../../core/http.ts';
-import { smoothly } from '../../core/scroll.ts';
+import { smoothly } from '../../core/navigation/scroll.ts';
 import { Sending } from '../../core/sending.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import { PREREG_STEPS, type PreRegQuestionView, preRegQuestion } from '../../domain/prereg-questions.ts';

@@ -1,5 +1,5 @@
 import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/booking-clashes.ts';
 import { columnDayLabel } from '../../../domain/calendar-days.ts';
 import { type CalendarSlot, isPastSlot } from '../../../domain/calendar-slots.ts';

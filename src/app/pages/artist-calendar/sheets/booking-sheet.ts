@@ -13,7 +13,7 @@ import type { Observable } from 'rxjs';
 import type { BookingStatusBody } from '../../../../../contract/calendar.ts';
 import { CALENDAR_NOTE_MAX } from '../../../../../contract/limits.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg, translate } from '../../../domain/translate.ts';

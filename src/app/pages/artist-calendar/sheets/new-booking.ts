@@ -4,7 +4,7 @@ import { RouterLink } from '@angular/router';
 import { EMPTY, type Observable, catchError, debounceTime, filter, switchMap } from 'rxjs';
 import type { KnownClient, OpenSlot } from '../../../../../contract/calendar.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { calendarConflictError, httpStatus, isUnansweredError } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { type BookingClash, artistConflictClash } from '../../../domain/booking-clashes.ts';

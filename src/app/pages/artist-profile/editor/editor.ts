@@ -3,7 +3,7 @@ import { RouterLink } from '@angular/router';
 import { defer } from 'rxjs';
 import type { ArtistProfile } from '../../../../../contract/artist-work.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { changedFields } from '../../../domain/changes.ts';

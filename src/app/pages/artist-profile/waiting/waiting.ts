@@ -2,7 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { tap } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { Reading } from '../../../core/reading.ts';

@@ -12,9 +12,9 @@ import {
 import type { WantedPatch } from '../../../../../contract/artist-work.ts';
 import type { WantedPost } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';

@@ -10,10 +10,10 @@ import {
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { errorCode } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { STORAGE_KEYS, StorageService } from '../../../core/storage.ts';

@@ -18,14 +18,14 @@ import type {
   RequestTab,
 } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { ListPieces, NextPiece } from '../../../core/list-pieces.ts';
-import { keepListPlace } from '../../../core/list-place.ts';
+import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { nameListText } from '../../../domain/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';

@@ -3,7 +3,7 @@ import { provideRouter, Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ArtistAttentionCard, ArtistToday } from '../../../../../contract/requests.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { ArtistTodayPage } from './today.ts';
 
 const card = (id: string, changes: Partial<ArtistAttentionCard>): ArtistAttentionCard => ({

@@ -8,14 +8,14 @@ import type {
   TodayCounters,
 } from '../../../../../contract/requests.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { ListPieces, NextPiece } from '../../../core/list-pieces.ts';
-import { keepListPlace } from '../../../core/list-place.ts';
+import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';

@@ -1,9 +1,9 @@
 import { DOCUMENT, DestroyRef, ErrorHandler, Injectable, computed, inject, signal } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { errorCode, isUnansweredError, wordedFailure, wordedLoss } from '../../../core/http.ts';
-import { LocaleService } from '../../../core/locale.ts';
+import { LocaleService } from '../../../core/language/locale.ts';
 import { MissedFailures, type Task } from '../../../core/missed-failures.ts';
 import { GoogleAnswer } from '../../../core/native/google-answer.ts';
 import { attempt, NATIVE_PLUGINS } from '../../../core/native/plugins.ts';

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ScheduleBody, WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
-import { LocaleService } from '../../../core/locale.ts';
+import { LocaleService } from '../../../core/language/locale.ts';
 import { MissedFailures } from '../../../core/missed-failures.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { openPage } from '../../../core/fake-page.ts';

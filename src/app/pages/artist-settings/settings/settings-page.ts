@@ -13,12 +13,12 @@ import {
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { Router, RouterLink } from '@angular/router';
 import { fromEvent, map } from 'rxjs';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
 import { pathOf } from '../../../core/route-meta.ts';
-import { ScrollService } from '../../../core/scroll.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';

@@ -15,7 +15,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { ownFlashCardModel } from '../../../domain/flash-cards.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { photoText } from '../../../domain/photo-text.ts';

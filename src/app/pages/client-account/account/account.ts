@@ -1,11 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { AccountApi } from '../../../core/api/account-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { LocaleService } from '../../../core/locale.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
+import { LocaleService } from '../../../core/language/locale.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';

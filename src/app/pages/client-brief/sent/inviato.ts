@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { tap } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';

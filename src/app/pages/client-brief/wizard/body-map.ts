@@ -10,7 +10,7 @@ import {
   output,
   viewChild,
 } from '@angular/core';
-import { smoothly } from '../../../core/scroll.ts';
+import { smoothly } from '../../../core/navigation/scroll.ts';
 import type { BodyRegion } from '../../../domain/body-map.ts';
 import type { BodyViewId } from '../../../domain/body-regions.ts';
 import { zoneSlugLabel } from '../../../domain/brief-labels.ts';

@@ -4,10 +4,10 @@ import { Router, provideRouter, withComponentInputBinding } from '@angular/route
 import { RouterTestingHarness } from '@angular/router/testing';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { User } from '../../../../../contract/auth.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { SheetRegistry } from '../../../core/sheet-registry.ts';
+import { SheetRegistry } from '../../../core/navigation/sheet-registry.ts';
 import { OPEN_SHEETS } from '../../../ui/sheet-registry-token.ts';
 import { BriefStore } from '../brief-store.ts';
 import { fakeProject, keepDraft } from '../fake-project.ts';

@@ -18,12 +18,12 @@ import {
 import { Router, RouterLink } from '@angular/router';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { BRIEF_TEXT_MAX } from '../../../../../contract/limits.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { briefEntryFromQuery, briefEntryQuery } from '../../../domain/brief-entry.ts';
 import { RADIUS_OPTIONS } from '../../../domain/brief-options.ts';
 import { msg, translate } from '../../../domain/translate.ts';

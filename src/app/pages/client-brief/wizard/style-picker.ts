@@ -10,7 +10,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { styleSlugLabel } from '../../../domain/brief-labels.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';

@@ -2,14 +2,14 @@ import { Component, computed, inject, input, signal, untracked } from '@angular/
 import { type Params, Router, RouterLink } from '@angular/router';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
-import { keepListPlace } from '../../../core/list-place.ts';
+import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { NotifyAlerts } from '../../../core/notify-alerts.ts';
 import { Reading } from '../../../core/reading.ts';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { deviceTokens } from '../device-tokens.ts';
 import { flashCardModel } from '../../../domain/flash-cards.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';

@@ -1,10 +1,10 @@
 import { Component, computed, inject } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { keepListPlace } from '../../../core/list-place.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
+import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';

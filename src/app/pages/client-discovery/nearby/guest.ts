@@ -1,11 +1,11 @@
 import { Component, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
-import { keepListPlace } from '../../../core/list-place.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
+import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { currentStyleSlug } from '../../../domain/styles.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, computed, effect, inject, signal, untracked } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
 import { PublicApi } from '../../../core/api/public-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
 import { citySlug } from '../../../domain/cities.ts';
 import { ArtistPersonRow } from '../../../ui/artist-person-row.ts';

@@ -1,9 +1,9 @@
 import { Component, computed, inject } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
-import { keepListPlace } from '../../../core/list-place.ts';
+import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
 import { deviceTokens } from '../device-tokens.ts';
 import { wantedBriefParams } from '../../../domain/wanted-cards.ts';

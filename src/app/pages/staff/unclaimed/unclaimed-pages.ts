@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import type { UnclaimedProfile } from '../../../../../contract/admin.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import type { Reading } from '../../../core/reading.ts';
 import { translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';

@@ -4,7 +4,7 @@ import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { weekOf } from '../../../domain/calendar-days.ts';
 import { type DateKey, addDaysToKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';

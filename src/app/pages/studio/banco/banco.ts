@@ -2,7 +2,7 @@ import { Component, DestroyRef, computed, inject, input, signal } from '@angular
 import { map, tap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';

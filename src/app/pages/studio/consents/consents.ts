@@ -5,7 +5,7 @@ import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { Sending } from '../../../core/sending.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { formatShortName } from '../../../domain/short-texts.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Chip } from '../../../ui/chip.ts';

@@ -3,11 +3,11 @@ import { RouterLink } from '@angular/router';
 import { switchMap } from 'rxjs';
 import type { Studio } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { WEB_ORIGIN } from '../../../core/platform.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import {
   consentsSummary,
   guestsSummary,

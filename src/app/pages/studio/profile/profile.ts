@@ -1,9 +1,9 @@
 import { Component, computed, ElementRef, inject, input, signal, viewChild } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import type { Studio } from '../../../../../contract/studios.ts';
-import { BackNavigationService } from '../../../core/back-navigation.ts';
+import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { Sending } from '../../../core/sending.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { formatWeekdaySet } from '../../../domain/calendar-names.ts';
 import { studioPreviewProfile } from '../../../domain/profile-preview.ts';
 import { msg, translate } from '../../../domain/translate.ts';

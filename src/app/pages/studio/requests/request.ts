@@ -7,7 +7,7 @@ import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { briefRows } from '../../../domain/brief-rows.ts';
 import { leftDepositText } from '../../../domain/proposal-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';

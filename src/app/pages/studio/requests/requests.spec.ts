@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { FRESH_MS } from '../../../core/keep-fresh.ts';
-import { ScrollService } from '../../../core/scroll.ts';
+import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { fakeRequest } from './fake-request.ts';
 import { StudioRequestPage } from './request.ts';

@@ -14,7 +14,7 @@ import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { httpStatus } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
-import { UndoHistory } from '../../../core/undo-history.ts';
+import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';

@@ -1,8 +1,8 @@
 import { DestroyRef, Injectable, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { NavigationStart, Router } from '@angular/router';
-import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
-import { PlatformService } from './platform.ts';
+import { HAPTIC_TAP } from '../../ui/haptic-tap.ts';
+import { PlatformService } from '../platform.ts';
 import {
   IDLE_PULL,
   type PullState,
@@ -15,8 +15,8 @@ import {
   startPull,
 } from './pull-gesture.ts';
 import { screenAllowsPull, touchAllowsPull } from './pull-start.ts';
-import { RefreshCoordinator } from './refresh-coordinator.ts';
-import { RouteMetaService } from './route-meta.ts';
+import { RefreshCoordinator } from '../refresh-coordinator.ts';
+import { RouteMetaService } from '../route-meta.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 
 /** How long the indicator takes to leave. */

@@ -1,5 +1,5 @@
 import { Component, input, output } from '@angular/core';
-import { Tr } from '../ui/tr.ts';
+import { Tr } from '../../ui/tr.ts';
 
 /** The round button that leads one step back. It only says that it was pressed. */
 @Component({

@@ -1,7 +1,7 @@
 import { inject, Injectable } from '@angular/core';
-import type { BooksStatus, TimeWindow } from '../../../contract/shared.ts';
-import { translateKey } from '../domain/dictionary.ts';
-import { zoneLabelIn } from '../domain/figure-zones.ts';
+import type { BooksStatus, TimeWindow } from '../../../../contract/shared.ts';
+import { translateKey } from '../../domain/dictionary.ts';
+import { zoneLabelIn } from '../../domain/figure-zones.ts';
 import {
   budgetHintIn,
   formatAgoIn,
@@ -20,10 +20,10 @@ import {
   timingLabelIn,
   timingNoteIn,
   type SlotWork,
-} from '../domain/locale-formats.ts';
-import { DOT_SEPARATOR } from '../domain/short-texts.ts';
-import { styleLabelIn } from '../domain/styles.ts';
-import type { MessageParams } from '../domain/translate.ts';
+} from '../../domain/locale-formats.ts';
+import { DOT_SEPARATOR } from '../../domain/short-texts.ts';
+import { styleLabelIn } from '../../domain/styles.ts';
+import type { MessageParams } from '../../domain/translate.ts';
 import { LocaleService } from './locale.ts';
 
 type Day = Date | string;

@@ -1,11 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { HAPTIC_TAP } from '../ui/haptic-tap.ts';
-import { fakeVisit } from './fake-visit.ts';
-import { fakePhone } from './native/fake-phone.ts';
+import { HAPTIC_TAP } from '../../ui/haptic-tap.ts';
+import { fakeVisit } from '../fake-visit.ts';
+import { fakePhone } from '../native/fake-phone.ts';
 import { PullToRefreshController } from './pull-to-refresh.ts';
-import { RefreshCoordinator } from './refresh-coordinator.ts';
+import { RefreshCoordinator } from '../refresh-coordinator.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 
 const hapticTap = vi.fn();

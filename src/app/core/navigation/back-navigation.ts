@@ -1,14 +1,14 @@
 import { Location } from '@angular/common';
 import { DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { type Event, NavigationEnd, NavigationSkipped, NavigationStart, Router } from '@angular/router';
-import { deviceHasProjects, isProjectsListPath, isProtectedPath } from './access-rules.ts';
+import { deviceHasProjects, isProjectsListPath, isProtectedPath } from '../access-rules.ts';
 import { type NavigationKind, recordNavigation, replaceNewest } from './back-stack.ts';
-import { PlatformService } from './platform.ts';
+import { PlatformService } from '../platform.ts';
 import { isAuthPath, safeReturnPath } from './return-paths.ts';
-import { type RouteMeta, RouteMetaService, pathOf } from './route-meta.ts';
-import { AuthService } from './session/auth.ts';
+import { type RouteMeta, RouteMetaService, pathOf } from '../route-meta.ts';
+import { AuthService } from '../session/auth.ts';
 import { stepCount } from './step-count.ts';
-import { StorageService } from './storage.ts';
+import { StorageService } from '../storage.ts';
 
 /** The query key that carries the address a page was opened from. */
 export const ORIGIN_PARAM = 'da';

@@ -2,7 +2,7 @@ import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
 import { type Observable, Subject } from 'rxjs';
 import { isNote } from './note-navigation.ts';
-import { PlatformService } from './platform.ts';
+import { PlatformService } from '../platform.ts';
 
 /** Knows what scrolls the page: its own container, or on a window too low for that the frame with all its bars. */
 @Injectable({ providedIn: 'root' })

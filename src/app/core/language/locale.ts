@@ -1,6 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { computed, DOCUMENT, inject, Injectable, signal } from '@angular/core';
-import { isLocale, LOCALE_NAMES, LOCALE_TAGS, type LocaleCode, LOCALES } from '../domain/locales.ts';
+import { isLocale, LOCALE_NAMES, LOCALE_TAGS, type LocaleCode, LOCALES } from '../../domain/locales.ts';
 import {
   type Catalogue,
   ITALIAN,
@@ -8,10 +8,10 @@ import {
   type Messages,
   setMessageSource,
   translate,
-} from '../domain/translate.ts';
+} from '../../domain/translate.ts';
 import { loadCatalogue } from './catalogues.ts';
-import { API_BASE, PlatformService } from './platform.ts';
-import { STORAGE_KEYS, StorageService } from './storage.ts';
+import { API_BASE, PlatformService } from '../platform.ts';
+import { STORAGE_KEYS, StorageService } from '../storage.ts';
 
 /** How long the first page waits for its language. */
 const CATALOGUE_WAIT_MS = 2000;

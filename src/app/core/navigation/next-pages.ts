@@ -1,9 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import type { PreloadingStrategy, Route } from '@angular/router';
 import { catchError, EMPTY, type Observable, switchMap, timer } from 'rxjs';
-import { PlatformService } from './platform.ts';
-import { RouteMetaService } from './route-meta.ts';
-import { AuthService } from './session/auth.ts';
+import { PlatformService } from '../platform.ts';
+import { RouteMetaService } from '../route-meta.ts';
+import { AuthService } from '../session/auth.ts';
 
 /** By then the page on screen has what it needs. */
 const QUIET_MS = 1500;

@@ -1,5 +1,5 @@
 import type { Params } from '@angular/router';
-import { parseUrl } from '../domain/web-link.ts';
+import { parseUrl } from '../../domain/web-link.ts';
 
 /** The query key that carries a return path through the sign-in pages. */
 export const RETURN_PARAM = 'ritorno';

@@ -1,10 +1,10 @@
 import { DOCUMENT, PLATFORM_ID } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { LocaleCode } from '../domain/locales.ts';
-import { translate } from '../domain/translate.ts';
+import type { LocaleCode } from '../../domain/locales.ts';
+import { translate } from '../../domain/translate.ts';
 import { CATALOGUE_AREAS } from './catalogues.ts';
-import { FakeServer } from './fake-server.ts';
+import { FakeServer } from '../fake-server.ts';
 import { LocaleService, showCatalogue } from './locale.ts';
 
 const CANCEL: Record<string, string> = { en: 'Cancel', es: 'Cancelar', fr: 'Annuler', de: 'Abbrechen' };

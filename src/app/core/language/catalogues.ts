@@ -1,6 +1,6 @@
-import type { LocaleCode } from '../domain/locales.ts';
-import { unbroken } from '../domain/short-texts.ts';
-import type { Messages } from '../domain/translate.ts';
+import type { LocaleCode } from '../../domain/locales.ts';
+import { unbroken } from '../../domain/short-texts.ts';
+import type { Messages } from '../../domain/translate.ts';
 
 /** The files of one language. The division is for whoever edits them: they are loaded and used together. */
 export const CATALOGUE_AREAS = [
