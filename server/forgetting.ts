@@ -26,15 +26,21 @@ import { profileClaims, waitlistEntries } from './database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from './database/schema/calendar.ts';
 import { keptReplies, projects, studioRequests, submissions } from './database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from './database/schema/studios.ts';
-import type { Job } from './jobs.ts';
 import { piecesOf } from './pieces.ts';
+
+/** A job that needs nothing but the database. */
+interface Forgetting {
+  readonly name: string;
+  readonly every: number;
+  run(context: { readonly db: Database }): Promise<unknown>;
+}
 
 const MONTH = 30 * DAY;
 const YEAR = 365 * DAY;
 const ago = (time: number) => fromNow(-time);
 
 /** What nobody can use any more. */
-export const EXPIRED: readonly Job[] = [
+export const EXPIRED: readonly Forgetting[] = [
   hourly('old counters', (db) => db.delete(rateCounters).where(lt(rateCounters.windowStart, ago(DAY)))),
   hourly('ended sessions', (db) => deleteInPieces(db, sessions, lt(sessions.expiresAt, fromNow()))),
   hourly('old keys', (db) => db.delete(addressKeys).where(lt(addressKeys.expiresAt, fromNow()))),
@@ -52,7 +58,7 @@ export const EXPIRED: readonly Job[] = [
 ];
 
 /** What people leave without an account, and invitations that were never accepted: nobody comes back to delete it. */
-export const ABANDONED: readonly Job[] = [
+export const ABANDONED: readonly Forgetting[] = [
   // With the requests that their desks had.
   daily('studios closed for long', (db) => deleteInPieces(db, studios, lt(studios.closedAt, ago(2 * YEAR)))),
   daily('guests’ drafts', (db) => {
@@ -105,11 +111,11 @@ export const ABANDONED: readonly Job[] = [
   }),
 ];
 
-function hourly(name: string, forget: (db: Database) => Promise<unknown>): Job {
+function hourly(name: string, forget: (db: Database) => Promise<unknown>): Forgetting {
   return { name, every: HOUR, run: ({ db }) => forget(db) };
 }
 
-function daily(name: string, forget: (db: Database) => Promise<unknown>): Job {
+function daily(name: string, forget: (db: Database) => Promise<unknown>): Forgetting {
   return { name, every: DAY, run: ({ db }) => forget(db) };
 }
 
