@@ -31,6 +31,7 @@ export async function measureMatches(server: string): Promise<Measured[]> {
   address.pathname = `/${name}`;
   const connection = await connectToServer(address.href);
   try {
+    await connection.buildIndexes();
     await onServer(address.href, (client) => fill(drizzle(client)));
     return await measure(connection);
   } finally {

@@ -128,7 +128,7 @@ interface Failures {
 
 /** Answers a function that runs the jobs whose time has come, unless another server is at this kind. */
 export function jobRunner(
-  { db, alone }: Connection,
+  { db, alone }: Pick<Connection, 'db' | 'alone'>,
   settings: Settings,
   log: FastifyBaseLogger,
   jobs = JOBS,

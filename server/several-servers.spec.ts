@@ -5,7 +5,7 @@ import { isNotNull, sql } from 'drizzle-orm';
 import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { buildApp } from './app.ts';
-import { connect } from './database/connect.ts';
+import { connect, type Database } from './database/connect.ts';
 import { outbox } from './database/schema/accounts.ts';
 import { enqueueMail } from './outbox/enqueue.ts';
 import type { Settings } from './settings.ts';
@@ -23,6 +23,7 @@ async function start(settings: Settings) {
   return {
     app,
     alone: connection.alone,
+    buildIndexes: connection.buildIndexes,
     work: () => startWorkers(connection, settings, app.log),
     close: () => app.close().then(connection.close),
   };
@@ -31,9 +32,10 @@ async function start(settings: Settings) {
 describe.skipIf(!server)('two servers with one database, one folder and one secret', () => {
   let one: Awaited<ReturnType<typeof start>>;
   let other: typeof one;
+  let shared: Settings;
   beforeAll(async () => {
     const { rows } = await db.execute<{ name: string }>(sql`SELECT current_database() AS name`);
-    const shared = { ...settings, databaseUrl: new URL(rows[0].name, server).href };
+    shared = { ...settings, databaseUrl: new URL(rows[0].name, server).href };
     [one, other] = await Promise.all([start(shared), start(shared)]);
   });
   afterAll(() => Promise.all([one.close(), other.close()]));
@@ -69,6 +71,30 @@ describe.skipIf(!server)('two servers with one database, one folder and one secr
     await Promise.all(works);
     expect(runs).toHaveLength(2);
     expect(runs).toContain('calendars');
+  });
+
+  it('answer before an update’s indexes are built, which outlives the one that has begun', async () => {
+    const file = '0111_news_by_their_cause.sql';
+    await db.execute(sql`DROP INDEX outbox_news`);
+    await db.execute(sql`DELETE FROM migrations WHERE name = ${file}`);
+    const index = sql`SELECT indisvalid AS valid FROM pg_index WHERE indexrelid = to_regclass('outbox_news')`;
+    const found = async () => (await db.execute(index)).rows;
+    const backup = async (tx: Database) => {
+      await tx.execute(sql`SELECT FROM outbox`);
+      const updated = await start(shared);
+      const workers = updated.work();
+      await vi.waitFor(async () => expect(await found()).toEqual([{ valid: false }]));
+      await other.buildIndexes();
+      await workers.stop();
+      await updated.close();
+      expect(await found()).toEqual([{ valid: false }]);
+    };
+    await db.transaction(backup, { isolationLevel: 'repeatable read' });
+    await vi.waitFor(async () => expect(await found()).toEqual([{ valid: true }]));
+    await vi.waitFor(async () => {
+      await other.buildIndexes();
+      expect((await db.execute(sql`SELECT FROM migrations WHERE name = ${file}`)).rows).toHaveLength(1);
+    });
   });
 
   it('know the same sessions', async () => {

@@ -78,7 +78,8 @@ async function copyOnServer(server: string): Promise<Connection> {
     if (!rowCount) {
       await client.query(`DROP DATABASE IF EXISTS ${template}_draft WITH (FORCE)`);
       await client.query(`CREATE DATABASE ${template}_draft`);
-      await (await connectToServer(addressOf(server, `${template}_draft`))).close();
+      const draft = await connectToServer(addressOf(server, `${template}_draft`));
+      await draft.buildIndexes().finally(draft.close);
       await client.query(`ALTER DATABASE ${template}_draft RENAME TO ${template}`);
     }
     await client.query(`CREATE DATABASE ${name} TEMPLATE ${template}`);

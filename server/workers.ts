@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyBaseLogger } from 'fastify';
-import { SECOND } from './clock.ts';
+import { MINUTE, SECOND } from './clock.ts';
 import type { Connection } from './database/connect.ts';
 import { describeError } from './errors.ts';
-import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS } from './jobs.ts';
+import { CALENDAR_JOBS, jobRunner, THOROUGH_JOBS, type Job } from './jobs.ts';
 import { applePush } from './outbox/apple.ts';
 import { firebasePush } from './outbox/firebase.ts';
 import { sendDue } from './outbox/send-due.ts';
@@ -30,12 +30,19 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
       await wait(pause, undefined, { signal: end.signal }).catch(() => undefined);
     }
   }
+  const indexes: Job = {
+    name: 'indexes',
+    every: 5 * MINUTE,
+    run: () => connection.buildIndexes(end.signal),
+  };
   const running = [
     repeat(5 * SECOND, () => sendDue(outgoing, 'MAIL')),
     repeat(5 * SECOND, () => sendDue(outgoing, 'PUSH')),
     repeat(30 * SECOND, jobRunner(connection, settings, log)),
     repeat(30 * SECOND, jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough')),
     repeat(30 * SECOND, jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars')),
+    // It keeps other servers out by itself.
+    repeat(30 * SECOND, jobRunner({ db, alone: (work) => work() }, settings, log, [indexes])),
   ];
 
   return {

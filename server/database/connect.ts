@@ -9,7 +9,7 @@ import { SECOND } from '../clock.ts';
 import { databaseCode } from '../errors.ts';
 import type { Settings } from '../settings.ts';
 import { EmbeddedDatabase, lockFolder, shortageIn } from './embedded.ts';
-import { migrate, UnfitDatabase } from './migrate.ts';
+import { buildIndexes, migrate, UnfitDatabase } from './migrate.ts';
 
 interface Result<Row> {
   rows: Row[];
@@ -27,6 +27,11 @@ export interface Connection {
   readonly embedded: boolean;
   /** Does the work unless another server on the same database is doing work of this kind. */
   alone(work: () => Promise<void>, kind?: Work): Promise<void>;
+  /**
+   * Builds the indexes that an update has brought, unless another server is at it. That takes minutes in large tables, and
+   * waits for the end of a backup. With `end` it stops waiting.
+   */
+  buildIndexes(end?: AbortSignal): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -100,13 +105,15 @@ export function embeddedConnection(database: EmbeddedDatabase): Connection {
     db: patient(drizzleEmbedded(database, CASING)),
     embedded: true,
     alone: (work) => work(),
+    // It was opened with them.
+    buildIndexes: () => Promise.resolve(),
     close: () => database.close(),
   };
 }
 
 export async function connectToServer(connectionString: string): Promise<Connection> {
   await whenReady(placeOnServer(connectionString), () =>
-    onOwnConnection({ connectionString }, migrateServer),
+    onOwnConnection({ connectionString }, (client) => migrate(runOn(client))),
   );
   const pool = new pg.Pool({
     connectionString,
@@ -137,6 +144,12 @@ export async function connectToServer(connectionString: string): Promise<Connect
       onOwnConnection({ connectionString, query_timeout: LONGEST_SILENCE }, (client) =>
         workAlone(client, work, WORK_LOCKS[kind]),
       ),
+    buildIndexes: (end) =>
+      onOwnConnection({ connectionString, ...whileAlive(end) }, (client) =>
+        buildIndexes(runOn(client)),
+      ).catch((error) => {
+        if (!end?.aborted) throw error;
+      }),
     close: () => pool.end(),
   };
 }
@@ -158,6 +171,13 @@ function socketThatGivesUp(): Socket {
     socket.destroy(new Error('The database has stopped answering.'));
   });
 }
+
+/** An answer may take its time: only a line without a sign of life is given up. */
+const whileAlive = (end?: AbortSignal): pg.ClientConfig => ({
+  stream: () => new Socket({ signal: end }),
+  keepAlive: true,
+  keepAliveInitialDelayMillis: 10 * SECOND,
+});
 
 const ignore = () => undefined;
 
@@ -208,12 +228,11 @@ async function whenReady(place: string, work: () => Promise<void>): Promise<void
   }
 }
 
-function migrateServer(client: pg.Client): Promise<void> {
-  return migrate(async (statements) => {
-    const results: pg.QueryResult | pg.QueryResult[] = await client.query(statements);
-    return [results].flat().at(-1)?.rows ?? [];
-  });
-}
+/** Several statements at once have several results, of which the last one counts. */
+const runOn = (client: pg.Client) => async (statements: string) => {
+  const results: pg.QueryResult | pg.QueryResult[] = await client.query(statements);
+  return [results].flat().at(-1)?.rows ?? [];
+};
 
 /** The lock ends with the work, with its connection, or with this server. */
 async function workAlone(client: pg.Client, work: () => Promise<void>, lock: number): Promise<void> {

@@ -5,7 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { PGlite, type PGliteOptions, type Results, type Transaction } from '@electric-sql/pglite';
 import { btree_gist } from '@electric-sql/pglite/contrib/btree_gist';
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
-import { migrate } from './migrate.ts';
+import { buildIndexes, migrate } from './migrate.ts';
 
 /**
  * PostgreSQL inside this process, with ONE connection: a transaction waits for the one before it. Whoever
@@ -18,7 +18,9 @@ export class EmbeddedDatabase extends PGlite {
   static async open(options: PGliteOptions): Promise<EmbeddedDatabase> {
     const database = new EmbeddedDatabase({ ...options, extensions: { btree_gist, pg_trgm } });
     await database.waitReady;
-    await migrate(async (statements) => (await database.exec(statements)).at(-1)?.rows ?? []);
+    const run = async (statements: string) => (await database.exec(statements)).at(-1)?.rows ?? [];
+    await migrate(run);
+    await buildIndexes(run);
     return database;
   }
 

@@ -4,7 +4,7 @@ import { PGlite } from '@electric-sql/pglite';
 import { btree_gist } from '@electric-sql/pglite/contrib/btree_gist';
 import { pg_trgm } from '@electric-sql/pglite/contrib/pg_trgm';
 import { expect, it } from 'vitest';
-import { migrate, migrations } from './migrate.ts';
+import { buildIndexes, migrate, migrations } from './migrate.ts';
 
 /** An empty database. What it is told is answered as `migrate` expects it. */
 function newDatabase() {
@@ -118,6 +118,8 @@ it('builds indexes outside of the transaction, and anew when that was broken off
   await run(index('by_id', 'id'));
   await run("UPDATE pg_index SET indisvalid = false WHERE indexrelid = 'by_id'::regclass");
   await migrate(run, [tables, indexes]);
+  expect(await run('SELECT name FROM migrations')).toHaveLength(1);
+  await buildIndexes(run, [tables, indexes]);
   const valid = await run(
     "SELECT indexrelid::regclass::text AS name FROM pg_index WHERE indisvalid AND indrelid = 'one'::regclass ORDER BY 1",
   );

@@ -20,10 +20,6 @@ interface Migration {
   readonly statements: string;
 }
 
-interface Applied extends Migration {
-  readonly fingerprint: string;
-}
-
 /** The schema as it is written: every migration in its order. */
 export function migrations(): Migration[] {
   return readdirSync(FOLDER)
@@ -32,15 +28,16 @@ export function migrations(): Migration[] {
     .map((name) => ({ name, statements: readFileSync(join(FOLDER, name), 'utf8') }));
 }
 
-/** Built beside those who use the table, which PostgreSQL does in no transaction. */
-const buildsIndexes = ({ statements }: Migration) => statements.includes('INDEX CONCURRENTLY');
+/** Beside those who use the table, which PostgreSQL does in no transaction. */
+const comesLater = ({ statements }: Migration) => statements.includes('INDEX CONCURRENTLY');
+
+const fingerprintOf = ({ statements }: Migration) => createHash('sha256').update(statements).digest('hex');
 
 /**
  * Brings a database to the current schema, wholly or not at all. Of several servers that start at once one
- * does the work and the others wait for it.
+ * does the work and the others wait for it. What only makes it faster is left to `buildIndexes`.
  */
 export async function migrate(run: RunStatements, files = migrations()): Promise<void> {
-  const indexes: Applied[] = [];
   await run(`BEGIN; SELECT pg_advisory_xact_lock(${LOCK})`);
   try {
     const rows = await run(`
@@ -60,20 +57,16 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
     }
     for (const file of files) {
       const { name, statements } = file;
-      const fingerprint = createHash('sha256').update(statements).digest('hex');
       const known = applied.get(name);
-      if (known === fingerprint) continue;
+      if (known === fingerprintOf(file)) continue;
       if (known) {
         throw new UnfitDatabase(
           `${name} has changed since it made this database. Put it back as it was, and write the change into a new file.`,
         );
       }
-      if (known === undefined && buildsIndexes(file)) {
-        indexes.push({ ...file, fingerprint });
-        continue;
-      }
+      if (known === undefined && comesLater(file)) continue;
       if (known === undefined) await run(statements).catch((error) => tellFile(name, error));
-      await noteApplied(run, { name, fingerprint });
+      await noteApplied(run, file);
     }
     // Nobody wrote down what these files contained, and the first one was another one once.
     if ([...applied.values()].includes(null)) await refuseOtherColumns(run);
@@ -82,30 +75,31 @@ export async function migrate(run: RunStatements, files = migrations()): Promise
     await run('ROLLBACK');
     throw error;
   }
-  if (indexes.length) await buildIndexes(run, indexes);
 }
 
-function noteApplied(run: RunStatements, { name, fingerprint }: Pick<Applied, 'name' | 'fingerprint'>) {
-  return run(`INSERT INTO migrations (name, fingerprint) VALUES ('${name}', '${fingerprint}')
+function noteApplied(run: RunStatements, file: Migration) {
+  return run(`INSERT INTO migrations (name, fingerprint) VALUES ('${file.name}', '${fingerprintOf(file)}')
     ON CONFLICT (name) DO UPDATE SET fingerprint = excluded.fingerprint`);
 }
 
-/** One statement after the other, on one server: the others start meanwhile, since they only find things more slowly. */
-async function buildIndexes(run: RunStatements, files: readonly Applied[]): Promise<void> {
+/**
+ * Builds the indexes that `migrate` has left out, one after the other, for as long as it takes. Of several servers one does
+ * it. Its lock ends with the connection: when that server goes, only once the database is through with what it was told.
+ */
+export async function buildIndexes(run: RunStatements, files = migrations()): Promise<void> {
   const [{ free }] = await run(`SELECT pg_try_advisory_lock(${INDEX_LOCK}) AS free`);
   if (!free) return;
-  try {
-    // What is left of one that was broken off finds nothing.
-    const broken = await run('SELECT indexrelid::regclass::text AS name FROM pg_index WHERE NOT indisvalid');
-    for (const { name } of broken) await run(`DROP INDEX CONCURRENTLY ${String(name)}`);
-    for (const file of files) {
-      for (const statement of file.statements.split(/;\s*\n/).filter((each) => each.trim())) {
-        await run(statement).catch((error) => tellFile(file.name, error));
-      }
-      await noteApplied(run, file);
+  const applied = (await run('SELECT name FROM migrations')).map(({ name }) => name);
+  const missing = files.filter((file) => comesLater(file) && !applied.includes(file.name));
+  if (!missing.length) return;
+  // What is left of one that was broken off finds nothing.
+  const broken = await run('SELECT indexrelid::regclass::text AS name FROM pg_index WHERE NOT indisvalid');
+  for (const { name } of broken) await run(`DROP INDEX CONCURRENTLY ${String(name)}`);
+  for (const file of missing) {
+    for (const statement of file.statements.split(/;\s*\n/).filter((each) => each.trim())) {
+      await run(statement).catch((error) => tellFile(file.name, error));
     }
-  } finally {
-    await run(`SELECT pg_advisory_unlock(${INDEX_LOCK})`);
+    await noteApplied(run, file);
   }
 }
 
