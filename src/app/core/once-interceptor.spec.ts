@@ -1,6 +1,7 @@
 import { HttpClient, provideHttpClient, withInterceptors } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
-import { TestBed } from '@angular/core/testing';
+import { Component } from '@angular/core';
+import { type ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { type Observable, switchMap } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -8,6 +9,11 @@ import { WITHOUT_KEY } from './http.ts';
 import { onceInterceptor } from './once-interceptor.ts';
 import { Sending } from './sending.ts';
 import { Uploads } from './uploads.ts';
+
+@Component({ template: '' })
+class Form {
+  readonly sending = new Sending();
+}
 
 beforeEach(() => {
   TestBed.configureTestingModule({
@@ -72,6 +78,23 @@ it('keeps the key of what a sheet sends again without an answer, until it is don
   next().flush(null);
   send(sheet, add('a'));
   expect(lose()).not.toBe(key);
+});
+
+it('keeps the key of what is filled in again after its form was closed without an answer', () => {
+  const send = (form: ComponentFixture<Form>, text: string) =>
+    form.componentInstance.sending.send(api().post('/api/a', { text }), { task: null, fallback: '' });
+  const [first, second, other] = [1, 2, 3].map(() => TestBed.createComponent(Form));
+  send(first, 'a');
+  const key = lose();
+  first.destroy();
+  expect(lose()).toBe(key);
+
+  send(second, 'a');
+  expect(lose()).toBe(key);
+  next().flush(null);
+  send(other, 'a');
+  expect(lose()).not.toBe(key);
+  next().flush(null);
 });
 
 it('puts a photo under the same key when it is tried again, whatever becomes of the others', () => {

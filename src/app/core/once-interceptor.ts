@@ -15,21 +15,43 @@ import { makeClientMessageId } from './client-message-id.ts';
 import { HAS_KEY, isUnansweredError } from './http.ts';
 import { API_BASE, isApiUrl } from './platform.ts';
 
-/** The keys of what nobody has answered, for each who is sending something. */
-const writers = new Set<Map<string, string>>();
+/** Whoever is sending something. */
+const writers = new Set<OwnKeys>();
 
-/** What its writer sends again without an answer keeps its key, for it may have arrived. Once done, it would be meant anew. */
+/** The keys of what was sent by forms that are gone. Whoever fills in the same again means the same. */
+const left = new Map<string, string>();
+
+/**
+ * What its writer sends again without an answer keeps its key, for it may have arrived. Once anything has been done, it
+ * would be meant anew.
+ */
 export class OwnKeys {
-  private readonly unanswered = new Map<string, string>();
+  private unanswered = new Map<string, string>();
 
   during<T>(request: ObservableInput<T>): Observable<T> {
     return defer(() => {
-      writers.add(this.unanswered);
-      return from(request).pipe(
-        tap(() => this.unanswered.clear()),
-        finalize(() => writers.delete(this.unanswered)),
-      );
+      writers.add(this);
+      return from(request).pipe(finalize(() => writers.delete(this)));
     });
+  }
+
+  of(call: string): string | undefined {
+    return this.unanswered.get(call) ?? left.get(call);
+  }
+
+  keep(call: string, key: string): void {
+    this.unanswered.set(call, key);
+  }
+
+  forget(): void {
+    this.unanswered.clear();
+    left.clear();
+  }
+
+  /** The form is gone, perhaps before its answer was lost. */
+  leave(): void {
+    for (const [call, key] of this.unanswered) left.set(call, key);
+    this.unanswered = left;
   }
 }
 
@@ -42,16 +64,16 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   if (!isWrite || !request.context.get(HAS_KEY)) return next(request);
 
   const call = [request.method, request.urlWithParams, request.serializeBody()].join(' ');
-  const key = [...writers].map((keys) => keys.get(call)).find(Boolean) ?? makeClientMessageId();
+  const key = [...writers].map((keys) => keys.of(call)).find(Boolean) ?? makeClientMessageId();
   const once = request.clone({ setHeaders: { 'Idempotency-Key': key } });
   return defer(() => next(once)).pipe(
     retry({ count: 1, delay: (error) => (isUnansweredError(error) ? of(null) : throwError(() => error)) }),
     tap({
-      complete: () => writers.forEach((keys) => keys.delete(call)),
+      complete: () => writers.forEach((keys) => keys.forget()),
       error: (error: unknown) => {
         // What says how something is to be is simply said again: it may have been changed elsewhere since.
         if (request.method !== 'POST' || !isUnansweredError(error)) return;
-        writers.forEach((keys) => keys.set(call, key));
+        writers.forEach((keys) => keys.keep(call, key));
       },
     }),
   );

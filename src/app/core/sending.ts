@@ -43,7 +43,10 @@ export class Sending<What = true> {
   readonly error = computed(() => this.failure()?.() ?? null);
 
   constructor() {
-    this.life.onDestroy(() => this.turn++);
+    this.life.onDestroy(() => {
+      this.turn++;
+      this.keys.leave();
+    });
   }
 
   /** Does nothing while something else is being sent. */

@@ -79,7 +79,7 @@ export class Portfolio {
   /** Only a photo that comes alone opens, to be described. */
   private arrived(item: PortfolioItem, isAlone: boolean): void {
     if (!this.work.value()) return this.work.load();
-    this.change((items) => [item, ...items]);
+    this.change((items) => [item, ...items.filter(({ id }) => id !== item.id)]);
     if (isAlone && !this.opened() && this.isFree()) this.open(item.id);
   }
 

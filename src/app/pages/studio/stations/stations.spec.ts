@@ -75,14 +75,16 @@ it('adds the first chair, also when somebody else has just done so', async () =>
   expect(page.text()).not.toContain('Postazioni spente');
 });
 
-it('shows a chair that arrived without an answer, so that nobody adds a second one', async () => {
+it('shows a chair that arrived without an answer, and no doubt about it, so that nobody adds a second one', async () => {
   const server = new FakeServer()
-    .on('GET /studios/s1', on)
+    .on('GET /studios/s1', fakeStudio(), on)
     .on('GET /studios/s1/stations', [], [chair('Station 1')])
     .on('POST /studios/s1/stations', 0);
   const page = await open(server);
   await page.tap('Aggiungi una sedia');
   expect(page.textsOf('li strong')).toEqual(['Station 1']);
+  expect(page.text()).not.toContain('Non sappiamo');
+  expect(page.text()).not.toContain('Postazioni spente');
 });
 
 it('switches the chairs on for whoever may', async () => {

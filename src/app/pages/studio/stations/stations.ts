@@ -2,6 +2,7 @@ import {
   afterNextRender,
   Component,
   computed,
+  effect,
   ElementRef,
   inject,
   Injector,
@@ -11,7 +12,7 @@ import {
 import { catchError, of, switchMap, tap, throwError } from 'rxjs';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
-import { httpStatus } from '../../../core/http.ts';
+import { httpStatus, isUnansweredError } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
@@ -72,6 +73,8 @@ export class StudioStationsPage {
   protected readonly maySwitch = computed(() => this.context.studio()?.permissions.settings === true);
   protected readonly switching = new Sending();
   protected readonly adding = new Sending();
+  /** The name of a chair that may have been added: no answer came. */
+  private readonly unanswered = signal<string | null>(null);
 
   protected readonly edited = signal<Station | null>(null);
   protected readonly others = computed(
@@ -82,6 +85,12 @@ export class StudioStationsPage {
 
   constructor() {
     new UndoHistory();
+    effect(() => {
+      if (!this.list.value()?.some(({ name }) => name === this.unanswered())) return;
+      this.unanswered.set(null);
+      this.adding.forgive();
+      this.refreshStudio();
+    });
   }
 
   protected switchOn(): void {
@@ -96,8 +105,11 @@ export class StudioStationsPage {
   protected add(): void {
     const studioId = this.id();
     const read = this.api.stations(studioId, this.context.today());
-    const add = (stations: readonly Station[]) =>
-      this.api.addStation(studioId, { name: nextStationName(stations) });
+    let name = '';
+    const add = (stations: readonly Station[]) => {
+      name = nextStationName(stations);
+      return this.api.addStation(studioId, { name });
+    };
     const added = add(this.list.value() ?? []).pipe(
       // Somebody else has just added one of that name.
       catchError((error: unknown) =>
@@ -114,6 +126,7 @@ export class StudioStationsPage {
         if (stations) this.list.set(stations);
         else this.list.load();
       },
+      failed: (error) => this.unanswered.set(isUnansweredError(error) ? name : null),
     });
   }
 
