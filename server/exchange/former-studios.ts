@@ -5,6 +5,7 @@ import { artists } from '../database/schema/artists.ts';
 import { studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
+import { dropWaitingFor } from '../outbox/enqueue.ts';
 import { readDeposits } from './deposits.ts';
 import type { Exchange } from './exchange.ts';
 import { CLOSED_STATES } from './stages.ts';
@@ -39,4 +40,18 @@ export async function lostRequests(db: Database, which: SQL | undefined): Promis
 /** What its artist no longer reads isn't there for them. */
 export async function refuseLost(db: Database, which: SQL | undefined): Promise<void> {
   if ((await lostRequests(db, which)).size) throw new Refusal('NOT_FOUND');
+}
+
+/**
+ * Takes back what still waits for somebody who has just left a studio: what that tells its people, and all about requests
+ * that stayed there, with the words of their clients.
+ */
+export async function dropNewsOfStudio(tx: Database, userId: string, studioId: string): Promise<void> {
+  const own = tx.select({ id: artists.id }).from(artists).where(eq(artists.userId, userId));
+  const lost = await lostRequests(tx, inArray(submissions.artistId, own));
+  await dropWaitingFor(tx, userId, (data) => {
+    const request = data['requestId'] ?? data['id'];
+    if (typeof request === 'string') return lost.has(request);
+    return data['studioId'] === studioId && 'studio' in data;
+  });
 }

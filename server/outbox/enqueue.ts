@@ -181,6 +181,24 @@ export async function takeUp(tx: Database, since: string, ...causes: string[]): 
     .where(and(inArray(outbox.cause, causes), isAside));
 }
 
+/** Takes back what still waits for somebody and has stopped being their business. */
+export async function dropWaitingFor(
+  tx: Database,
+  userId: string,
+  isOver: (data: Record<string, unknown>) => boolean,
+): Promise<void> {
+  const waiting = await tx
+    .select({ id: outbox.id, data: outbox.data })
+    .from(outbox)
+    .where(and(eq(outbox.userId, userId), isWaiting));
+  const over = waiting.flatMap(({ id, data }) => (isOver(data) ? id : []));
+  if (!over.length) return;
+  await tx
+    .update(outbox)
+    .set({ droppedAt: fromNow(), data: {}, dedupeKey: null })
+    .where(and(inArray(outbox.id, over), isWaiting));
+}
+
 /** Client and artist have switches of their own, with different names. */
 async function readAccounts(tx: Database, ids: readonly string[]) {
   const accounts = ids.length

@@ -13,6 +13,7 @@ import { studioRequests } from '../database/schema/projects.ts';
 import { studioAsks, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { bringBack, takeAlong } from '../exchange/changed-places.ts';
+import { dropNewsOfStudio } from '../exchange/former-studios.ts';
 import { dropWaiting } from '../outbox/enqueue.ts';
 import { askMember, forgetAsked, roleOf } from './asking.ts';
 import { closeStudio, keepRequests, returnRequests } from './desk.ts';
@@ -102,6 +103,7 @@ export async function removeMember(
     }
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
     await takeAlong(tx, userId, studio.id);
+    await dropNewsOfStudio(tx, userId, studio.id);
   });
   // A guest had a chair for days.
   await seatWaiting(db, member.studioId);

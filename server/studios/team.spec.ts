@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { and, eq } from 'drizzle-orm';
+import { and, eq, isNull } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { ProjectDetail } from '../../contract/projects.ts';
 import type { RequestList } from '../../contract/requests.ts';
@@ -13,6 +13,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioRequests, submissions } from '../database/schema/projects.ts';
 import { stations, studioMembers } from '../database/schema/studios.ts';
+import { enqueueMail } from '../outbox/enqueue.ts';
 import { openTestApp } from '../testing.ts';
 import { inDays, newArtist, newProject, newRequest, workEveryDay } from '../testing/exchange.ts';
 import { PASSWORD } from '../testing/people.ts';
@@ -268,8 +269,22 @@ it('leaves somebody who has gone nothing to read of what they had passed on, but
     (await vera.browser.get('/studio/requests?tab=declinate')).json<RequestList>().items.map(({ id }) => id);
   expect([await statusOf(plain.own), await statusOf(`${plain.own}/thread`)]).toEqual([200, 200]);
   expect(await listed()).toHaveLength(2);
+  const work = { zoneSlugs: [], styleSlugs: [], sizeCm: null };
+  const other = await newStudio(db, { name: 'Filo' });
+  for (const { id: studioId, name } of [studio, other]) {
+    const data = { ...work, studioId, studio: name };
+    await enqueueMail(db, { template: 'studio-request', to: { userId: vera.user.id }, data });
+  }
 
   await remove(vera, vera);
+  const isWaiting = and(
+    eq(outbox.userId, vera.user.id),
+    eq(outbox.channel, 'MAIL'),
+    isNull(outbox.droppedAt),
+  );
+  const waiting = await db.select().from(outbox).where(isWaiting);
+  const about = new Set(waiting.map(({ data }) => data['id'] ?? data['studio']));
+  expect(about).toEqual(new Set([paid.id, 'Filo']));
   expect([await statusOf(plain.own), await statusOf(`${plain.own}/thread`)]).toEqual([404, 404]);
   expect((await vera.browser.post(`${plain.own}/deposit`, { received: false })).statusCode).toBe(404);
   expect(await listed()).toEqual([paid.id]);
