@@ -9,6 +9,7 @@ import { DAY, HOUR, MINUTE, SECOND } from './clock.ts';
 import type { PageRequest } from './draw-page.ts';
 import { describeError, Refusal } from './errors.ts';
 import { isThisMachine, network } from './limits.ts';
+import { takesPacked } from './packing.ts';
 import { pageMaker, type Page, type PageSource } from './page.ts';
 
 /** Files whose name changes with their content. */
@@ -133,8 +134,7 @@ export async function servePages(app: FastifyInstance, source: PageSource): Prom
       .header('x-content-type-options', 'nosniff')
       .header('referrer-policy', KEYED.test(request.url) ? 'no-referrer' : 'strict-origin-when-cross-origin');
     if (status === 200 && request.headers['if-none-match'] === tag) return reply.code(304).send();
-    const takesPacked = /\bbr\b/.test(request.headers['accept-encoding'] ?? '');
-    return takesPacked ? reply.header('content-encoding', 'br').send(packed) : reply.send(html);
+    return takesPacked(request) ? reply.header('content-encoding', 'br').send(packed) : reply.send(html);
   });
 }
 

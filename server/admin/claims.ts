@@ -1,6 +1,7 @@
 /** Who says that an unclaimed page is theirs, and what becomes of it. */
 import { and, asc, eq, isNotNull, or, sql } from 'drizzle-orm';
 import type { ClaimStatus, ProfileClaim } from '../../contract/admin.ts';
+import { GIVEN_TO_ANOTHER } from '../../src/app/domain/claim-note.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { issueLink } from '../auth/links.ts';
 import { shutOutStrangers } from '../auth/strangers.ts';
@@ -12,9 +13,6 @@ import { Refusal } from '../errors.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 
 type Page = typeof unclaimedProfiles.$inferSelect;
-
-/** The app knows this note and shows it in its own language. */
-const GIVEN_TO_ANOTHER = 'Profilo assegnato a un altro richiedente';
 
 /** An artist who once published a page, or was given one, keeps it: there is no room for a second. */
 const hasPage = or(

@@ -1,4 +1,5 @@
-import { createHmac, timingSafeEqual } from 'node:crypto';
+import { createHmac } from 'node:crypto';
+import { isSameSecret } from '../auth/tokens.ts';
 
 /**
  * Opens the alerts of one address without an account, and nothing else. It stands in every mail that such an alert
@@ -9,9 +10,7 @@ export function alertKey(secret: string, email: string): string {
 }
 
 export function isAlertKey(secret: string, email: string, key: string): boolean {
-  const expected = Buffer.from(alertKey(secret, email));
-  const given = Buffer.from(key);
-  return given.length === expected.length && timingSafeEqual(given, expected);
+  return isSameSecret(Buffer.from(key), Buffer.from(alertKey(secret, email)));
 }
 
 /**

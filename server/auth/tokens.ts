@@ -19,8 +19,12 @@ export function readToken(secret: string, kind: TokenKind, token: string): Sessi
   const stamp = Number(stampText);
   if (!signed || more.length || !Number.isSafeInteger(stamp)) return null;
   const expected = signature(secret, kind, sessionId, stamp);
-  const given = Buffer.from(signed, 'base64url');
-  return given.length === expected.length && timingSafeEqual(given, expected) ? { sessionId, stamp } : null;
+  return isSameSecret(Buffer.from(signed, 'base64url'), expected) ? { sessionId, stamp } : null;
+}
+
+/** Takes as long for a near miss as for any other: nobody can feel their way. */
+export function isSameSecret(given: Buffer, expected: Buffer): boolean {
+  return given.length === expected.length && timingSafeEqual(given, expected);
 }
 
 function signature(secret: string, kind: TokenKind, sessionId: string, stamp: number): Buffer {

@@ -29,7 +29,7 @@ import { archiveDeskRequest, reopenDeskRequest } from './desk-requests.ts';
 import { forArtist, lockExchange, requestOf, type Exchange, type Owner } from './exchange.ts';
 import { releaseDesigns, sellDesign } from './flash-holds.ts';
 import { giveUp } from './giving-up.ts';
-import { newestProposal, offerAgain, withdrawDates, type ProposalRow } from './offered-dates.ts';
+import { newestProposal, offerAgain, plansMore, withdrawDates, type ProposalRow } from './offered-dates.ts';
 import { canMove, isOpenStage, READINGS } from './stages.ts';
 import { deadlineOf, termsOf } from './terms.ts';
 import { addToThread } from './thread-items.ts';
@@ -287,8 +287,8 @@ async function hasMoreSessions(tx: Database, submissionId: string): Promise<bool
   const ofRequest = eq(calendarEntries.submissionId, submissionId);
   const toCome = and(ofRequest, isLiveBooking, gt(calendarEntries.endsAt, sql`now()`));
   if (await tx.$count(calendarEntries, toCome)) return true;
-  const planned = (await newestProposal(tx, submissionId))?.sessions ?? 1;
-  return (await tx.$count(calendarEntries, and(ofRequest, isKept))) < planned;
+  const dated = await tx.$count(calendarEntries, and(ofRequest, isKept));
+  return plansMore(await newestProposal(tx, submissionId), dated);
 }
 
 async function hasAppointment(tx: Database, submissionId: string): Promise<boolean> {

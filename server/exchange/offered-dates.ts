@@ -63,6 +63,10 @@ export async function newestProposals(
   return new Map(rows.map((proposal) => [proposal.submissionId, proposal]));
 }
 
+/** Whether more sessions are planned than these, which have a date. */
+export const plansMore = (proposal: ProposalRow | null | undefined, dated: number): boolean =>
+  dated < (proposal?.sessions ?? 1);
+
 /** When the artist last asked or proposed something, for a request whose later answer was taken back. */
 export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
   SELECT max(${proposals.sentAt}) FROM ${proposals} WHERE ${proposals.submissionId} = ${submissions.id}))`;

@@ -1,4 +1,5 @@
 import type { Database } from '../database/connect.ts';
+import type { ProjectRow } from '../projects/access.ts';
 import { close, giveBack } from './closing.ts';
 import { moneyWith } from './deposits.ts';
 import { forClient, tellClient, type Exchange } from './exchange.ts';
@@ -6,7 +7,6 @@ import { openSubmission } from './open.ts';
 import { isOpenStage, READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 import { undoable } from './undo.ts';
-import type { ProjectRow } from '../projects/access.ts';
 
 interface NewHands {
   /** Null for somebody without a page, who has no list of requests either. */

@@ -9,8 +9,8 @@ import { pictureUrl } from '../media/pictures.ts';
 import { workplacesOf } from '../studios/workplace.ts';
 import { heldDeposit, isDue, type RequestDeposit } from './deposits.ts';
 import { readHandOvers } from './hand-overs.ts';
+import { plansMore, type ProposalRow } from './offered-dates.ts';
 import { readExchanges, type ExchangeReading } from './readings.ts';
-import type { ProposalRow } from './offered-dates.ts';
 import { READINGS } from './stages.ts';
 import { deadlineOf } from './terms.ts';
 import { countUnread } from './unread.ts';
@@ -142,7 +142,7 @@ const hasMoreSessions = ({
   bookings,
   proposal,
 }: Pick<ExchangeReading, 'stage' | 'bookings' | 'proposal'>) =>
-  stage === 'done' && bookings.length < (proposal?.sessions ?? 1);
+  stage === 'done' && plansMore(proposal, bookings.length);
 
 /** A date that stands says itself that it is paid for. */
 function heldOf({ deposit, bookings }: ExchangeReading): Reply['held'] {

@@ -64,16 +64,20 @@ export function stageOf(state: SubmissionState, bookings: readonly BookingStatus
   return bookings.includes('PENDING') ? 'date-chosen' : 'booked';
 }
 
-/** The stages at which a request still waits for its date, and the states in which it is stored then. */
-const OPEN = ['new', 'asked', 'quoted'] as const;
-export const OPEN_STATES: SubmissionState[] = ['NEW', 'INFO_REQUESTED', 'QUOTED'];
+/** The stages at which a request still waits for its date. */
+const OPEN: readonly Stage[] = ['new', 'asked', 'quoted'];
 
-export const CLOSED_STATES: SubmissionState[] = ['DECLINED', 'WITHDRAWN', 'PASSED'];
+export const isOpenStage = (stage: Stage): boolean => OPEN.includes(stage);
+
+/** The states in which a request is stored at such stages. */
+const statesAt = (holds: (stage: Stage) => boolean) =>
+  (Object.keys(STAGES) as (keyof typeof STAGES)[]).filter((state) => holds(STAGES[state]));
+
+export const OPEN_STATES: SubmissionState[] = statesAt(isOpenStage);
+export const CLOSED_STATES: SubmissionState[] = statesAt((stage) => READINGS[stage].closed);
 
 /** The artist doesn't want it. */
 export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
-
-export const isOpenStage = (stage: Stage): boolean => (OPEN as readonly Stage[]).includes(stage);
 
 /** The artist has it on the list. What was taken off it goes on, but no longer asks for anything. */
 export const isListed = isNull(submissions.removedAt);

@@ -1,10 +1,10 @@
-import { and, eq, getTableColumns, gte, inArray, ne, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, gt, gte, inArray, lte, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { GuestBody, GuestPatch, StudioGuest } from '../../contract/studio-team.ts';
 import type { Member } from '../auth/access.ts';
 import type { Person } from '../auth/person.ts';
 import { seatWaiting } from '../calendar/seating.ts';
 import { stylesOf } from '../catalog/values.ts';
-import { isPast, minutesBetween } from '../clock.ts';
+import { DAY, fromNow, isPast, minutesBetween } from '../clock.ts';
 import { changedList } from '../changes.ts';
 import type { Database } from '../database/connect.ts';
 import { isExactly } from '../database/is-exactly.ts';
@@ -23,6 +23,14 @@ import { stationOf } from './stations.ts';
 
 /** So many days before a guest comes the desk hears of it. */
 export const GUEST_NOTICE_DAYS = 3;
+
+/** They come within those days, and somebody expects them. */
+export const isAboutToCome = () =>
+  and(
+    studioGuests.expected,
+    gt(studioGuests.startsAt, sql`now()`),
+    lte(studioGuests.startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
+  );
 
 export const arrivalCause = (guestId: string) => `guest ${guestId}`;
 

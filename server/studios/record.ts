@@ -1,4 +1,4 @@
-import { and, eq, gt, gte, lte, sql } from 'drizzle-orm';
+import { and, eq, gt, lte, sql, type SQL } from 'drizzle-orm';
 import type { Studio, StudioCounts } from '../../contract/studios.ts';
 import type { Member } from '../auth/access.ts';
 import { countComing } from '../calendar/agenda.ts';
@@ -8,6 +8,7 @@ import type { Database } from '../database/connect.ts';
 import { stations, studioGuests, studioMembers, studioPhotos, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
 import { pictureUrl } from '../media/pictures.ts';
+import { isStillToCome } from './guests.ts';
 import { isActiveMember, isOpenStudio, tattoosHere } from './members.ts';
 import { PERMISSIONS } from './permissions.ts';
 
@@ -69,8 +70,8 @@ async function countsOf(db: Database, studio: StudioRow): Promise<StudioCounts> 
     .where(and(eq(studioMembers.studioId, id), isActiveMember));
   const are = (...roles: string[]) => members.filter((member) => roles.includes(member.role));
 
-  const stay = (when: ReturnType<typeof and>) =>
-    db.$count(studioGuests, and(eq(studioGuests.studioId, id), gte(studioGuests.endsAt, sql`now()`), when));
+  const stay = (when: SQL) =>
+    db.$count(studioGuests, and(eq(studioGuests.studioId, id), isStillToCome, when));
 
   return {
     artists: are('OWNER', 'ARTIST').filter(({ tattoos }) => tattoos).length,

@@ -4,7 +4,7 @@ import type { Database } from '../database/connect.ts';
 import { projects, studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studios } from '../database/schema/studios.ts';
 import { IS_BACK } from './desk.ts';
-import { arrivalCause, GUEST_NOTICE_DAYS } from './guests.ts';
+import { arrivalCause, GUEST_NOTICE_DAYS, isAboutToCome } from './guests.ts';
 import { tellStudio } from './notices.ts';
 
 /** Tells the desk of what has lain there for a day. After another one a server that stood still lets it rest. */
@@ -65,9 +65,7 @@ export async function remindOfGuests(db: Database): Promise<void> {
     .where(
       and(
         studios.guestManagement,
-        studioGuests.expected,
-        gt(startsAt, sql`now()`),
-        lte(startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
+        isAboutToCome(),
         sql`${startsAt} > ${createdAt} + make_interval(days => ${GUEST_NOTICE_DAYS})`,
       ),
     );

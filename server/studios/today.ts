@@ -1,5 +1,5 @@
 /** The studio's day: who is there, what needs somebody, and where a chair stands free. */
-import { and, asc, eq, gt, inArray, lte, sql } from 'drizzle-orm';
+import { and, asc, eq, inArray, sql } from 'drizzle-orm';
 import type { FreeChair, RosterEntry, StudioAttentionCard, StudioOverview } from '../../contract/studios.ts';
 import { minutesOfDay } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
@@ -25,7 +25,7 @@ import { isOpenRequest } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { isObvious, readBench, type Bench } from './candidates.ts';
 import { IS_BACK } from './desk.ts';
-import { GUEST_NOTICE_DAYS } from './guests.ts';
+import { isAboutToCome } from './guests.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from './members.ts';
 
 type StudioRow = typeof studios.$inferSelect;
@@ -200,14 +200,7 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
   const coming = await db
     .select({ id, startsAt, name: studioGuests.name })
     .from(studioGuests)
-    .where(
-      and(
-        eq(studioGuests.studioId, studioId),
-        studioGuests.expected,
-        gt(startsAt, sql`now()`),
-        lte(startsAt, fromNow(GUEST_NOTICE_DAYS * DAY)),
-      ),
-    )
+    .where(and(eq(studioGuests.studioId, studioId), isAboutToCome()))
     .orderBy(startsAt);
   return coming.map(({ id, startsAt, name: guestName }) => {
     const days = daysBetweenInstants(Date.now(), startsAt, timezone);

@@ -1,6 +1,7 @@
 /** Who claims which page, as the staff reads it. */
 import type { ClaimStatus, ProfileClaim } from '../../../../../contract/admin.ts';
 import type { BadgeTone } from '../../../domain/badges.ts';
+import { GIVEN_TO_ANOTHER } from '../../../domain/claim-note.ts';
 import { instagramHandle, instagramProfileUrl } from '../../../domain/contact-links.ts';
 import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatAgo } from '../../../domain/studio-texts.ts';
@@ -33,9 +34,6 @@ export function claimTab(stato: string | undefined): ClaimTab {
   const wanted = stato?.trim().toLowerCase();
   return CLAIM_TABS.find((tab) => tab.stato === wanted) ?? CLAIM_TABS[0];
 }
-
-/** The server's own note, which is shown in the reader's language. */
-export const GIVEN_TO_ANOTHER = msg('Profilo assegnato a un altro richiedente');
 
 const LATE = 48 * 3_600_000;
 
