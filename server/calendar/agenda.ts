@@ -8,7 +8,7 @@ import { calendarEntries, workWindows } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { freeTime } from './availability.ts';
 import { daysOf } from './days.ts';
-import { beginsWithin, isLiveBooking, takesTime } from './entries.ts';
+import { beginsWithin, isBooking, isLiveBooking } from './entries.ts';
 import { SHORTEST_GAP } from './gaps.ts';
 import { publishedSlots } from './open-slots.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
@@ -17,12 +17,7 @@ import { overlap, spanOf, type Span } from './spans.ts';
 export function countAppointments(db: Database, personId: string, span: Span): Promise<number> {
   return db.$count(
     calendarEntries,
-    and(
-      eq(calendarEntries.personId, personId),
-      eq(calendarEntries.kind, 'BOOKING'),
-      takesTime,
-      beginsWithin(span),
-    ),
+    and(eq(calendarEntries.personId, personId), isBooking, beginsWithin(span)),
   );
 }
 
@@ -49,14 +44,7 @@ export async function appointmentsIn(
     .select({ personId, startsAt, endsAt, station: stations.name })
     .from(calendarEntries)
     .leftJoin(stations, eq(stations.id, stationId))
-    .where(
-      and(
-        eq(calendarEntries.studioId, studioId),
-        eq(calendarEntries.kind, 'BOOKING'),
-        takesTime,
-        beginsWithin(span),
-      ),
-    )
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, beginsWithin(span)))
     .orderBy(startsAt);
   return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }
@@ -85,14 +73,7 @@ export async function emptyGuestDays(
   const appointments = await db
     .select({ startsAt: calendarEntries.startsAt })
     .from(calendarEntries)
-    .where(
-      and(
-        eq(calendarEntries.personId, userId),
-        eq(calendarEntries.kind, 'BOOKING'),
-        takesTime,
-        beginsWithin(span),
-      ),
-    );
+    .where(and(eq(calendarEntries.personId, userId), isBooking, beginsWithin(span)));
   const published = await publishedSlots(db, id, span);
   const settled = new Set(
     [...appointments, ...published].map(({ startsAt }) => toDateKey(timezone, startsAt)),

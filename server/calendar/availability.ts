@@ -1,16 +1,15 @@
+/**
+ * The one place that says whether a person has time. Whoever writes into a calendar goes through
+ * `taking-time.ts`, which asks here first.
+ */
 import type { CalendarConflict, Instant } from '../../contract/shared.ts';
 import { DAY, fromNow, HOUR, instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { daysOf, openHours, type Day } from './days.ts';
 import { longestDay } from './needed-time.ts';
 import { freeStretches, obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
-import { common, spanOf, widen, without, type Span } from './spans.ts';
+import { around, common, spanOf, widen, without, type Span } from './spans.ts';
 import { openingOf, readStudio } from './studio-times.ts';
-
-/**
- * The one place that says whether a person has time. Whoever writes into a calendar goes through
- * `taking-time.ts`, which asks here first.
- */
 
 export interface PlannedTime {
   /** The account of whoever tattoos. */
@@ -57,12 +56,7 @@ export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'starts
 ): Promise<Set<T>> {
   if (!times.length) return new Set();
   const spans = times.map(spanOf);
-  const all = {
-    start: Math.min(...spans.map(({ start }) => start)),
-    end: Math.max(...spans.map(({ end }) => end)),
-  };
-  const people = [...new Set(times.map(({ personId }) => personId))];
-  const calendars = await readCalendars(db, people, withPauses(all));
+  const calendars = await readCalendars(db, peopleOf(times), withPauses(around(spans)));
   return new Set(
     times.filter((time, index) => {
       const calendar = calendars.get(time.personId);
@@ -174,10 +168,7 @@ export async function firstFreeDuring<T extends WantedSession & { readonly durin
 ): Promise<FirstFree<T>> {
   const found: FirstFree<T> = new Map();
   if (!sessions.length) return found;
-  const all = {
-    start: Math.min(...sessions.map(({ during }) => during.start)),
-    end: Math.max(...sessions.map(({ during }) => during.end)),
-  };
+  const all = around(sessions.map(({ during }) => during));
   const calendars = await readCalendars(db, peopleOf(sessions), withNeighbours(all));
   for (const session of sessions) {
     const calendar = calendars.get(session.personId);
@@ -190,8 +181,8 @@ export async function firstFreeDuring<T extends WantedSession & { readonly durin
   return found;
 }
 
-const peopleOf = (sessions: readonly WantedSession[]) => [
-  ...new Set(sessions.map(({ personId }) => personId)),
+const peopleOf = (times: readonly Pick<PlannedTime, 'personId'>[]) => [
+  ...new Set(times.map(({ personId }) => personId)),
 ];
 
 /** A session that is longer than the person ever works takes a whole day. */

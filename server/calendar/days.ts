@@ -49,6 +49,11 @@ export function openHours(zone: string, days: readonly Day[], rules: readonly Ho
   );
 }
 
+/** The same for those who may keep no hours: then nothing is closed. */
+export function openTimes(zone: string, days: readonly Day[], rules: readonly HoursRule[]): readonly Span[] {
+  return rules.length ? openHours(zone, days, rules) : days;
+}
+
 /** When the clock shows so many minutes from midnight, also on a day on which it jumps. */
 function timeOn(zone: string, day: Day, minutes: number): number {
   if (day.end - day.start === DAY) return day.start + minutes * MINUTE;

@@ -38,6 +38,9 @@ export const isKept = ne(status, 'CANCELLED');
 /** Leaves its person no time for anything else. Only what is over or called off can be put away. */
 export const takesTime = and(isKept, isNull(removedAt));
 
+/** An appointment that leaves no time for anything else: to come, or done. */
+export const isBooking = and(eq(kind, 'BOOKING'), takesTime);
+
 /** An appointment that is still to be done, as a condition. */
 export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, LIVE), isNull(removedAt));
 

@@ -3,7 +3,7 @@ import type { Database } from '../database/connect.ts';
 import { stations } from '../database/schema/studios.ts';
 import { MINUTE } from '../clock.ts';
 import { nextStart } from './availability.ts';
-import { daysOf, openHours } from './days.ts';
+import { daysOf, openTimes } from './days.ts';
 import { readSitters } from './sitters.ts';
 import { without, type Span } from './spans.ts';
 import { readStudio } from './studio-times.ts';
@@ -22,7 +22,7 @@ export async function freeChairs(
   const studio = await readStudio(db, studioId);
   if (!studio) return [];
   const days = daysOf(studio.zone, span);
-  const opening = studio.hours.length ? openHours(studio.zone, days, studio.hours) : days;
+  const opening = openTimes(studio.zone, days, studio.hours);
   const sitters = await readSitters(db, studioId, span);
   const chairs = await db
     .select({ id: stations.id, name: stations.name })

@@ -1,4 +1,5 @@
 import type { CalendarGap, GapsQuery } from '../../contract/calendar.ts';
+import { fillingLevel } from '../../src/app/domain/fit.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -6,7 +7,7 @@ import { citiesOf } from '../studios/workplace.ts';
 import { freeTime } from './availability.ts';
 import { spanOfDays } from './days.ts';
 import { overlap } from './spans.ts';
-import { waitingRequests, type WaitingRequest } from './waiting-requests.ts';
+import { waitingRequests } from './waiting-requests.ts';
 
 /** Less is no gap that somebody could fill. */
 export const SHORTEST_GAP = 120;
@@ -42,16 +43,11 @@ export async function findGaps(
         .map(({ submissionId, client, fit, zones, style, neededMinutes }) => ({
           submissionId,
           client,
-          fitLabel: fitLabelOf(fit),
+          fitLabel: fillingLevel(fit),
           zones,
           style,
           neededMinutes,
         })),
     };
   });
-}
-
-function fitLabelOf(fit: WaitingRequest['fit']): CalendarGap['candidates'][number]['fitLabel'] {
-  if (fit >= 80) return 'ALTA';
-  return fit >= 60 ? 'BUONA' : 'POSSIBILE';
 }

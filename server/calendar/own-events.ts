@@ -4,21 +4,14 @@ import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { placeLine, workplacesOf } from '../studios/workplace.ts';
 import type { CalendarEvent } from './calendar-file.ts';
-import { takesTime } from './entries.ts';
+import { isBooking } from './entries.ts';
 
 /** An artist's appointments that end after this moment, as the artist's other calendars show them. */
 export async function ownEvents(db: Database, personId: string, since: Instant): Promise<CalendarEvent[]> {
   const entries = await db
     .select()
     .from(calendarEntries)
-    .where(
-      and(
-        eq(calendarEntries.personId, personId),
-        eq(calendarEntries.kind, 'BOOKING'),
-        takesTime,
-        gt(calendarEntries.endsAt, since),
-      ),
-    )
+    .where(and(eq(calendarEntries.personId, personId), isBooking, gt(calendarEntries.endsAt, since)))
     .orderBy(calendarEntries.startsAt);
   const workplaces = await workplacesOf(db, entries);
   return entries.map(({ id, startsAt, endsAt, clientName, title }, index) => ({

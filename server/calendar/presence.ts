@@ -1,7 +1,7 @@
 /** Whom somebody who walks into a studio could turn to, and in which chair. */
 import type { CounterBusy } from '../../contract/studio-agenda.ts';
 import { DAY, instantOf } from '../clock.ts';
-import { daysOf, openHours, type Day } from './days.ts';
+import { daysOf, openTimes, type Day } from './days.ts';
 import type { PersonCalendar } from './person-calendar.ts';
 import { common, join, overlap, without, type Span } from './spans.ts';
 import { isAway, usualTimes, type StudioTimes } from './studio-times.ts';
@@ -17,11 +17,9 @@ export interface OpeningNow {
   readonly isOpen: boolean;
 }
 
-/** A studio without hours never closes. */
 export function openingNow({ zone, hours }: StudioTimes, now: number): OpeningNow {
   const days = daysOf(zone, { start: now, end: now + DAYS_AHEAD * DAY });
-  const today = days.slice(0, 1);
-  const opening = hours.length ? openHours(zone, today, hours) : today;
+  const opening = openTimes(zone, days.slice(0, 1), hours);
   const [rest] = without(opening, [{ start: -Infinity, end: now }]);
   return { days, rest, isOpen: rest?.start === now };
 }

@@ -5,7 +5,7 @@ import { stations, studios } from '../database/schema/studios.ts';
 import { usualStations } from '../studios/usual-stations.ts';
 import { isLiveBooking, meets, type EntryRow } from './entries.ts';
 import { keepsOut, readSitters, type Sitter } from './sitters.ts';
-import { overlap, spanOf } from './spans.ts';
+import { around, overlap, spanOf } from './spans.ts';
 
 type Planned = Pick<EntryRow, 'personId' | 'startsAt' | 'endsAt'> &
   Partial<Pick<EntryRow, 'id' | 'stationId'>>;
@@ -77,10 +77,7 @@ export async function seatWaiting(
       .orderBy(createdAt);
     if (!waiting.length) return;
     const spans = waiting.map(spanOf);
-    const sitters = await readSitters(tx, studioId, {
-      start: Math.min(...spans.map(({ start }) => start)),
-      end: Math.max(...spans.map(({ end }) => end)),
-    });
+    const sitters = await readSitters(tx, studioId, around(spans));
     const usual = await usualStations(tx, studioId);
     const seated = waiting.flatMap((entry, index) => {
       const chair = chairFor(entry, chairs, sitters, usual);

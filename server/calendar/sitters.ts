@@ -6,7 +6,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { memberName } from '../studios/members.ts';
-import { meets, takesTime } from './entries.ts';
+import { isBooking, meets } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
 
 export interface Sitter extends Span {
@@ -39,13 +39,12 @@ export function spareChairs(chairs: readonly string[], others: readonly Sitter[]
 
 async function readBooked(db: Database, studioId: string, during: Span): Promise<Sitter[]> {
   const { id, stationId, personId, startsAt, endsAt } = calendarEntries;
-  const there = and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'));
   const rows = await db
     .select({ stationId, entryId: id, personId, startsAt, endsAt, who: memberName })
     .from(calendarEntries)
     .leftJoin(studioMembers, and(eq(studioMembers.studioId, studioId), eq(studioMembers.userId, personId)))
     .leftJoin(artists, eq(artists.userId, personId))
-    .where(and(there, meets(during), takesTime))
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, meets(during)))
     .orderBy(startsAt);
   return rows.map(({ startsAt, endsAt, ...sitter }) => ({ ...sitter, ...spanOf({ startsAt, endsAt }) }));
 }

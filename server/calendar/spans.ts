@@ -18,6 +18,14 @@ export function widen({ start, end }: Span, by: number): Span {
   return { start: start - by, end: end + by };
 }
 
+/** From the first beginning to the last end. */
+export function around(spans: readonly Span[]): Span {
+  return {
+    start: Math.min(...spans.map(({ start }) => start)),
+    end: Math.max(...spans.map(({ end }) => end)),
+  };
+}
+
 /** In order, with what overlaps or touches made one. */
 export function join(spans: readonly Span[]): Span[] {
   const joined: { start: number; end: number }[] = [];

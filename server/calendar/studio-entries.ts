@@ -5,7 +5,7 @@ import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { meets, takesTime, type EntryRow } from './entries.ts';
+import { isBooking, meets, type EntryRow } from './entries.ts';
 import type { Taken } from './person-calendar.ts';
 import { spareChairs, type Sitter } from './sitters.ts';
 import { overlap, spanOf, type Span } from './spans.ts';
@@ -78,15 +78,7 @@ export function readSessions(
     .from(calendarEntries)
     .innerJoin(users, eq(users.id, personId))
     .leftJoin(artists, eq(artists.userId, personId))
-    .where(
-      and(
-        eq(calendarEntries.studioId, studioId),
-        eq(calendarEntries.kind, 'BOOKING'),
-        meets(during),
-        takesTime,
-        which,
-      ),
-    )
+    .where(and(eq(calendarEntries.studioId, studioId), isBooking, meets(during), which))
     .orderBy(startsAt, id);
 }
 

@@ -6,7 +6,7 @@ import { instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { studioGuests } from '../database/schema/studios.ts';
-import { spanOf, type Span } from './spans.ts';
+import { around, spanOf, type Span } from './spans.ts';
 import { inTheWayOf, readSessions, type Session } from './studio-entries.ts';
 import { isAbsent, readStudioCalendar, type StudioTimes } from './studio-times.ts';
 
@@ -83,11 +83,7 @@ async function overlapsAmong(
   { id: studioId }: StudioTimes,
   sessions: readonly Session[],
 ): Promise<Overlap[]> {
-  const spans = sessions.map(spanOf);
-  const during = {
-    start: Math.min(...spans.map(({ start }) => start)),
-    end: Math.max(...spans.map(({ end }) => end)),
-  };
+  const during = around(sessions.map(spanOf));
   const people = [...new Set(sessions.map(({ personId }) => personId))];
   const calendar = people.length ? await readStudioCalendar(db, studioId, people, during) : null;
   if (!calendar) return [];

@@ -10,7 +10,7 @@ import { unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../studios/members.ts';
 import { isAtHomeElsewhere, isWorkHere, journeys } from '../studios/workplace.ts';
-import { daysOf, openHours, type Day } from './days.ts';
+import { daysOf, openTimes, type Day } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { keepsOut, readSitters, spareChairs, type Sitter } from './sitters.ts';
 import { common, holds, overlap, spanOf, type Span } from './spans.ts';
@@ -96,8 +96,8 @@ export function openingOf(
   const isThere = (day: Day) =>
     (!own || own.some((stay) => isIn(stay, day))) && !away[personId]?.some((stay) => isIn(stay, day));
   return [
-    person.hours.length ? openHours(person.zone, days, person.hours) : days,
-    hours.length ? openHours(zone, days, hours) : days,
+    openTimes(person.zone, days, person.hours),
+    openTimes(zone, days, hours),
     days.filter(isThere),
   ].reduce<Span[]>(common, [...days]);
 }
@@ -185,7 +185,7 @@ export function studioConflicts(
   });
   /** Outside hours that somebody keeps, told with those of the day on which the appointment begins. */
   const outside = (rule: BookingConflict['rule'], { zone, hours }: Pick<StudioTimes, 'zone' | 'hours'>) => {
-    if (!hours.length || holds(openHours(zone, daysOf(zone, span), hours), span)) return [];
+    if (holds(openTimes(zone, daysOf(zone, span), hours), span)) return [];
     const today = hours.find(({ weekday }) => weekday === weekdayOf(zone, span.start));
     const work = today && { workFrom: formatMinutes(today.startMin), workTo: formatMinutes(today.endMin) };
     return [conflict(rule, work)];

@@ -233,6 +233,8 @@ const QUIET = 10 * MINUTE;
 /** What this side hasn't been told of yet: once it has read the conversation, no mail has to. */
 const messageCause = (submissionId: string, reader: Side) => `messages ${submissionId} ${reader}`;
 
+const readerOf = (writer: Side): Side => (writer === 'CLIENT' ? 'ARTIST' : 'CLIENT');
+
 /** An open conversation asks for what is new every 15 seconds. */
 const READ_BY_THEN = 20 * SECOND;
 
@@ -241,7 +243,7 @@ const READ_BY_THEN = 20 * SECOND;
  * messages are told of only every ten minutes.
  */
 async function opensBurst(tx: Database, { submission }: Exchange, side: Side): Promise<boolean> {
-  const lastRead = submission[side === 'CLIENT' ? 'artistRead' : 'clientRead'];
+  const lastRead = submission[READ[readerOf(side)]];
   const unread = await tx
     .select({ createdAt: threadItems.createdAt })
     .from(threadItems)
@@ -269,7 +271,7 @@ export function isAnnounced(times: readonly number[]): boolean {
 }
 
 async function announce(tx: Database, exchange: Exchange, side: Side, text: string): Promise<void> {
-  const cause = messageCause(exchange.submission.id, side === 'CLIENT' ? 'ARTIST' : 'CLIENT');
+  const cause = messageCause(exchange.submission.id, readerOf(side));
   const notice = { cause, mailAfter: fromNow(READ_BY_THEN) };
   if (side === 'CLIENT') {
     const data = { ...forArtist(exchange), text };

@@ -136,6 +136,12 @@ export function formatFitTag(score: number): string {
 /** How well an artist fits the client who looks for one. */
 export type CompatibilityLevel = Match['fitLabel'];
 
+/** How well a request with this score would fill a free time. */
+export function fillingLevel(score: number): CompatibilityLevel {
+  if (score >= 80) return 'ALTA';
+  return score >= 60 ? 'BUONA' : 'POSSIBILE';
+}
+
 export function compatibilityLabel(level: CompatibilityLevel | null | undefined): string {
   switch (level) {
     case 'ALTA':

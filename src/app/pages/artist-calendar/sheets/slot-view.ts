@@ -3,6 +3,7 @@ import type { OpenSlotClaim, OpenSlotMatch } from '../../../../../contract/calen
 import { formatDayMonth } from '../../../domain/dates.ts';
 import type { Instant } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants, formatDaysAgo } from '../../../domain/days-ago.ts';
+import { fillingLevel, type CompatibilityLevel } from '../../../domain/fit.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { firstWord, formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { formatTime } from '../../../domain/times.ts';
@@ -47,7 +48,7 @@ export interface MatchView {
   readonly who: string;
   readonly what: string;
   /** Null for the waiting list. */
-  readonly fit: 'ALTA' | 'BUONA' | 'POSSIBILE' | null;
+  readonly fit: CompatibilityLevel | null;
   readonly cta: string;
   readonly submissionIds: string[];
   readonly waitlistIds: string[];
@@ -67,18 +68,13 @@ export function matchView(match: OpenSlotMatch): MatchView | null {
     what: isWaiting
       ? joinParts(note, length, noticeText(noticeHours))
       : joinParts(projectWhat(match.zones, match.style), length),
-    fit: isWaiting ? null : fitWord(match.fit),
+    fit: isWaiting ? null : fillingLevel(match.fit),
     cta: translate('Proponi a {name}', {
       name: firstWord(client?.firstName) || firstWord(clientName) || who,
     }),
     submissionIds: isWaiting ? [] : [id],
     waitlistIds: isWaiting ? [id] : [],
   };
-}
-
-function fitWord(score: number): MatchView['fit'] {
-  if (score >= 80) return 'ALTA';
-  return score >= 60 ? 'BUONA' : 'POSSIBILE';
 }
 
 /** How soon somebody on the waiting list could come. */
