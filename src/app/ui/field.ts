@@ -28,6 +28,7 @@ const TYPING: Readonly<Partial<Record<FieldContent, Typing>>> = {
   imports: [TextInput],
   template: `
     <input
+      #field
       vl-input
       [type]="type()"
       [placeholder]="label()"
@@ -42,7 +43,7 @@ const TYPING: Readonly<Partial<Record<FieldContent, Typing>>> = {
       [attr.maxlength]="maxlength()"
       [attr.aria-label]="label()"
       [attr.aria-describedby]="error() ? errorId : describedBy()"
-      (input)="write($event)"
+      (input)="value.set(field.value)"
     />
     @if (error(); as text) {
       <p class="vl-problem" role="alert" [id]="errorId">{{ text }}</p>
@@ -74,8 +75,4 @@ export class Field {
   protected readonly errorId = uniqueId('field-err');
   protected readonly typing = computed(() => TYPING[this.autocomplete()] ?? {});
   protected readonly type = computed(() => (this.visible() ? 'text' : (this.typing().type ?? 'text')));
-
-  protected write(event: Event): void {
-    this.value.set((event.target as HTMLInputElement).value);
-  }
 }

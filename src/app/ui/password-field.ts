@@ -11,6 +11,7 @@ import { uniqueId } from './unique-id.ts';
   imports: [IconButton, TextInput],
   template: `
     <input
+      #field
       vl-input
       [id]="fieldId()"
       [type]="visible() ? 'text' : 'password'"
@@ -24,7 +25,7 @@ import { uniqueId } from './unique-id.ts';
       [attr.aria-describedby]="describedBy() || null"
       autocapitalize="none"
       spellcheck="false"
-      (input)="type($event)"
+      (input)="type(field.value)"
       (blur)="touched()"
     />
     <button
@@ -77,8 +78,7 @@ export class PasswordField implements ControlValueAccessor {
   private changed: (value: string) => void = () => undefined;
   protected touched: () => void = () => undefined;
 
-  protected type(event: Event): void {
-    const text = (event.target as HTMLInputElement).value;
+  protected type(text: string): void {
     this.value.set(text);
     this.changed(text);
   }

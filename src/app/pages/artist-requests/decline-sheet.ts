@@ -113,10 +113,6 @@ export class DeclineSheet implements OnInit {
     colleagues.subscribe(({ items }) => this.colleagues.set(items));
   }
 
-  protected typeNote(event: Event): void {
-    this.note.set((event.target as HTMLTextAreaElement).value);
-  }
-
   protected close(): void {
     if (!this.sending.busy()) this.closed.emit();
   }

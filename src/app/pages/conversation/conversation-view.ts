@@ -120,10 +120,6 @@ export class ConversationView {
     });
   }
 
-  protected type(event: Event): void {
-    this.conversation().draft.set((event.target as HTMLInputElement).value);
-  }
-
   protected attach({ label }: AttachOption): void {
     this.attachLabel = label;
     this.choosing.set(false);

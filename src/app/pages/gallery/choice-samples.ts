@@ -123,10 +123,6 @@ export class ChoiceSamples {
     if (this.slots().includes(index)) return 'on';
     return index === 1 ? 'pref' : 'off';
   }
-
-  protected num(event: Event): number {
-    return (event.target as HTMLInputElement).valueAsNumber;
-  }
 }
 
 function toggled<T>(list: readonly T[], item: T): T[] {

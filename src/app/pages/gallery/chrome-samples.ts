@@ -62,10 +62,6 @@ export class ChromeSamples {
   protected readonly railBottom = [entry('Account')];
 
   protected readonly draft = signal('');
-
-  protected text(event: Event): string {
-    return (event.target as HTMLInputElement).value;
-  }
 }
 
 function entry(label: string, active = false): NavEntry {

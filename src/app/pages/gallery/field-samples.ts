@@ -7,8 +7,6 @@ import { PasswordField } from '../../ui/password-field.ts';
 import { TextArea, TextInput } from '../../ui/text-input.ts';
 import { CLIENT, STUDIO } from './sample-names.ts';
 
-const MOST_LETTERS = 2000;
-
 /** Everything that is typed into. */
 @Component({
   selector: 'ui-field-samples',
@@ -22,10 +20,4 @@ export class FieldSamples {
   protected readonly pw = signal('');
   protected readonly pwVisible = signal(false);
   protected readonly concept = signal('Una schiena ornamentale con');
-
-  protected write(event: Event): void {
-    const field = event.target as HTMLTextAreaElement;
-    field.value = field.value.slice(0, MOST_LETTERS);
-    this.concept.set(field.value);
-  }
 }

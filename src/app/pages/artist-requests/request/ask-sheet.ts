@@ -34,6 +34,7 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
           }
         </vl-option-list>
         <textarea
+          #question
           vl-textarea
           h="80"
           [attr.maxlength]="longest"
@@ -41,7 +42,7 @@ const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
           [attr.aria-label]="'La domanda' | tr"
           [invalid]="empty()"
           [value]="text()"
-          (input)="type($event)"
+          (input)="write({ text: question.value })"
         ></textarea>
         <vl-send-button
           [failure]="sending.heading('La domanda non è partita' | tr)"
@@ -90,10 +91,6 @@ export class AskSheet {
     this.write({ preset, text: askPresetText(preset) });
   }
 
-  protected type(event: Event): void {
-    this.write({ text: (event.target as HTMLTextAreaElement).value });
-  }
-
   protected close(): void {
     if (!this.sending.busy()) this.closed.emit();
   }
@@ -118,7 +115,7 @@ export class AskSheet {
     });
   }
 
-  private write(change: { readonly preset?: AskPreset; readonly text: string }): void {
+  protected write(change: { readonly preset?: AskPreset; readonly text: string }): void {
     this.draft.update((draft) => ({ ...draft, ...change }));
     if (!this.empty()) return;
     this.empty.set(false);

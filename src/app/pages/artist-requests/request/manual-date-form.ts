@@ -101,13 +101,13 @@ export class ManualDateForm {
     this.focus();
   }
 
-  protected typeDay(event: Event): void {
-    this.day.set((event.target as HTMLInputElement).value);
+  protected typeDay(day: string): void {
+    this.day.set(day);
     this.manualProblem.set(null);
   }
 
-  protected typeTime(event: Event): void {
-    this.time.set((event.target as HTMLInputElement).value);
+  protected typeTime(time: string): void {
+    this.time.set(time);
     this.manualProblem.set(null);
   }
 

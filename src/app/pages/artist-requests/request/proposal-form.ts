@@ -243,13 +243,13 @@ export class ProposalForm {
 
   // What is typed
 
-  protected typePrice(event: Event): void {
-    this.price.set((event.target as HTMLInputElement).value);
+  protected typePrice(text: string): void {
+    this.price.set(text);
     if (this.problem() === 'PRICE') this.problem.set(null);
   }
 
-  protected typeHours(event: Event): void {
-    this.hoursText.set((event.target as HTMLInputElement).value);
+  protected typeHours(text: string): void {
+    this.hoursText.set(text);
     if (this.hours() === this.loadedFor) return;
     clearTimeout(this.reload);
     this.reload = setTimeout(() => this.windows.load(), HOURS_RELOAD_DELAY_MS);
@@ -257,10 +257,6 @@ export class ProposalForm {
 
   protected tidyHours(): void {
     this.hoursText.set(String(this.hours()));
-  }
-
-  protected typeNote(event: Event): void {
-    this.note.set((event.target as HTMLTextAreaElement).value);
   }
 
   // Dates

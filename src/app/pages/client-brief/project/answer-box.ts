@@ -54,8 +54,7 @@ export class AnswerBox {
   protected readonly accepted = ACCEPTED_IMAGE_TYPES;
   protected readonly longest = MESSAGE_MAX;
 
-  protected type(event: Event): void {
-    const text = (event.target as HTMLInputElement).value;
+  protected type(text: string): void {
     this.draft.update((draft) => ({ ...draft, text }));
     if (!this.invalid() || !text.trim()) return;
     this.invalid.set(false);

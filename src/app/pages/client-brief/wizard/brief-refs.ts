@@ -85,10 +85,6 @@ export class BriefRefs {
     else this.put(file, slot);
   }
 
-  protected writeNotes(event: Event): void {
-    this.store.setNotes((event.target as HTMLTextAreaElement).value);
-  }
-
   private upload(file: File, slot: Slot, send: () => Promise<boolean>): void {
     const refusal = imageRefusal(file);
     if (refusal) {

@@ -26,8 +26,4 @@ export class BriefSummary {
   protected readonly maxTitle = BRIEF_TITLE_MAX;
   protected readonly titleId = uniqueId('title');
   protected readonly hintId = uniqueId('title-hint');
-
-  protected writeTitle(event: Event): void {
-    this.store.setTitle((event.target as HTMLInputElement).value);
-  }
 }

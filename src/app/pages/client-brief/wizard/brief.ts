@@ -217,10 +217,6 @@ export class BriefPage {
     this.afterStepChange();
   }
 
-  protected writeConcept(event: Event): void {
-    this.store.setConcept((event.target as HTMLTextAreaElement).value);
-  }
-
   protected openInfo(style: string): void {
     this.infoStyle.set(style);
     this.sheet.set('stile');

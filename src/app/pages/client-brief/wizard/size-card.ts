@@ -19,8 +19,7 @@ export class SizeCard {
   readonly expand = output();
   readonly size = output<number>();
 
-  protected slide(event: Event): void {
-    const cm = (event.target as HTMLInputElement).valueAsNumber;
+  protected slide(cm: number): void {
     if (Number.isFinite(cm)) this.size.emit(cm);
   }
 }

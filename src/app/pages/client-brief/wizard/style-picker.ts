@@ -71,10 +71,6 @@ export class StylePicker {
   protected readonly countLabel = computed(() => stylesCountText(this.selected().length));
   protected readonly full = computed(() => stylesFull(this.selected()));
 
-  protected search(event: Event): void {
-    this.query.set((event.target as HTMLInputElement).value);
-  }
-
   /** The card with the choices grows above the list, which stays where the finger is. */
   protected toggleListed(slug: string): void {
     const top = () => this.moodsHead().nativeElement.getBoundingClientRect().top;
