@@ -11,7 +11,7 @@ import {
 } from './dates.ts';
 import { daysBetweenKeys, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from './day-keys.ts';
 import { formatFitTag } from './fit.ts';
-import { capitalizeFirst, formatShortName, joinParts } from './short-texts.ts';
+import { capitalizeFirst, formatShortName, joinParts, sentence } from './short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
 import { formatTime } from './times.ts';
 import { isItalianLocale, msg, translate } from './translate.ts';
@@ -327,10 +327,6 @@ function artistConflictTexts(
       : translate('Un artista ha due clienti alla stessa ora'),
     sub: names ? namePairLine(names, when) : sentence(when || translate('due appuntamenti insieme')),
   };
-}
-
-function sentence(text: string): string {
-  return text && `${capitalizeFirst(text)}.`;
 }
 
 export function namePairLine([a, b]: readonly string[], when: string): string {

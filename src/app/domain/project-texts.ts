@@ -4,10 +4,10 @@ import { timeWindowLabel } from './brief-labels.ts';
 import { formatCm } from './measures.ts';
 import { formatMoneyRange } from './money.ts';
 import { upperCase } from './platform-formats.ts';
-import { joinParts } from './short-texts.ts';
+import { joinParts, withinLine } from './short-texts.ts';
 import { type StoredName, zoneLabel } from './stored-names.ts';
 import { styleDisplayName } from './style-names.ts';
-import { currentLocaleTag, translate } from './translate.ts';
+import { translate } from './translate.ts';
 
 /** What a project and a conversation about it both say of the tattoo. */
 interface TitledProject {
@@ -35,12 +35,6 @@ export function briefHeadLine(project: Project): BriefHeadLine {
     head: upperCase(joinParts(zonesText(zones), style)),
     line: joinParts(briefSizeText(project), range, withinLine(timeWindowLabel(timeWindow))),
   };
-}
-
-/** A label that begins with a small letter, as one part of a line. */
-export function withinLine(label: string | null): string {
-  if (!label) return '';
-  return label.charAt(0).toLocaleLowerCase(currentLocaleTag()) + label.slice(1);
 }
 
 /** The first pictures of what the client has in mind; the photo of the zone isn't one of them. */

@@ -1,4 +1,4 @@
-import { translate } from './translate.ts';
+import { currentLocaleTag, translate } from './translate.ts';
 
 /** Joins the parts of a display line. */
 export const DOT_SEPARATOR = ' · ';
@@ -35,6 +35,17 @@ export function truncate(text: string, length: number): string {
 export function capitalizeFirst(text: string): string {
   const trimmed = text.trim();
   return trimmed.charAt(0).toLocaleUpperCase('it') + trimmed.slice(1);
+}
+
+/** The same with its full stop. */
+export function sentence(text: string): string {
+  return text && `${capitalizeFirst(text)}.`;
+}
+
+/** A label that begins with a small letter, as one part of a line. */
+export function withinLine(label: string | null): string {
+  if (!label) return '';
+  return label.charAt(0).toLocaleLowerCase(currentLocaleTag()) + label.slice(1);
 }
 
 /** The text before and after a placeholder, for a value that stands in an element of its own. */

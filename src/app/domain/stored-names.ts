@@ -6,6 +6,7 @@ import { BODY_ZONES, zoneByName, zoneBySlug } from './body-map.ts';
 import { TIMINGS } from './brief-options.ts';
 import { moodBySlug, MOODS } from './moods.ts';
 import { once } from './once.ts';
+import { withinLine } from './short-texts.ts';
 import { findStyle, STYLES } from './styles.ts';
 import { currentLocale, currentLocaleTag, isItalianLocale, translate } from './translate.ts';
 
@@ -44,9 +45,7 @@ export function timingLabel(stored: string | null | undefined): string {
   if (!timing) return text;
   const label = translate(timing.label);
   const first = text.charAt(0);
-  return first === first.toLowerCase() && first !== first.toUpperCase()
-    ? label.charAt(0).toLocaleLowerCase(currentLocaleTag()) + label.slice(1)
-    : label;
+  return first === first.toLowerCase() && first !== first.toUpperCase() ? withinLine(label) : label;
 }
 
 /** A label as it is written inside a sentence. German keeps its capitals, English those of peoples. */

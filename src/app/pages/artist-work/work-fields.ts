@@ -1,4 +1,5 @@
 import type { Instant, Named } from '../../../../contract/shared.ts';
+import { isDateKey } from '../../domain/calendar-days.ts';
 import { dateKeyToInstant } from '../../domain/day-keys.ts';
 
 /** Whole centimetres, as people write them: "12", "12 cm". */
@@ -24,5 +25,5 @@ export function toggleSlug(current: string | null, tapped: string): string | nul
 
 /** 23:59 of the day in a date field. Null when it is empty, or when the browser left something else in it. */
 export function endOfDay(zone: string, day: string): Instant | null {
-  return /^\d{4}-\d\d-\d\d$/.test(day) ? dateKeyToInstant(zone, day, 1439).toISOString() : null;
+  return isDateKey(day) ? dateKeyToInstant(zone, day, 1439).toISOString() : null;
 }

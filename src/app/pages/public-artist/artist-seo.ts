@@ -13,7 +13,7 @@ import { findCity } from '../../domain/cities.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/day-keys.ts';
 import { formatInCity } from '../../domain/in-city.ts';
 import { linkPicture } from '../../domain/link-picture.ts';
-import { capitalizeFirst } from '../../domain/short-texts.ts';
+import { sentence } from '../../domain/short-texts.ts';
 import { localizeStyles } from '../../domain/style-names.ts';
 import { translate } from '../../domain/translate.ts';
 import { absoluteUrl } from '../../domain/web-link.ts';
@@ -71,10 +71,6 @@ function claimedTitle(profile: ClaimedArtist, inCity: string): string {
   if (styles) return translate('{name} · tatuaggi: {styles}', { name, styles });
   if (inCity) return translate('{name} · tatuatore {inCity}', { name, inCity });
   return translate('{name} · tatuatore', { name });
-}
-
-function sentence(text: string): string {
-  return text && `${capitalizeFirst(text)}.`;
 }
 
 function styleNames({ styles }: PublicArtistProfile): string[] {

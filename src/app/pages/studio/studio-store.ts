@@ -141,6 +141,11 @@ export class StudioStore {
     return id === null ? Promise.resolve(null) : this.open(id, true);
   }
 
+  /** The same where nobody waits for it: what is shown stays when that fails. */
+  refreshQuietly(): void {
+    this.refresh().catch(() => undefined);
+  }
+
   /** Takes the record that a save has answered. */
   set(studio: Studio): void {
     this.record.set(studio);

@@ -7,6 +7,7 @@ import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { Reading } from '../../../core/reading.ts';
 import { AuthService } from '../../../core/session/auth.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
@@ -59,7 +60,7 @@ export class ArtistWaitlistPage {
   private readonly gone = new HiddenRows();
   private readonly drawn = drawnSoFar(() => (this.list.value() ?? []).filter(({ id }) => !this.gone.has(id)));
   protected readonly rows = computed(() =>
-    this.drawn().map((entry) => waitlistRow(entry, this.profile.value()?.timezone || 'Europe/Rome')),
+    this.drawn().map((entry) => waitlistRow(entry, this.profile.value()?.timezone || DEFAULT_TIME_ZONE)),
   );
 
   protected readonly removal = new HeldBack();

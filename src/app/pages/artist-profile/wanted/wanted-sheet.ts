@@ -10,7 +10,7 @@ import {
 import type { Named } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { Sending } from '../../../core/sending.ts';
-import { toDateKey } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, toDateKey } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -65,7 +65,7 @@ export class WantedSheet {
   readonly draft = input.required<WritableSignal<WantedDraft>>();
   /** Those of the artist's page. */
   readonly styles = input<readonly Named[]>([]);
-  readonly tz = input('Europe/Rome');
+  readonly tz = input(DEFAULT_TIME_ZONE);
   readonly city = input('');
 
   readonly saved = output<WantedPost>();

@@ -16,6 +16,7 @@ import { BackNavigationService } from '../../../core/navigation/back-navigation.
 import { Reading } from '../../../core/reading.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { Wishes } from '../../../core/wishes.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { ArtistLineWidget } from '../../../ui/artist-line.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -74,7 +75,7 @@ export class ArtistWantedPage {
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly tz = computed(() => this.profile.value()?.timezone || 'Europe/Rome');
+  protected readonly tz = computed(() => this.profile.value()?.timezone || DEFAULT_TIME_ZONE);
   protected readonly city = computed(() => this.profile.value()?.city ?? '');
   protected readonly styles = computed(() => {
     const profile = this.profile.value();

@@ -1,5 +1,6 @@
 import type { CalendarLink, UnavailablePeriod } from '../../../../../contract/calendar.ts';
 import type { WorkWindow } from '../../../../../contract/settings.ts';
+import { noonOfKey } from '../../../domain/calendar-days.ts';
 import { weekdayLongName, weekdayShortName } from '../../../domain/calendar-names.ts';
 import { formatDateRange, formatDateRangeLong } from '../../../domain/date-ranges.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
@@ -11,14 +12,7 @@ import type { SettingDay, SettingListItem } from '../../../ui/settings-row-model
 import { copyHoursIntent, dayIntent, usualHoursIntent } from '../hours/week-intents.ts';
 import { usualWindow, weekRules } from '../hours/week.ts';
 import { actionIntent, sheetIntent } from './intents.ts';
-import {
-  listRow,
-  noonOf,
-  option,
-  selectRow,
-  type SettingsRow,
-  type SettingsRowContext,
-} from './row-parts.ts';
+import { listRow, option, selectRow, type SettingsRow, type SettingsRowContext } from './row-parts.ts';
 
 const OPENINGS = [480, 540, 600, 660, 720];
 const CLOSINGS = [1020, 1080, 1140, 1200, 1260, 1320];
@@ -76,7 +70,7 @@ export function availabilityRows({ s, link, tz }: SettingsRowContext): SettingsR
       id: 'unavailable',
       label: translate('Giorni non disponibili'),
       empty: translate('Nessun periodo'),
-      items: availability.unavailable.map((period) => periodItem(period, tz)),
+      items: availability.unavailable.map(periodItem),
     }),
     { kind: 'head', id: 'h-cal', label: translate('Calendario') },
     ...googleRows(link, tz),
@@ -164,11 +158,11 @@ function dayChip(weekday: number, hours?: { startMin: number; endMin: number }):
   };
 }
 
-function periodItem({ id, startsOn, endsOn, note }: UnavailablePeriod, tz?: string): SettingListItem {
+function periodItem({ id, startsOn, endsOn, note }: UnavailablePeriod): SettingListItem {
   return {
     id,
     what: note?.trim() || translate('Non disponibile'),
-    when: formatDateRange(noonOf(startsOn, tz), noonOf(endsOn, tz), tz, { upper: true }),
+    when: formatDateRange(noonOfKey(startsOn), noonOfKey(endsOn), 'UTC', { upper: true }),
   };
 }
 

@@ -1,5 +1,6 @@
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
 import type { BooksStatus } from '../../../../../contract/shared.ts';
+import { noonOfKey } from '../../../domain/calendar-days.ts';
 import { withMember } from '../../../domain/changes.ts';
 import { formatDayMonthLong } from '../../../domain/dates.ts';
 import { dateKeyToInstant, DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../../domain/day-keys.ts';
@@ -8,7 +9,6 @@ import { BOOKS_STATE_HELP } from '../../../ui/settings-row-model.ts';
 import { patch, saveFields, saveIntent, saveList, sheetIntent, type SettingsIntent } from './intents.ts';
 import {
   NONE,
-  noonOf,
   numberOrNull,
   option,
   selectRow,
@@ -161,7 +161,7 @@ function dateRow(
     label,
     options: [
       option(NONE, none),
-      ...days.map((day) => option(day, formatDayMonthLong(noonOf(day, tz), tz))),
+      ...days.map((day) => option(day, formatDayMonthLong(noonOfKey(day), 'UTC'))),
       option(PICK, translate('Scegli un giorno')),
     ],
     value: chosen ?? NONE,

@@ -1,7 +1,7 @@
 /** What the rows of all groups are made of. */
 import type { CalendarLink } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
-import { dateKeyToInstant, DEFAULT_TIME_ZONE, type DateKey, type Instant } from '../../../domain/day-keys.ts';
+import type { Instant } from '../../../domain/day-keys.ts';
 import type { LocaleCode } from '../../../domain/locales.ts';
 import { translate } from '../../../domain/translate.ts';
 import type { SegOption } from '../../../ui/seg.ts';
@@ -96,9 +96,4 @@ export function listRow(sheet: SettingsSheetKind, row: Omit<ListSettingRow, 'kin
     ...row,
     asks: (touch) => sheetIntent(sheet, row.id, touch.kind === 'list-edit' ? touch.item : undefined),
   };
-}
-
-/** The middle of the day, which lies on that day in the zones around it too. */
-export function noonOf(day: DateKey, tz = DEFAULT_TIME_ZONE): Date {
-  return dateKeyToInstant(tz, day, 720);
 }

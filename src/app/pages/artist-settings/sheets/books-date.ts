@@ -1,8 +1,8 @@
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { isDateKey, noonOfKey } from '../../../domain/calendar-days.ts';
 import { formatDayMonthLong } from '../../../domain/dates.ts';
 import { addDaysToKey, toDateKey, type DateKey, type Instant } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
-import { noonOf } from '../settings/row-parts.ts';
 
 /** The last day of open books, or the one on which they open again. */
 export type BooksDate = 'until' | 'nextOpening';
@@ -19,7 +19,9 @@ export function dateFieldValue(row: BooksDate, { books }: ArtistSettings, tz: st
 
 export function dateIssue(text: string, earliest: DateKey): string {
   if (!text) return '';
-  if (!/^\d{4}-\d{2}-\d{2}$/.test(text)) return translate('Scegli un giorno dal calendario.');
+  if (!isDateKey(text)) return translate('Scegli un giorno dal calendario.');
   if (text >= earliest) return '';
-  return translate('Scegli un giorno dal {date} in poi.', { date: formatDayMonthLong(noonOf(earliest)) });
+  return translate('Scegli un giorno dal {date} in poi.', {
+    date: formatDayMonthLong(noonOfKey(earliest), 'UTC'),
+  });
 }

@@ -1,6 +1,7 @@
 import { Component, booleanAttribute, computed, input, output } from '@angular/core';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { flashStatusBadge } from '../../../domain/badges.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import {
   type FlashAction,
   flashAction,
@@ -100,7 +101,7 @@ import { Tr } from '../../../ui/tr.ts';
 })
 export class LavoriFlashDetailSheet {
   readonly flash = input.required<Flash>();
-  readonly tz = input('Europe/Rome');
+  readonly tz = input(DEFAULT_TIME_ZONE);
   readonly busy = input(false, { transform: booleanAttribute });
   readonly error = input<string | null>(null);
 

@@ -5,6 +5,7 @@ import type { Named } from '../../../../../contract/shared.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { MediaApi } from '../../../core/api/media-api.ts';
 import { Sending } from '../../../core/sending.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { styleLabel } from '../../../domain/stored-names.ts';
@@ -63,7 +64,7 @@ export class LavoriFlashSheet {
   readonly draft = input.required<NewFlashDraft>();
   /** Those of the artist's page. */
   readonly styles = input<readonly Named[]>([]);
-  readonly tz = input('Europe/Rome');
+  readonly tz = input(DEFAULT_TIME_ZONE);
   readonly created = output<Flash>();
   readonly closed = output();
 

@@ -16,6 +16,7 @@ import { PlatformService } from '../../../core/platform.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { ownFlashCardModel } from '../../../domain/flash-cards.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/image-files.ts';
 import { photoText } from '../../../domain/photo-text.ts';
@@ -95,7 +96,7 @@ export class ArtistWorkPage {
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly tz = computed(() => this.profile.value()?.timezone || 'Europe/Rome');
+  protected readonly tz = computed(() => this.profile.value()?.timezone || DEFAULT_TIME_ZONE);
   protected readonly styles = computed(() => {
     const profile = this.profile.value();
     return profile ? mergeStyleOptions(profile.stylesMain, profile.stylesSecondary) : [];

@@ -13,10 +13,10 @@ import {
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import type { CompatibilityLevel } from '../../../domain/fit.ts';
 import { formatKmUpper } from '../../../domain/measures.ts';
-import { joinParts } from '../../../domain/short-texts.ts';
+import { joinParts, withinLine } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { BriefAnswers } from '../brief-answers.ts';
-import { withinLine } from '../../../domain/project-texts.ts';
+
 import { sizesText } from '../../../domain/brief-sizes.ts';
 
 /** Whether the client can ask to hear when the books open, or has done so. */

@@ -106,7 +106,7 @@ export class StudioConsentsPage {
       fallback: msg('Non è andata. Controlla la connessione e riprova.'),
       stored: (changes) => {
         this.forms.patchRow(form.id, changes);
-        this.context.store.refresh().catch(() => undefined);
+        this.context.store.refreshQuietly();
       },
     });
   }

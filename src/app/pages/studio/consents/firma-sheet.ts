@@ -104,7 +104,7 @@ export class FirmaSheet {
       fallback: msg('Non siamo riusciti a mandarlo. Controlla la connessione e riprova.'),
       stored: ({ sentAt }) => {
         this.forms().patchRow(id, { state: 'SENT', sentAt });
-        this.store.refresh().catch(() => undefined);
+        this.store.refreshQuietly();
       },
       done: () => this.closed.emit(),
     });

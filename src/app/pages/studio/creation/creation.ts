@@ -243,7 +243,7 @@ export class StudioCreatePage implements OnInit {
     this.step.set(step);
     this.sending.forgive();
     // The summary shows what the studio has become; what is known of it will do.
-    if (step === 3) this.store.refresh().catch(() => undefined);
+    if (step === 3) this.store.refreshQuietly();
     this.scroll.resetScroll();
   }
 }

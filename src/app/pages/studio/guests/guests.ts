@@ -97,6 +97,6 @@ export class StudioGuestsPage {
   private replace(id: string, guest: StudioGuest | null): void {
     this.list.update((guests) => [...guests.filter((other) => other.id !== id), ...(guest ? [guest] : [])]);
     this.sheet.set(null);
-    this.context.store.refresh().catch(() => undefined);
+    this.context.store.refreshQuietly();
   }
 }

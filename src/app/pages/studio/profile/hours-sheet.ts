@@ -107,7 +107,7 @@ export class StudioHoursSheet {
       fallback: msg('Non siamo riusciti a salvarli. Controlla la connessione e riprova.'),
       // The studio's record sums up the days.
       stored: () => {
-        this.store.refresh().catch(() => undefined);
+        this.store.refreshQuietly();
       },
       done: ({ count }) => (count ? this.left.set(count) : this.closed.emit()),
     });

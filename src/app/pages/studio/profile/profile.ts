@@ -117,6 +117,6 @@ export class StudioProfilePage {
   /** Without an answer the rows stay as they are. */
   private refresh(): void {
     this.photosChanged = false;
-    this.context.store.refresh().catch(() => undefined);
+    this.context.store.refreshQuietly();
   }
 }

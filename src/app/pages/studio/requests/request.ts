@@ -188,6 +188,6 @@ export class StudioRequestPage {
   }
 
   private refreshStudio(): void {
-    this.store.refresh().catch(() => undefined);
+    this.store.refreshQuietly();
   }
 }

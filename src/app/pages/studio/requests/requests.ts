@@ -190,7 +190,7 @@ export class StudioRequestsPage {
       const name = updated.assignee?.name;
       this.announce.set(name ? translate('Assegnata a {name}.', { name }) : '');
     }
-    this.store.refresh().catch(() => undefined);
+    this.store.refreshQuietly();
   }
 
   /** The desk goes on with the request below the one that leaves the list, or with the last one. */

@@ -155,6 +155,6 @@ export class StudioStationsPage {
   }
 
   private refreshStudio(): void {
-    this.store.refresh().catch(() => undefined);
+    this.store.refreshQuietly();
   }
 }

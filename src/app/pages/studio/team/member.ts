@@ -212,6 +212,6 @@ export class StudioMemberPage {
   }
 
   private refreshStudio(): void {
-    this.store.refresh().catch(() => undefined);
+    this.store.refreshQuietly();
   }
 }
