@@ -60,8 +60,14 @@ export type RefreshBody = Static<typeof RefreshBody>;
 export const GoogleStartQuery = Type.Object({
   returnTo: Type.Optional(Type.String()),
   intent: Type.Optional(Type.String()),
+  /** SHA-256 of the secret that a phone's app keeps, in hex. */
+  secretHash: Type.Optional(Type.String({ pattern: '^[0-9a-f]{64}$' })),
 });
 export type GoogleStartQuery = Static<typeof GoogleStartQuery>;
+
+/** What a phone's app trades for its session: the code that came back from Google, and its own secret. */
+export const GoogleSessionBody = Body({ code: Type.String(), secret: Type.String() });
+export type GoogleSessionBody = Static<typeof GoogleSessionBody>;
 
 export const GoogleCallbackQuery = Type.Object({
   state: Type.Optional(Type.String()),

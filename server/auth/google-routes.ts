@@ -17,6 +17,8 @@ const ATTEMPT_PATH = { path: `/api${CALLBACK}` };
 interface StoredAttempt extends Attempt {
   readonly returnTo: string;
   readonly asArtist: boolean;
+  /** Of a phone's app: who has the secret gets the session. */
+  readonly secretHash?: string;
 }
 
 export const googleRoutes: Family = async (app, { db, settings }) => {
@@ -27,11 +29,12 @@ export const googleRoutes: Family = async (app, { db, settings }) => {
     `${returnTo === NATIVE_CALLBACK ? settings.apiOrigin : settings.webOrigin}/api${CALLBACK}`;
 
   app.get('/auth/google', { schema: { querystring: GoogleStartQuery } }, async (request, reply) => {
+    const { intent, secretHash } = request.query;
     const returnTo = safeReturnTo(request.query.returnTo);
     if (!google) return reply.redirect(failedReturn(returnTo));
     try {
       const { address, attempt } = await google.begin(callbackOf(returnTo));
-      const stored: StoredAttempt = { ...attempt, returnTo, asArtist: request.query.intent === 'ARTIST' };
+      const stored: StoredAttempt = { ...attempt, returnTo, asArtist: intent === 'ARTIST', secretHash };
       const maxAge = (10 * MINUTE) / SECOND;
       reply.setCookie(ATTEMPT_COOKIE, JSON.stringify(stored), { ...ATTEMPT_PATH, maxAge });
       return reply.redirect(address);
@@ -51,10 +54,20 @@ export const googleRoutes: Family = async (app, { db, settings }) => {
       answer.search = new URL(request.url, answer).search;
       const profile = await google.finish(answer, attempt);
       const device = deviceOf(request, returnTo === NATIVE_CALLBACK);
+      const { asArtist, secretHash } = attempt;
+      if (device.native && secretHash) {
+        const code = await db.transaction(async (tx) =>
+          app.sessions.startFor(tx, secretHash, await googleAccount(tx, profile, asArtist), device),
+        );
+        return reply.redirect(`${NATIVE_CALLBACK}?${new URLSearchParams({ code })}`);
+      }
       const tokens = await db.transaction(async (tx) =>
-        app.sessions.start(tx, await googleAccount(tx, profile, attempt.asArtist), device),
+        app.sessions.start(tx, await googleAccount(tx, profile, asArtist), device),
       );
       if (device.native) {
+        // Apps built before 2027 have no secret, and any other app could read this address. Refuse them once this line
+        // hasn't stood in the output for three months.
+        request.log.info('An app without a secret has signed in with Google');
         const { access, refresh } = tokens;
         return reply.redirect(`${NATIVE_CALLBACK}?${new URLSearchParams({ access, refresh })}`);
       }

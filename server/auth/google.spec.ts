@@ -1,9 +1,12 @@
-import { eq } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { afterAll, describe, expect, it } from 'vitest';
-import { users } from '../database/schema/accounts.ts';
+import type { AuthResponse } from '../../contract/auth.ts';
+import { fromNow, MINUTE } from '../clock.ts';
+import { sessions, users } from '../database/schema/accounts.ts';
 import { openTestApp } from '../testing.ts';
 import { GOOGLE_CLIENT, startGoogle, type GoogleUser } from '../testing/google.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
+import { linkHash } from './tokens.ts';
 
 const google = await startGoogle();
 afterAll(() => google.close());
@@ -25,6 +28,19 @@ async function signInWithGoogle(user: GoogleUser | null, query = '') {
   const browser = new Browser(app);
   const { headers } = await browser.get(await visitGoogle(browser, user, query));
   return { browser, location: headers.location, user: (await browser.get('/auth/session')).json().user };
+}
+
+const TO_APP = `?returnTo=${encodeURIComponent('app.vellora://auth')}`;
+const SECRET = 'only the app knows it';
+
+/** Through the phone's browser, back to the app. */
+async function signInWithApp() {
+  const visit = await signInWithGoogle(person('tea@example.org'), `${TO_APP}&secretHash=${linkHash(SECRET)}`);
+  const location = visit.location ?? '';
+  const code = new URL(location).searchParams.get('code');
+  const take = (change = {}) =>
+    new Browser(app).post('/auth/google/session', { code, secret: SECRET, ...change });
+  return { ...visit, location, take };
 }
 
 const RETURN = encodeURIComponent('/accedi/smista?ritorno=%2Fapp%2Fprogetti');
@@ -67,18 +83,40 @@ describe('signing in with Google', () => {
     expect((await new Browser(app).post('/auth/login', signIn)).statusCode).toBe(200);
   });
 
-  it('hands the native shell its tokens', async () => {
-    const query = `?returnTo=${encodeURIComponent('app.vellora://auth')}`;
-    const { location, browser } = await signInWithGoogle(person('tea@example.org'), query);
+  it('gives a phone’s app its session for its secret alone, once', async () => {
+    const { take, location, browser } = await signInWithApp();
+    expect([location.replace(/=.*/, ''), browser.cookies.size]).toEqual(['app.vellora://auth?code', 0]);
+    for (const other of [{ secret: 'another' }, { secret: linkHash(SECRET) }, { code: 'another' }]) {
+      expect((await take(other)).json().code).toBe('SIGN_IN_REQUIRED');
+    }
+    const taken = (await take()).json<AuthResponse>();
+    const headers = { authorization: `Bearer ${taken.accessToken}` };
+    const me = () => app.inject({ url: '/api/auth/me', headers });
+    expect((await me()).json()).toEqual(taken.user);
+    // The answer may have been lost; later it is a copy.
+    expect((await take()).json().refreshToken).toBe(taken.refreshToken);
+    await db.update(sessions).set({ rotatedAt: fromNow(-2 * MINUTE) });
+    expect([(await take()).statusCode, (await me()).statusCode]).toEqual([401, 401]);
+  });
+
+  it('doesn’t keep a session for an app that comes too late', async () => {
+    const { take } = await signInWithApp();
+    const { expiresAt } = sessions;
+    await db.update(sessions).set({ expiresAt: sql`${expiresAt} - interval '2 minutes'` });
+    expect((await take()).statusCode).toBe(401);
+  });
+
+  it('hands an older app its tokens', async () => {
+    const { location, browser } = await signInWithGoogle(person('tea@example.org'), TO_APP);
     const tokens = new URL(location ?? '').searchParams;
     expect([location?.split('?')[0], browser.cookies.size]).toEqual(['app.vellora://auth', 0]);
     const headers = { authorization: `Bearer ${tokens.get('access')}` };
     expect((await app.inject({ url: '/api/auth/me', headers })).json().email).toBe('tea@example.org');
-    expect((await signInWithGoogle(null, query)).location).toBe('app.vellora://auth?error=google');
+    expect((await signInWithGoogle(null, TO_APP)).location).toBe('app.vellora://auth?error=google');
 
     // The phone's own browser, through which all this goes, stays signed in.
     const phone = (await signUp(app)).browser;
-    await phone.get(await visitGoogle(phone, person('tea@example.org'), query));
+    await phone.get(await visitGoogle(phone, person('tea@example.org'), TO_APP));
     expect((await phone.get('/me/account')).statusCode).toBe(200);
   });
 

@@ -6,6 +6,7 @@ import {
   ConfirmEmailBody,
   DeviceRegistration,
   ForgotPasswordBody,
+  GoogleSessionBody,
   LocaleBody,
   LoginBody,
   RefreshBody,
@@ -88,6 +89,16 @@ export const authRoutes: Family = async (app, services) => {
       await countCall('signUp', request, body.email.slice(0, MAX_EMAIL_LENGTH));
       const tokens = await signUp(db, sessions, body, deviceOf(request, body.native), localeOf(request));
       return answer(reply, tokens ?? (await signInOnceMore(request)), body.native);
+    },
+  );
+
+  app.post(
+    '/auth/google/session',
+    { config: EACH_TIME, schema: { body: GoogleSessionBody, response: { 200: AuthResponse } } },
+    async ({ body }, reply) => {
+      const tokens = await sessions.take(body.code, body.secret);
+      if (!tokens) throw new Refusal('SIGN_IN_REQUIRED');
+      return answer(reply, tokens, true);
     },
   );
 

@@ -7,7 +7,7 @@ import type { Settings } from '../settings.ts';
 import { useAddressKey } from './address-keys.ts';
 import { batched } from './batch.ts';
 import { ARTIST, PERSON, type Person } from './person.ts';
-import { readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';
+import { linkHash, readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';
 
 /** How long a session lasts after its last renewal. */
 const lifetimeOf = ({ native }: Pick<Device, 'native'>) => (native ? 180 * DAY : 60 * DAY);
@@ -17,6 +17,9 @@ const lifetimeOf = ({ native }: Pick<Device, 'native'>) => (native ? 180 * DAY :
  * moment, or the answer with the new one got lost.
  */
 const SECOND_TRY = MINUTE;
+
+/** How long a session waits for the app that takes it with a code. */
+const UNTAKEN = 2 * MINUTE;
 
 /** How exactly the last use of a session is known. */
 const LAST_USE_STEP = MINUTE;
@@ -98,20 +101,45 @@ export class Sessions {
   }
 
   /** Signs a device in, within the transaction that makes or proves the account. */
-  async start(tx: Database, userId: string, { formerToken, ...device }: Device): Promise<Tokens> {
-    // Nobody can use that session any more, yet it would stand among the devices for weeks.
-    if (formerToken) await this.end(formerToken, tx);
-    const expiresAt = fromNow(lifetimeOf(device));
-    const [session] = await tx
-      .insert(sessions)
-      .values({ ...device, userId, lastUsedAt: fromNow(), expiresAt })
-      .returning();
-    return this.#tokensOf(session);
+  async start(tx: Database, userId: string, device: Device): Promise<Tokens> {
+    return this.#tokensOf(await this.#begin(tx, userId, device, lifetimeOf(device)));
+  }
+
+  /**
+   * The same for an app that can only be told by an address, which others may read. Answers the code for `take`: without
+   * the secret behind the hash it opens nothing.
+   */
+  async startFor(tx: Database, secretHash: string, userId: string, device: Device): Promise<string> {
+    const { id, generation } = await this.#begin(tx, userId, device, UNTAKEN);
+    return writeToken(this.#settings.sessionSecret, `code for ${secretHash}`, id, generation);
   }
 
   /** A fresh pair for a good refresh token. Null: the session is over. */
-  async renew(refreshToken: string): Promise<Tokens | null> {
-    const token = this.#read('refresh', refreshToken);
+  renew(refreshToken: string): Promise<Tokens | null> {
+    return this.#renewWith(this.#read('refresh', refreshToken));
+  }
+
+  /** The session that waits for whoever has code and secret. Like a refresh token, a code works once. */
+  take(code: string, secret: string): Promise<Tokens | null> {
+    return this.#renewWith(this.#read(`code for ${linkHash(secret)}`, code));
+  }
+
+  async #begin(
+    tx: Database,
+    userId: string,
+    { formerToken, ...device }: Device,
+    lifetime: number,
+  ): Promise<Session> {
+    // Nobody can use that session any more, yet it would stand among the devices for weeks.
+    if (formerToken) await this.end(formerToken, tx);
+    const [session] = await tx
+      .insert(sessions)
+      .values({ ...device, userId, lastUsedAt: fromNow(), expiresAt: fromNow(lifetime) })
+      .returning();
+    return session;
+  }
+
+  async #renewWith(token: SessionToken | null): Promise<Tokens | null> {
     const session = token && (await this.#renewable(token));
     if (!token || !session) return null;
 

@@ -1,7 +1,10 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 
-/** An access token carries the moment it runs out, a refresh token the generation of its session. */
-export type TokenKind = 'access' | 'refresh';
+/**
+ * An access token carries the moment it runs out, the others the generation of their session. A code is good only beside
+ * the secret with that hash.
+ */
+export type TokenKind = 'access' | 'refresh' | `code for ${string}`;
 
 export interface SessionToken {
   readonly sessionId: string;

@@ -2,7 +2,7 @@ import { Preferences } from '@capacitor/preferences';
 import { type DeviceStore, STORAGE_KEYS } from '../storage.ts';
 import { SecureStore } from './secure-store.ts';
 
-const CREDENTIALS: readonly string[] = [STORAGE_KEYS.access, STORAGE_KEYS.refresh];
+const CREDENTIALS: readonly string[] = [STORAGE_KEYS.access, STORAGE_KEYS.refresh, STORAGE_KEYS.googleSignIn];
 
 /** Credentials live in the phone's keystore, everything else in the app's private preferences. */
 const placeOf = (key: string) => (CREDENTIALS.includes(key) ? SecureStore : Preferences);

@@ -4,9 +4,14 @@ import { STORAGE_KEYS, StorageService } from '../storage.ts';
 /** As long as the server, too, holds what has begun. */
 const LIFETIME = 10 * 60_000;
 
-interface Begun {
-  /** Where a sign-in leads afterwards. */
+interface SignIn {
+  /** Where it leads afterwards. */
   readonly ritorno?: string;
+  /** Never in an address: what comes back through one is worth nothing without it. */
+  readonly secret: string;
+}
+
+interface Begun extends Partial<SignIn> {
   readonly until: number;
 }
 
@@ -15,9 +20,9 @@ interface Begun {
 export class GoogleAnswer {
   private readonly storage = inject(StorageService);
 
-  expect(ritorno?: string): void {
+  expect(signIn?: SignIn): void {
     // Android may close the app while its browser is in front.
-    const begun: Begun = { ritorno, until: Date.now() + LIFETIME };
+    const begun: Begun = { ...signIn, until: Date.now() + LIFETIME };
     this.storage.setJson(STORAGE_KEYS.googleSignIn, begun);
   }
 

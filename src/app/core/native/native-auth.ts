@@ -1,6 +1,7 @@
 import { inject, Injectable, Injector } from '@angular/core';
 import { Router } from '@angular/router';
 import { firstValueFrom } from 'rxjs';
+import type { GoogleSessionBody } from '../../../../contract/auth.ts';
 import { ArtistApi } from '../api/artist-api.ts';
 import { Outdated } from '../outdated.ts';
 import { API_BASE, PlatformService, WEB_ORIGIN } from '../platform.ts';
@@ -36,10 +37,11 @@ export class NativeAuth {
 
   /** The return path must have been checked already. */
   async openGoogle({ ritorno, intent }: { ritorno?: string; intent?: GoogleIntent } = {}): Promise<void> {
-    this.google.expect(ritorno);
+    const { secret, hash } = await newSecret();
+    this.google.expect({ ritorno, secret });
     await attempt(async () => {
       const { Browser } = await this.plugins.browser();
-      const url = googleSignInUrl(this.apiBase, NATIVE_AUTH_CALLBACK, intent);
+      const url = `${googleSignInUrl(this.apiBase, NATIVE_AUTH_CALLBACK, intent)}&secretHash=${hash}`;
       await Browser.open({ url, presentationStyle: 'popover' });
     });
   }
@@ -57,20 +59,30 @@ export class NativeAuth {
       const { Browser } = await this.plugins.browser();
       await Browser.close();
     });
-    // Any web page can open this address. It would move people off their page, or sign them in to a stranger's account.
-    if (!this.google.expected()) return;
+    // Any web page can open this address, and would move people off their page.
+    const begun = this.google.expected();
+    if (!begun) return;
     if (query.has('state')) return this.linkCalendar(answer);
-    if (query.has('error')) {
-      await this.leaveFor('/accedi', { errore: 'google' });
-      return;
+    const { secret, ritorno } = begun;
+    const code = query.get('code');
+    if (!secret || (!code && !query.has('error'))) return;
+    this.google.forget();
+    const isSignedIn = code !== null && (await this.takeSession({ code, secret }));
+    const queryParams = { ...(!isSignedIn && { errore: 'google' }), [RETURN_PARAM]: ritorno };
+    await this.router.navigate([isSignedIn ? '/accedi/smista' : '/accedi'], {
+      queryParams,
+      replaceUrl: true,
+    });
+  }
+
+  private async takeSession(grant: GoogleSessionBody): Promise<boolean> {
+    try {
+      // Looked up this late because the session service is what loads this file.
+      await this.injector.get(AuthService).takeSession(grant);
+      return true;
+    } catch {
+      return false;
     }
-    const access = query.get('access');
-    const refresh = query.get('refresh');
-    if (!access || !refresh) return;
-    // Looked up this late because the session service is what loads this file.
-    const user = await this.injector.get(AuthService).acceptTokens(access, refresh);
-    if (user) await this.leaveFor('/accedi/smista');
-    else this.google.forget();
   }
 
   /** Google's answer to an artist who links a calendar. The server takes it only from the account that has asked. */
@@ -80,11 +92,13 @@ export class NativeAuth {
     this.outdated.next();
     await this.router.navigateByUrl('/artista/impostazioni/disponibilita');
   }
-
-  /** Goes on to a page of the sign-in flow, which gets the return path that the sign-in began with. */
-  private async leaveFor(path: string, query: Record<string, string> = {}): Promise<void> {
-    const queryParams = { ...query, [RETURN_PARAM]: this.google.expected()?.ritorno };
-    this.google.forget();
-    await this.router.navigate([path], { queryParams, replaceUrl: true });
-  }
 }
+
+/** A text that nobody can guess, and the hash by which the server knows it again. */
+async function newSecret(): Promise<{ secret: string; hash: string }> {
+  const secret = hex(crypto.getRandomValues(new Uint8Array(32)));
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(secret));
+  return { secret, hash: hex(new Uint8Array(digest)) };
+}
+
+const hex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import type { User } from '../../../../contract/auth.ts';
+import type { GoogleSessionBody, User } from '../../../../contract/auth.ts';
 import { BackNavigationService } from '../navigation/back-navigation.ts';
 import { FakeServer } from '../fake-server.ts';
 import { WEB_ORIGIN } from '../platform.ts';
@@ -47,6 +47,11 @@ function start(kind: 'android' | 'ios' | 'web' = 'android', stored: Record<strin
       visited.push(router.serializeUrl(typeof url === 'string' ? router.parseUrl(url) : url)) > 0,
   );
   return { phone, server, app, keyboard, browser, statusBar, nativeAuth, visited };
+}
+
+async function sha256(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Buffer.from(digest).toString('hex');
 }
 
 const settled = () => new Promise((resolve) => setTimeout(resolve, 5));
@@ -132,21 +137,23 @@ describe('a link that opens the app', () => {
 });
 
 describe('the Google sign-in of the phone', () => {
-  const user = { id: 'u1' } as User;
+  const session = { accessToken: 'a', refreshToken: 'r', user: { id: 'u1' } as User };
+  const SESSION = 'POST /auth/google/session';
 
   it.each([
-    { answer: 'access=a%2B1&refresh=r', me: user, visited: ['/accedi/smista?ritorno=%2Fapp%2Fprogetti'] },
-    { answer: 'access=a%2B1&refresh=r', me: 401, visited: [] },
-    { answer: 'access=a', me: user, visited: [] },
-    { answer: 'error=google', me: user, visited: ['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti'] },
-  ])('comes back with $answer', async ({ answer, me, visited }) => {
+    { answer: 'code=c%2B1', given: session, visited: ['/accedi/smista?ritorno=%2Fapp%2Fprogetti'] },
+    { answer: 'code=c%2B1', given: 401, visited: ['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti'] },
+    { answer: 'error=google', given: session, visited: ['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti'] },
+    { answer: 'access=a&refresh=r', given: session, visited: [] },
+  ])('comes back with $answer', async ({ answer, given, visited }) => {
     const phone = start();
-    phone.server.on('GET /auth/me', me);
+    phone.server.on(SESSION, given);
     await TestBed.inject(AuthService).loginWithGoogle({ ritorno: '/app/progetti', intent: 'ARTIST' });
-    expect(phone.browser.open).toHaveBeenCalledExactlyOnceWith({
-      url: expect.stringMatching(/\/api\/auth\/google\?returnTo=app\.vellora%3A%2F%2Fauth&intent=ARTIST$/),
-      presentationStyle: 'popover',
-    });
+    const { url, presentationStyle } = phone.browser.open.mock.calls[0][0];
+    const [, secretHash] =
+      /\/api\/auth\/google\?returnTo=app\.vellora%3A%2F%2Fauth&intent=ARTIST&secretHash=(\w+)$/.exec(url) ??
+      [];
+    expect(presentationStyle).toBe('popover');
     phone.app.emit('appUrlOpen', { url: `app.vellora://auth?${answer}` });
     await settled();
     expect(phone.browser.close).toHaveBeenCalledOnce();
@@ -154,6 +161,9 @@ describe('the Google sign-in of the phone', () => {
     expect(TestBed.inject(AuthService).isAuthenticated()).toBe(
       visited[0]?.startsWith('/accedi/smista') ?? false,
     );
+    if (!answer.startsWith('code')) return expect(phone.server.calls).toEqual([]);
+    const { code, secret } = phone.server.bodies[0] as GoogleSessionBody;
+    expect([code, await sha256(secret)]).toEqual(['c+1', secretHash]);
   });
 
   it('hands the answer for a linked calendar to the server, which knows who has asked', async () => {
@@ -178,21 +188,20 @@ describe('the Google sign-in of the phone', () => {
     },
   );
 
-  it('ignores tokens that nobody here has asked for', async () => {
+  it('ignores a code that nobody here has asked for, and one that comes twice', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const { server, nativeAuth, visited } = start();
-    server.on('GET /auth/me', user);
-    const tokensArrive = () => nativeAuth.handleUrl('app.vellora://auth?access=a&refresh=r');
-    await tokensArrive();
+    server.on(SESSION, session);
+    const codeArrives = () => nativeAuth.handleUrl('app.vellora://auth?code=c');
+    await codeArrives();
     await nativeAuth.openGoogle();
     vi.advanceTimersByTime(10 * 60_000);
-    await tokensArrive();
+    await codeArrives();
     expect(server.calls).toEqual([]);
 
     await nativeAuth.openGoogle();
-    await tokensArrive();
-    await tokensArrive();
-    expect(server.calls).toEqual(['GET /auth/me']);
+    await Promise.all([codeArrives(), codeArrives()]);
+    expect(server.calls).toEqual([SESSION]);
     expect(visited).toEqual(['/accedi/smista']);
   });
 
@@ -203,8 +212,8 @@ describe('the Google sign-in of the phone', () => {
     TestBed.resetTestingModule();
     const next = start('android', Object.fromEntries(phone?.values ?? []));
     await TestBed.inject(StorageService).init();
-    next.server.on('GET /auth/me', user);
-    await next.nativeAuth.handleUrl('app.vellora://auth?access=a&refresh=r');
+    next.server.on(SESSION, session);
+    await next.nativeAuth.handleUrl('app.vellora://auth?code=c');
     expect(next.visited).toEqual(['/accedi/smista?ritorno=%2Fapp%2Fprogetti']);
   });
 

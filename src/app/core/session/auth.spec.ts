@@ -5,7 +5,6 @@ import type { User } from '../../../../contract/auth.ts';
 import type { StudioMembership } from '../../../../contract/studios.ts';
 import { FakeServer } from '../fake-server.ts';
 import { fakePhone } from '../native/fake-phone.ts';
-import { StorageService } from '../storage.ts';
 import { permissionsForRole } from '../studio-permissions.ts';
 import { AuthService } from './auth.ts';
 
@@ -427,31 +426,6 @@ describe('signing in and out', () => {
     await auth.refreshSession();
     await auth.refreshSession();
     expect(events).toEqual(['signed-in', 'signed-out']);
-  });
-
-  it.each([
-    { me: ada, user: ada, access: 'access-2', events: ['signed-in'] },
-    { me: 401, user: null, access: undefined, events: ['signed-out'] },
-  ])('takes over the tokens of a native Google sign-in, if the server knows them', async (expected) => {
-    const phone = fakePhone('android');
-    server.on('GET /auth/me', expected.me).on('POST /auth/logout', null);
-    const { auth, events } = start(phone.providers);
-    await TestBed.inject(StorageService).init();
-    expect(await auth.acceptTokens('access-2', 'refresh-2')).toEqual(expected.user);
-    expect(events).toEqual(expected.events);
-    await vi.waitFor(() => expect(phone.values.get('vellora.access')).toBe(expected.access));
-  });
-
-  it('stays signed out when the user of such tokens arrives too late', async () => {
-    const phone = fakePhone('android');
-    const late = later<User>();
-    server.on('GET /auth/me', late.promise).on('POST /auth/logout', null);
-    const { auth } = start(phone.providers);
-    await TestBed.inject(StorageService).init();
-    const accepted = auth.acceptTokens('access-2', 'refresh-2');
-    await auth.logout();
-    late.settle(ada);
-    expect([await accepted, auth.user()]).toEqual([null, null]);
   });
 
   it.each([

@@ -3,6 +3,7 @@ import { computed, DOCUMENT, inject, Injectable, Injector, signal } from '@angul
 import { firstValueFrom, type Observable, Subject } from 'rxjs';
 import type {
   AuthResponse,
+  GoogleSessionBody,
   RefreshBody,
   RegisterRequest,
   SessionProbe,
@@ -176,17 +177,11 @@ export class AuthService {
     return (await this.refreshSession()) !== null;
   }
 
-  /** Takes over the tokens that the native Google sign-in brings back. */
-  async acceptTokens(access: string, refresh: string): Promise<User | null> {
-    if (!this.platform.isNative()) return null;
-    const turn = ++this.turn;
-    this.persistTokens(access, refresh);
-    this.markGreeted();
-    const user = await this.fetchUser().catch(() => null);
-    if (turn !== this.turn) return null;
-    if (user) this.setUser(user, true);
-    else await this.logout();
-    return user;
+  /** Takes the session that has begun at Google, in the phone's browser. */
+  async takeSession(grant: GoogleSessionBody): Promise<User> {
+    // Sent again for want of an answer, it is given the same session.
+    const taken = this.http.post<AuthResponse>(`${this.apiBase}/auth/google/session`, grant);
+    return this.adoptSession(await firstValueFrom(taken));
   }
 
   /** Leaves the page for Google; the way back ends at the sign-in dispatch. */
