@@ -46,7 +46,10 @@ export const ThreadItemData = Type.Object({
   dueAt: Type.Optional(Nullable(Instant)),
   /** `RESCHEDULED`: the new start. */
   to: Type.Optional(Instant),
-  /** `CANCELLED`: `ARTIST` or `DEPOSIT_EXPIRED`; `DECLINED`: a decline reason; `WITHDRAWN`: none. */
+  /**
+   * `CANCELLED`: `ARTIST` or `DEPOSIT_EXPIRED`; `DEPOSIT_DROPPED`: `NEVER_PAID`, when the client says so; `DECLINED`: a
+   * decline reason; `WITHDRAWN`: none.
+   */
   reason: Type.Optional(Nullable(Type.String())),
   /** `DECLINED`, also the studio whose desk said no. */
   note: Type.Optional(Nullable(Type.String())),

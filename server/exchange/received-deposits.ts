@@ -1,4 +1,4 @@
-import { and, eq, gt, or } from 'drizzle-orm';
+import { and, eq, gt, or, type SQL } from 'drizzle-orm';
 import { lockCalendar } from '../calendar/taking-time.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -12,6 +12,8 @@ import { READINGS } from './stages.ts';
 import { addToThread } from './thread-items.ts';
 
 const { submissionId, status, depositState, depositCents } = calendarEntries;
+
+const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
 
 /** The artist says whether the deposit of a request has come, whatever was said or assumed before. */
 export function noteDeposit(db: Database, artist: Owner, id: string, received: boolean): Promise<void> {
@@ -51,7 +53,6 @@ async function dropDeposit(
   const amountCents = paidCents || unconfirmedCents;
   if (!amountCents) return;
   const { submission, stage, artist } = exchange;
-  const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
   await tx
     .update(calendarEntries)
     .set({ depositState: 'NONE' })
@@ -64,5 +65,25 @@ async function dropDeposit(
     template: 'deposit-dropped',
     data: { ...forClient(exchange), slug: artist.slug, amountCents, isClosed, isBooked: stage === 'booked' },
     replyTo: isClosed ? email : undefined,
+  });
+}
+
+/**
+ * The client never paid what was due for a cancelled date: nothing keeps their conversation open any more. An artist who
+ * has the money after all can still say so.
+ */
+export function denyDeposit(db: Database, which: SQL | undefined): Promise<void> {
+  return db.transaction(async (tx) => {
+    const { submission, artist } = await lockExchange(tx, which);
+    await lockCalendar(tx, artist.userId);
+    const { paidCents, unconfirmedCents: amountCents } = await readDeposit(tx, submission.id);
+    if (paidCents) throw new Refusal('STATE_CHANGED');
+    if (!amountCents) return;
+    await tx
+      .update(calendarEntries)
+      .set({ depositState: 'NONE' })
+      .where(and(eq(submissionId, submission.id), wasLost));
+    const data = { amountCents, reason: 'NEVER_PAID' };
+    await addToThread(tx, submission.id, { side: 'CLIENT', kind: 'DEPOSIT_DROPPED', data });
   });
 }

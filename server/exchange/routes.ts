@@ -14,11 +14,12 @@ import { submissions } from '../database/schema/projects.ts';
 import { acceptPictures } from '../media/pictures.ts';
 import { openProject } from '../projects/access.ts';
 import { projectRecord } from '../projects/records.ts';
-import { ONCE, type Family } from '../services.ts';
+import { NOTHING, ONCE, type Family } from '../services.ts';
 import { chooseDate, requestChange, withdraw } from './choices.ts';
 import { leftDeposits } from './deposits.ts';
 import { replyOf } from './exchange.ts';
 import { answerQuestion } from './questions.ts';
+import { denyDeposit } from './received-deposits.ts';
 import { readReply, repliesOf } from './replies.ts';
 
 const REPLY = { params: ProjectArtistParams, response: { 200: Reply } };
@@ -81,5 +82,11 @@ export const replyRoutes: Family = async (app, { db }) => {
 
   app.post('/me/projects/:token/artists/:artist/withdraw', { config: ONCE, schema: REPLY }, async (request) =>
     readReply(db, await withdraw(db, await named(request))),
+  );
+
+  app.post(
+    '/me/projects/:token/artists/:artist/never-paid',
+    { config: ONCE, schema: { params: ProjectArtistParams, response: NOTHING } },
+    async (request) => denyDeposit(db, await named(request)),
   );
 };

@@ -10,7 +10,7 @@ import { declineRequests } from '../exchange/closing.ts';
 import { removeRequests } from '../exchange/removing.ts';
 import { requestOf } from '../exchange/exchange.ts';
 import { ask } from '../exchange/questions.ts';
-import { noteDeposit } from '../exchange/received-deposits.ts';
+import { denyDeposit, noteDeposit } from '../exchange/received-deposits.ts';
 import { addToThread } from '../exchange/thread-items.ts';
 import { openTestDatabase } from '../testing.ts';
 import { agreeOn, inDays, newArtist, newRequest } from '../testing/exchange.ts';
@@ -111,7 +111,11 @@ it('stays open to both while the artist may have the client’s money, however t
   await declineRequests(db, artist, [request.id], { reason: 'BOOKS_FULL', suggestAlternatives: false });
   // The client may have paid before the artist said so.
   await Promise.all([write('CLIENT'), write('ARTIST')]);
+  await denyDeposit(db, which);
+  expect(await isClosed()).toBe(true);
+  // Whoever has the money all the same says so, and then nobody can deny it.
   await noteDeposit(db, artist, request.id, true);
+  await expect(denyDeposit(db, which)).rejects.toMatchObject({ code: 'STATE_CHANGED' });
   expect(await isClosed()).toBe(false);
   expect(await removeRequests(db, artist, [request.id], true)).toEqual([request.id]);
 

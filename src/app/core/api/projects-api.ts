@@ -100,4 +100,9 @@ export class ProjectsApi extends ApiClient {
   withdraw(token: string, artistSlug: string): Observable<Reply> {
     return this.post(path`/me/projects/${token}/artists/${artistSlug}/withdraw`);
   }
+
+  /** The client never paid the deposit that the artist hasn't confirmed. */
+  denyDeposit(token: string, artistSlug: string): Observable<void> {
+    return this.post(path`/me/projects/${token}/artists/${artistSlug}/never-paid`);
+  }
 }

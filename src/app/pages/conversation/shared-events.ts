@@ -25,7 +25,10 @@ export const SHARED_EVENTS = {
     joinParts(moneyText(data.amountCents), dueText(data.dueAt, zone)),
   ],
   DEPOSIT_PAID: ({ data }) => [translate('CAPARRA PAGATA'), moneyText(data.amountCents)],
-  DEPOSIT_DROPPED: ({ data }) => [translate('CAPARRA NON PIÙ VALIDA'), moneyText(data.amountCents)],
+  DEPOSIT_DROPPED: ({ data }) => [
+    data.reason === 'NEVER_PAID' ? translate('CAPARRA NON VERSATA') : translate('CAPARRA NON PIÙ VALIDA'),
+    moneyText(data.amountCents),
+  ],
   RESCHEDULE_REQUESTED: ({ data, zone }) => [
     translate('SPOSTAMENTO RICHIESTO'),
     dateText(data.startsAt, zone),

@@ -406,6 +406,19 @@ it('names what was paid to an artist who has passed the project on', async () =>
   expect(document.querySelector('a[href^="/app/progetti/t1/ada"]')?.textContent).toContain('Messaggi');
 });
 
+it('lets a client who never paid say so, to whoever still waits for that', async () => {
+  const held = { amountCents: 10_000, isPaid: false };
+  const leftDeposits = [{ artist: { slug: 'ada', displayName: 'Ada' }, ...held }];
+  const [asked, ended] = [fakeReply('WITHDRAWN', { held }), fakeReply('WITHDRAWN')];
+  server.on('GET /me/projects/t1', { ...detail(asked), leftDeposits }, { ...detail(ended), leftDeposits });
+  server.on(`POST ${NOA}/never-paid`, null);
+  const page = await open();
+  const buttons = () => document.querySelectorAll('vl-never-paid').length;
+  expect(buttons()).toBe(2);
+  await page.tap('Non ho versato la caparra', 'Tocca ancora: la conversazione si chiude');
+  expect(buttons()).toBe(1);
+});
+
 it('names the artist in what it offers to do, and leads to what the artist has written', async () => {
   const written = { ...bea, unread: 2 };
   server.on('GET /me/projects/t1', detail(offer(), written));

@@ -49,6 +49,7 @@ import {
   withdrawUndoLabel,
 } from '../reply-texts.ts';
 import { SentAddress } from '../sent-address.ts';
+import { NeverPaid } from './never-paid.ts';
 import { PaymentWindow } from './payment-window.ts';
 import { type ProposalStep, PropostaSheet } from './proposta-sheet.ts';
 import { ReplyCard } from './reply-card.ts';
@@ -82,6 +83,7 @@ const WITHDRAW = {
     Card,
     EmptyState,
     LoadingRow,
+    NeverPaid,
     PropostaSheet,
     ReplyCard,
     RouterLink,

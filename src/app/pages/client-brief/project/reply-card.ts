@@ -25,6 +25,7 @@ import {
   proposalFigures,
   slotChipLabel,
 } from '../../../domain/proposal-texts.ts';
+import { NeverPaid } from './never-paid.ts';
 import { isHotReplyState, replyStateTone, replyStateWord } from './reply-states.ts';
 import {
   WITHDRAWN_TEXT,
@@ -52,6 +53,7 @@ import {
     Chip,
     ChipStrip,
     LineupRowWidget,
+    NeverPaid,
     NgTemplateOutlet,
     RouterLink,
     SectionTitle,
@@ -73,6 +75,7 @@ export class ReplyCard {
   readonly agenda = output();
   readonly answered = output<Reply>();
   readonly withdraw = output();
+  readonly denied = output();
 
   protected readonly state = computed(() => shownState(this.reply()));
   protected readonly word = computed(() => replyStateWord(this.state()));
@@ -92,6 +95,11 @@ export class ReplyCard {
     if (state === 'GONE') return true;
     const isShort = ['WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN'].includes(state);
     return isShort && (this.money().length > 0 || this.unread() !== null);
+  });
+  /** The conversation is open for that money alone. */
+  protected readonly mayDeny = computed(() => {
+    const { state, held } = this.reply();
+    return (state === 'DECLINED' || state === 'WITHDRAWN') && held?.isPaid === false;
   });
   protected readonly waitText = computed(() => waitingLine(this.reply()));
   protected readonly flashLine = computed(() => {
