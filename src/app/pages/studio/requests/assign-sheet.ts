@@ -2,9 +2,10 @@ import { Component, computed, inject, input, linkedSignal, output } from '@angul
 import { of, switchMap, tap } from 'rxjs';
 import type { StudioRequest } from '../../../../../contract/studio-requests.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { errorCode, errorText } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
-import { msg } from '../../../domain/translate.ts';
+import { msg, translate } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -16,9 +17,15 @@ import { OptionList } from '../../../ui/option-list.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typed } from '../../../ui/typed.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { StudioStore } from '../studio-store.ts';
-import { assignCandidateView, defaultCandidateId, sortAssignCandidates } from './candidates.ts';
+import {
+  type AssignCandidateView,
+  assignCandidateView,
+  defaultCandidateId,
+  sortAssignCandidates,
+} from './candidates.ts';
 
 /** Gives a request to one of the studio's people. */
 @Component({
@@ -61,16 +68,30 @@ export class AssignSheet {
     if (!candidates) return null;
     return this.suggests() ? sortAssignCandidates(candidates) : candidates.map(assignCandidateView);
   });
-  protected readonly choice = linkedSignal(() => {
-    const candidates = this.candidates();
-    return candidates && this.suggests() ? defaultCandidateId(candidates, this.request()) : null;
+  /** Reading them again changes nobody's mind. */
+  protected readonly choice = linkedSignal<readonly AssignCandidateView[] | null, string | null>({
+    source: this.candidates,
+    computation: (candidates, before) => {
+      const chosen = before?.value ?? null;
+      if (candidates?.some(({ memberId }) => memberId === chosen)) return chosen;
+      return candidates && this.suggests() ? defaultCandidateId(candidates, this.known()) : null;
+    },
   });
   protected readonly chosenName = computed(
     () => this.candidates()?.find(({ memberId }) => memberId === this.choice())?.name ?? null,
   );
   protected readonly sending = new Sending();
-  /** A closed request is reopened first, but not again when only the assignment failed. */
-  private reopened: StudioRequest | null = null;
+  /** As the person knows it: what a colleague has done with it since is told before they decide. */
+  private readonly known = typed<StudioRequest>(() => this.request());
+  protected readonly news = computed(() => {
+    const [known, now] = [this.known(), this.detail.value()];
+    if (!now || (now.state === known.state && now.assignee?.id === known.assignee?.id)) return null;
+    if (now.state === 'ARCHIVED') return translate('Nel frattempo è stata chiusa.');
+    const name = now.assignee?.name;
+    return name
+      ? translate('Nel frattempo è stata assegnata a {name}.', { name })
+      : translate('Nel frattempo è tornata tra quelle da assegnare.');
+  });
 
   protected retry(): void {
     this.detail.load();
@@ -81,14 +102,12 @@ export class AssignSheet {
   }
 
   protected assign(): void {
-    const [request, memberId] = [this.request(), this.choice()];
-    if (!memberId) return;
+    const [request, memberId] = [this.detail.value(), this.choice()];
+    if (!request || !memberId) return;
     const at = [this.studioId(), request.id] as const;
-    const seen = this.reopened ?? request;
+    // A closed request is reopened first, but not again when only the assignment failed.
     const open =
-      seen.state === 'ARCHIVED'
-        ? this.api.reopenRequest(...at).pipe(tap((reopened) => (this.reopened = reopened)))
-        : of(seen);
+      request.state === 'ARCHIVED' ? this.api.reopenRequest(...at).pipe(tap(this.onReopened)) : of(request);
     // Whoever has given it away meanwhile was faster.
     const assign = ({ assignee }: StudioRequest) =>
       this.api.assignRequest(...at, { memberId, from: assignee?.id ?? null });
@@ -96,7 +115,14 @@ export class AssignSheet {
       task: msg('dare a qualcuno la richiesta di {name}'),
       values: { name: request.clientName },
       fallback: msg('Controlla la connessione e riprova: la scelta resta qui.'),
+      failed: (error) =>
+        errorCode(error) === 'STATE_CHANGED' ? () => this.news() ?? errorText(error) : undefined,
       done: (updated) => this.assigned.emit(updated),
     });
   }
+
+  private readonly onReopened = (reopened: StudioRequest): void => {
+    this.known.set(reopened);
+    this.detail.update((detail) => ({ ...detail, ...reopened }));
+  };
 }

@@ -137,22 +137,32 @@ it('no longer shows a request that was given to somebody else meanwhile', async 
   expect(page.text()).not.toMatch(/Risorsa|NINA FERRI/);
 });
 
-it('takes no request from an artist whom a colleague has just given it to', async () => {
+it('tells who has got a request meanwhile, before it is taken from them', async () => {
   const bruno = { id: 'm3', name: 'Bruno Sala' };
+  const zoe = { ...candidate, memberId: 'm4', name: 'Zoe Riva', fit: 'LOW', availabilityLabel: '' };
+  const waiting = { ...detail, candidates: [...detail.candidates, zoe] };
+  const given = { ...waiting, state: 'ASSIGNED', assignee: bruno };
   const changed = {
     statusCode: 409,
     code: 'STATE_CHANGED',
     message: 'Nel frattempo è cambiato qualcosa: ricarica e riprova.',
   };
   const server = studio()
-    .on('GET /studios/s1/requests/r1', detail, detail, { ...detail, state: 'ASSIGNED', assignee: bruno })
-    .on('POST /studios/s1/requests/r1/assign', changed);
-  const page = await openPage(StudioRequestPage, server, { inputs: { id: 's1', requestId: 'r1' } });
-  await page.tap('Assegna');
-  await page.tap('Assegna a Nina Ferri');
-  expect(page.text()).toContain('Nel frattempo è cambiato qualcosa');
-  expect(page.text()).toContain('BRUNO SALA');
-  expect(server.bodies.at(server.calls.indexOf('POST /studios/s1/requests/r1/assign'))).toMatchObject({
-    from: null,
-  });
+    .on('GET /studios/s1/requests', [detail], [])
+    .on('GET /studios/s1/requests/r1', waiting, given)
+    .on('POST /studios/s1/requests/r1/assign', changed, {
+      ...taken,
+      assignee: { id: 'm4', name: 'Zoe Riva' },
+    });
+  const page = await openPage(StudioRequestsPage, server, { inputs: { id: 's1', assegna: 'r1' } });
+  await page.tap('Zoe Riva');
+  await page.tap('Assegna a Zoe Riva');
+  expect(page.text()).toContain('Nel frattempo è stata assegnata a Bruno Sala.');
+  await page.tap('Assegna a Zoe Riva');
+  const sent = server.bodies.filter((_, index) => server.calls[index].endsWith('/assign'));
+  expect(sent).toEqual([
+    { memberId: 'm4', from: null },
+    { memberId: 'm4', from: 'm3' },
+  ]);
+  expect(page.find('Assegna a')).toBeUndefined();
 });

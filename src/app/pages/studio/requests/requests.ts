@@ -216,9 +216,12 @@ export class StudioRequestsPage {
   /** What has gone to another tab leaves this one. */
   private take(before: StudioRequest, updated: StudioRequest): void {
     const { state } = this.tab();
+    // A colleague may have moved it before, and the lists have been read again.
+    const isHere = this.list.value()?.some(({ id }) => id === before.id);
     this.list.update((list) =>
       list.map((each) => (each.id === updated.id ? updated : each)).filter((each) => each.state === state),
     );
-    this.counts.update((counts) => shiftStudioCounts(counts, before.state, updated.state));
+    if (isHere) this.counts.update((counts) => shiftStudioCounts(counts, before.state, updated.state));
+    else this.counts.refresh();
   }
 }
