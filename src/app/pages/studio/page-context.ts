@@ -1,5 +1,6 @@
 import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
 import type { Studio } from '../../../../contract/studios.ts';
+import { keepFresh } from '../../core/keep-fresh.ts';
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
 import { StudioStore } from './studio-store.ts';
 
@@ -9,6 +10,7 @@ export interface StudioPageContext {
   /** Null until the record of the page's own studio is there. */
   readonly studio: Signal<Studio | null>;
   readonly tz: Signal<string>;
+  /** Goes on past midnight: at the counter a page stays open for days. */
   readonly today: Signal<DateKey>;
   readonly failed: Signal<boolean>;
   readonly retry: () => void;
@@ -31,6 +33,8 @@ export function studioPageContext(
     return open?.id === id() ? open : null;
   });
   const tz = computed(() => studio()?.timezone || DEFAULT_TIME_ZONE);
+  const now = signal(Date.now());
+  keepFresh(() => now.set(Date.now()));
   const open = (force: boolean) => {
     failed.set(false);
     store.open(id(), force).catch(() => failed.set(true));
@@ -41,7 +45,7 @@ export function studioPageContext(
     store,
     studio,
     tz,
-    today: computed(() => toDateKey(tz(), Date.now())),
+    today: computed(() => toDateKey(tz(), now())),
     failed: failed.asReadonly(),
     retry: () => open(true),
   };

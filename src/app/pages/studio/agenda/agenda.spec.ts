@@ -1,11 +1,12 @@
 import { Router } from '@angular/router';
 import { TestBed } from '@angular/core/testing';
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
 import { weekOf } from '../../../domain/calendar-days.ts';
 import { addDaysToKey, dateKeyToInstant, toDateKey } from '../../../domain/day-keys.ts';
+import { dateKeyUpperLabel } from '../../../domain/studio-texts.ts';
 import { fakeStudio } from '../fake-studio.ts';
 import { StudioAgendaPage } from './agenda.ts';
 
@@ -133,4 +134,15 @@ it('shows the week that the address asks for, and says when it can’t', async (
   await page.tap('Settimana successiva');
   const router = TestBed.inject(Router);
   expect(router.url).toBe(`/studio/s1/agenda?giorno=${addDaysToKey(day, 7)}`);
+});
+
+it('turns to the new day when it is left open overnight', async () => {
+  const desk = server().on('GET /studios/s1/calendar', agenda());
+  const page = await openPage(StudioAgendaPage, desk, { inputs: { id: 's1' } });
+  const tomorrow = addDaysToKey(toDateKey(ROME, Date.now()), 1);
+  vi.setSystemTime(dateKeyToInstant(ROME, tomorrow, 540));
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.useRealTimers();
+  await page.settle();
+  expect(page.textsOf('h2')).toEqual([dateKeyUpperLabel(tomorrow)]);
 });

@@ -1,6 +1,6 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
 import { type Params, Router } from '@angular/router';
-import type { AgendaEntry } from '../../../../../contract/studio-agenda.ts';
+import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -125,11 +125,14 @@ export class StudioAgendaPage {
   );
 
   // Filters
-  protected readonly artists = computed(() => agendaArtists(this.calendar()));
-  protected readonly stationOptions = computed(() => stationOptions(this.calendar()));
-  protected readonly filters = computed(() =>
-    agendaFilters(this.calendar(), this.artista(), this.postazione()),
-  );
+  /** Who and what can be chosen stays while another week is on its way. */
+  protected readonly known = linkedSignal<StudioCalendar | null, StudioCalendar | null>({
+    source: this.calendar,
+    computation: (calendar, before) => calendar ?? before?.value ?? null,
+  });
+  protected readonly artists = computed(() => agendaArtists(this.known()));
+  protected readonly stationOptions = computed(() => stationOptions(this.known()));
+  protected readonly filters = computed(() => agendaFilters(this.known(), this.artista(), this.postazione()));
   protected readonly filtered = computed(() => isFiltered(this.filters()));
   protected readonly filterLabel = computed(() =>
     filterLabel(this.filters(), this.artists(), this.stationOptions()),
@@ -208,7 +211,7 @@ export class StudioAgendaPage {
   protected readonly members = computed(() =>
     this.artists().map(({ id: memberId, label: name }) => ({ memberId, name })),
   );
-  protected readonly bookableStations = computed(() => bookableStations(this.calendar()));
+  protected readonly bookableStations = computed(() => bookableStations(this.known()));
   protected readonly sheet = signal<'prenota' | 'giorno' | null>(null);
 
   /** The new appointment may not change what is shown. */

@@ -89,9 +89,11 @@ export class StudioBookingSheet {
   private check?: Subscription;
   protected readonly saving = new Sending();
 
-  /** The time stands still while the sheet is open. */
-  private readonly nowMin = computed(() => minutesOfDay(this.tz(), Date.now()));
-  private readonly now = computed(() => ({ today: this.today(), nowMin: this.nowMin() }));
+  /** The time stands still while the sheet is open, until the next day begins. */
+  private readonly now = computed(() => ({
+    today: this.today(),
+    nowMin: minutesOfDay(this.tz(), Date.now()),
+  }));
   protected readonly choices = computed(() => slotChoices(this.slot(), this.now(), this.rules()));
   protected readonly memberChoices = computed(() =>
     this.members().map(({ memberId: value, name: label }) => ({ value, label })),
@@ -100,7 +102,7 @@ export class StudioBookingSheet {
     this.stations().map(({ id: value, name: label }) => ({ value, label })),
   );
   protected readonly dayInvalid = computed(() => !this.isBookable(this.dayText()));
-  protected readonly past = computed(() => isPastSlot(this.slot(), this.today(), this.nowMin()));
+  protected readonly past = computed(() => isPastSlot(this.slot(), this.today(), this.now().nowMin));
   private readonly artistName = computed(
     () => this.members().find(({ memberId }) => memberId === this.memberId())?.name ?? '',
   );
