@@ -1,10 +1,9 @@
-import { DOCUMENT, ErrorHandler, Injectable, inject, signal } from '@angular/core';
+import { ErrorHandler, Injectable, inject, signal } from '@angular/core';
 import { type Observable, Subject, firstValueFrom } from 'rxjs';
 import type { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
 import { msg, translate } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
 import { ThreadsApi } from './api/threads-api.ts';
-import { makeClientMessageId } from './client-message-id.ts';
 import { ClosingPage } from './closing-page.ts';
 import {
   errorBody,
@@ -15,40 +14,21 @@ import {
   isUnansweredError,
   wordedFailure,
 } from './http.ts';
-import { keptPictures } from './kept-pictures.ts';
-import { KeptWords, type WordsName } from './kept-words.ts';
+import { KeptWords } from './kept-words.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 import { AuthService } from './session/auth.ts';
-import { type Written, writtenHere } from './session/written.ts';
-import { STORAGE_KEYS, StorageService } from './storage.ts';
-
-/** A conversation, as the side that writes in it names it. */
-export type ConversationPlace =
-  { readonly token: string; readonly artist: string } | { readonly request: string };
-
-interface NewMessage {
-  /** What somebody typed; empty when `text` only names the picture. */
-  readonly typed: string;
-  readonly text: string;
-  readonly file?: File;
-  /** When the newest item was written that the writer has seen: no message is older than what it follows. */
-  readonly after: number;
-}
-
-/** An own message until the server has stored it. */
-export interface UnsentMessage extends Written, Pick<NewMessage, 'typed' | 'text'> {
-  /** The same for every try, so that the message arrives once. */
-  readonly id: string;
-  readonly to: ConversationPlace;
-  readonly writtenAt: number;
-  /** Addresses of uploaded pictures. */
-  readonly attachments: readonly string[];
-  /** Its picture is still to be uploaded. */
-  readonly needsPicture?: boolean;
-  /** The last try came to nothing: this one, and those behind it, wait for the next. */
-  readonly hasFailed?: boolean;
-}
+import type { Written } from './session/written.ts';
+import { STORAGE_KEYS } from './storage.ts';
+import {
+  type ConversationPlace,
+  draftName,
+  isIn,
+  nameOf,
+  type NewMessage,
+  type UnsentMessage,
+  UnsentMessages,
+} from './unsent-messages.ts';
 
 /** A message that would never be taken. What was typed in it is back in the field, unless nobody can write there. */
 export interface RefusedMessage extends UnsentMessage {
@@ -63,12 +43,6 @@ export interface SentMessage {
   readonly item?: ThreadItem;
 }
 
-interface Picture {
-  readonly file: Blob;
-  /** The address of the local file. */
-  readonly preview: string;
-}
-
 const ANSWER_MS = 30_000;
 const UPLOAD_MS = 5 * 60_000;
 /** "I'll be ten minutes late" is true for so long. */
@@ -79,25 +53,14 @@ const NOT_SENT = msg('Non siamo riusciti a inviare il messaggio.');
 const GIVEN_BACK = msg('Un messaggio non è partito: il testo ti aspetta nella conversazione.');
 const PICTURE_GONE = msg('Una foto non è partita e non c’è più: sceglila di nuovo nella conversazione.');
 
-const nameOf = (place: ConversationPlace): string =>
-  'request' in place ? place.request : `${place.token}/${place.artist}`;
-
 const pageOf = (place: ConversationPlace): string =>
   'request' in place
     ? `/artista/richieste/${place.request}/conversazione`
     : `/app/progetti/${place.token}/${place.artist}`;
 
-/** Under which name `KeptWords` holds what is typed in a conversation. */
-export const draftName = (place: ConversationPlace): WordsName => `message/${nameOf(place)}`;
-
-export const isIn = (place: ConversationPlace) => {
-  const name = nameOf(place);
-  return ({ to }: UnsentMessage) => nameOf(to) === name;
-};
-
 /**
- * What people write in conversations, until it has arrived: in order, whatever becomes of the page. It waits on the
- * device, where all tabs share it. What hasn't left within the hour goes back to its writer, who decides anew.
+ * Sends what people write in conversations: in order, whatever becomes of the page. What hasn't left within the hour goes
+ * back to its writer, who decides anew.
  */
 @Injectable({ providedIn: 'root' })
 export class MessageQueue {
@@ -106,35 +69,28 @@ export class MessageQueue {
   private readonly media = inject(MediaApi);
   private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
-  private readonly storage = inject(StorageService);
   private readonly threads = inject(ThreadsApi);
   private readonly words = inject(KeptWords);
 
-  private readonly pictures = new Map<string, Picture>();
-  private readonly messages = signal<readonly UnsentMessage[]>(this.onDevice() ?? []);
+  private readonly unsent = new UnsentMessages();
   private readonly refusals = signal<readonly RefusedMessage[]>([]);
   private readonly departures = new Subject<SentMessage>();
   /** The conversations in which something is being sent. */
   private readonly running = new Set<string>();
-  /** Those that a full device had no room for, as they stand here. */
-  private unkept: ReadonlySet<string> = new Set();
 
   readonly sent: Observable<SentMessage> = this.departures.asObservable();
 
   constructor() {
-    const window = inject(DOCUMENT).defaultView;
-    window?.addEventListener('storage', ({ key }) => {
-      if (key === STORAGE_KEYS.messages) this.followOtherTabs();
-    });
+    this.unsent.goneElsewhere.subscribe((message) => this.departures.next({ message }));
     inject(ClosingPage).add(() => {
-      const lost = this.messages().filter(({ id, needsPicture }) => this.unkept.has(id) && !needsPicture);
+      const lost = this.unsent.onlyHere().filter(({ needsPicture }) => !needsPicture);
       for (const message of lost) this.post(message).subscribe({ error: () => undefined });
     });
     this.auth.events.subscribe((event) => {
       const user = this.auth.user();
-      const isForgotten = this.onDevice() === null;
+      const isForgotten = this.unsent.areForgotten();
       const isTheirs = ({ owner }: Written) => !isForgotten && (!user || owner === null || owner === user.id);
-      this.messages.set(this.reread().filter(isTheirs));
+      this.unsent.readAnew(isTheirs);
       this.refusals.update((refusals) => refusals.filter(isTheirs));
       if (event === 'signed-in') this.resume();
     });
@@ -142,57 +98,43 @@ export class MessageQueue {
 
   /** The oldest first. */
   in(place: ConversationPlace): UnsentMessage[] {
-    return this.messages().filter(isIn(place));
+    return this.unsent.in(place);
   }
 
   refusedIn(place: ConversationPlace): RefusedMessage[] {
     return this.refusals().filter(isIn(place));
   }
 
-  picturesOf({ id, attachments }: UnsentMessage): readonly string[] {
-    const picture = this.pictures.get(id);
-    return picture ? [picture.preview] : attachments;
+  picturesOf(message: UnsentMessage): readonly string[] {
+    return this.unsent.picturesOf(message);
   }
 
-  add(to: ConversationPlace, { typed, text, file, after }: NewMessage): void {
-    const id = makeClientMessageId();
-    if (file) {
-      this.showPicture(id, file);
-      void keptPictures.keep(id, file);
-    }
-    const owner = this.auth.user()?.id ?? null;
-    this.change((messages) => {
-      const writtenAt = Math.max(Date.now(), after + 1, (messages.at(-1)?.writtenAt ?? 0) + 1);
-      const message = { id, to, owner, writtenAt, typed, text, attachments: [] };
-      return [...messages, file ? { ...message, needsPicture: true } : message];
-    });
+  add(to: ConversationPlace, message: Omit<NewMessage, 'to' | 'owner'>): void {
+    this.unsent.add({ ...message, to, owner: this.auth.user()?.id ?? null });
     this.retry(to);
   }
 
   retry(place: ConversationPlace): void {
-    const isHere = isIn(place);
-    this.change((messages) =>
-      messages.map((message) => (isHere(message) ? { ...message, hasFailed: false } : message)),
-    );
+    this.unsent.update(isIn(place), { hasFailed: false });
     void this.sendAll(place);
   }
 
   /** Goes on with what nobody is sending any more. What has failed waits for its writer. */
   resume(): void {
-    for (const { to } of this.messages()) void this.sendAll(to);
+    for (const { to } of this.unsent.all()) void this.sendAll(to);
   }
 
   /** These are in the conversation, although no answer said so. */
   settle(ids: ReadonlySet<string>): void {
-    const settled = this.messages().filter(({ id }) => ids.has(id));
+    const settled = this.unsent.all().filter(({ id }) => ids.has(id));
     if (!settled.length) return;
-    this.remove(settled);
+    this.unsent.remove(settled);
     for (const { to } of settled) void this.sendAll(to);
   }
 
   /** The writer has read why they were refused. */
   forgetRefused(place: ConversationPlace): void {
-    this.refusedIn(place).forEach(({ id }) => this.releasePicture(id));
+    this.refusedIn(place).forEach((refusal) => this.unsent.releasePicture(refusal));
     const isHere = isIn(place);
     this.refusals.update((refusals) => refusals.filter((refusal) => !isHere(refusal)));
   }
@@ -204,7 +146,7 @@ export class MessageQueue {
     if (this.running.has(name) || !this.in(place).length) return;
     this.running.add(name);
     await alone(`${STORAGE_KEYS.messages}/${name}`, async () => {
-      this.messages.set(this.reread());
+      this.unsent.readAnew();
       let goesOn = await this.giveBackLate(place);
       for (let next = this.next(place); next && goesOn; next = this.next(place)) {
         goesOn = await this.send(next);
@@ -224,16 +166,16 @@ export class MessageQueue {
     try {
       const attachments = await this.uploaded(message);
       // Another tab has taken it over meanwhile.
-      if (!this.isWaiting(message)) return true;
+      if (!this.unsent.isWaiting(message)) return true;
       const item = await firstValueFrom(this.post({ ...message, attachments }).pipe(givenUpAfter(ANSWER_MS)));
-      this.remove([message]);
+      this.unsent.remove([message]);
       this.departures.next({ message, item: { ...item, clientMessageId: message.id } });
       return true;
     } catch (error) {
       // A page that is being closed breaks off what it sends, and comes no further: the next one goes on with it.
       await new Promise((resolve) => setTimeout(resolve));
       // Found in the conversation: only the answer was lost.
-      if (!this.isWaiting(message) || (await this.hasArrived(message, error))) return true;
+      if (!this.unsent.isWaiting(message) || (await this.hasArrived(message, error))) return true;
       const status = httpStatus(error) ?? 0;
       // The session has ended: it goes on with the next one.
       if (status === 401) return false;
@@ -244,20 +186,12 @@ export class MessageQueue {
     }
   }
 
-  private isWaiting({ id }: UnsentMessage): boolean {
-    return this.messages().some((message) => message.id === id);
-  }
-
-  private async uploaded({ id, attachments }: UnsentMessage): Promise<readonly string[]> {
-    const picture = this.pictures.get(id);
-    if (!picture || attachments.length) return attachments;
-    const upload = this.media.upload(picture.file, 'attachment').pipe(givenUpAfter(UPLOAD_MS));
+  private async uploaded(message: UnsentMessage): Promise<readonly string[]> {
+    const file = this.unsent.fileOf(message);
+    if (!file || message.attachments.length) return message.attachments;
+    const upload = this.media.upload(file, 'attachment').pipe(givenUpAfter(UPLOAD_MS));
     const { url } = await firstValueFrom(upload);
-    this.change((messages) =>
-      messages.map((other) =>
-        other.id === id ? { ...other, attachments: [url], needsPicture: false } : other,
-      ),
-    );
+    this.unsent.update(({ id }) => id === message.id, { attachments: [url], needsPicture: false });
     return [url];
   }
 
@@ -274,9 +208,7 @@ export class MessageQueue {
 
   private fail({ id, to }: UnsentMessage, error: unknown): void {
     if (httpStatus(error) === null) this.faults.handleError(error);
-    this.change((messages) =>
-      messages.map((message) => (message.id === id ? { ...message, hasFailed: true } : message)),
-    );
+    this.unsent.update((message) => message.id === id, { hasFailed: true });
     if (this.isElsewhere(to)) this.missed.tellOf({ task: msg('inviare il messaggio') }, error, pageOf(to));
   }
 
@@ -290,12 +222,12 @@ export class MessageQueue {
     if (!isUnansweredError(error)) return false;
     const found = await this.readSince(message.to, message.writtenAt).catch(() => null);
     if (found?.ids.has(message.id)) this.noteArrived([message]);
-    return !this.isWaiting(message);
+    return !this.unsent.isWaiting(message);
   }
 
   /** They are in the conversation, although no answer said so. */
   private noteArrived(messages: readonly UnsentMessage[]): void {
-    this.remove(messages);
+    this.unsent.remove(messages);
     for (const message of messages) this.departures.next({ message });
   }
 
@@ -307,7 +239,7 @@ export class MessageQueue {
     const late: UnsentMessage[] = [];
     for (const message of this.in(place)) {
       const isTimely = Date.now() - message.writtenAt < TIMELY_MS;
-      if (!(isTimely && (await this.findPicture(message)))) late.push(message);
+      if (!(isTimely && (await this.unsent.findPicture(message)))) late.push(message);
     }
     if (!late.length) return true;
     try {
@@ -352,10 +284,10 @@ export class MessageQueue {
     const refused = messages.map((message) => ({ ...message, text: reason ? '' : message.text, reason }));
     // One says it for all.
     this.refusals.update((refusals) => [...refusals, ...(reason ? refused.slice(-1) : refused)]);
-    this.change((others) => others.filter(({ id }) => !messages.some((message) => message.id === id)));
+    this.unsent.takeOut(messages);
     if (reason) {
       this.giveBack(messages);
-      messages.slice(0, -1).forEach(({ id }) => this.releasePicture(id));
+      messages.slice(0, -1).forEach((message) => this.unsent.releasePicture(message));
     }
     if (this.isElsewhere(to)) this.missed.tell(reason ?? (() => translate(NOT_SENT)), pageOf(to));
   }
@@ -370,70 +302,6 @@ export class MessageQueue {
 
   private isElsewhere(place: ConversationPlace): boolean {
     return this.missed.here().split('?')[0] !== pageOf(place);
-  }
-
-  // What waits
-
-  private remove(sent: readonly UnsentMessage[]): void {
-    const ids = sent.map(({ id }) => id);
-    this.change((messages) => messages.filter(({ id }) => !ids.includes(id)));
-    ids.forEach((id) => this.releasePicture(id));
-  }
-
-  private showPicture(id: string, file: Blob): void {
-    this.pictures.set(id, { file, preview: URL.createObjectURL(file) });
-    this.messages.update((messages) => [...messages]);
-  }
-
-  /** Whether it has one, if it needs one. */
-  private async findPicture({ id, needsPicture }: UnsentMessage): Promise<boolean> {
-    if (!needsPicture || this.pictures.has(id)) return true;
-    const kept = await keptPictures.get(id);
-    if (kept) this.showPicture(id, kept);
-    return kept !== null;
-  }
-
-  private releasePicture(id: string): void {
-    const picture = this.pictures.get(id);
-    if (picture) URL.revokeObjectURL(picture.preview);
-    this.pictures.delete(id);
-    void keptPictures.drop(id);
-  }
-
-  private change(next: (messages: readonly UnsentMessage[]) => UnsentMessage[]): void {
-    const before = new Set(this.onDevice()?.map(({ id }) => id));
-    const messages = next(this.reread());
-    this.messages.set(messages);
-    // A full device still has room for what it held before.
-    if (!this.keep(messages)) this.keep(messages.filter(({ id }) => before.has(id)));
-  }
-
-  /** Whether the device had room for them all. */
-  private keep(messages: readonly UnsentMessage[]): boolean {
-    this.storage.setJson(STORAGE_KEYS.messages, messages);
-    const kept = new Set(this.onDevice()?.map((message) => JSON.stringify(message)));
-    const unkept = this.messages().filter((message) => !kept.has(JSON.stringify(message)));
-    this.unkept = new Set(unkept.map(({ id }) => id));
-    return unkept.length === 0;
-  }
-
-  /** With what other tabs have written or sent meanwhile. Blocked storage knows of nothing. */
-  private reread(shared = this.onDevice()): UnsentMessage[] {
-    const here = this.messages();
-    const own = shared ? here.filter(({ id }) => this.unkept.has(id)) : here;
-    const others = (shared ?? []).filter(({ id }) => !own.some((message) => message.id === id));
-    return [...others, ...own].sort((a, b) => a.writtenAt - b.writtenAt);
-  }
-
-  private followOtherTabs(): void {
-    const before = this.messages();
-    this.messages.set(this.reread(this.onDevice() ?? []));
-    const left = new Set(this.messages().map(({ id }) => id));
-    for (const message of before) if (!left.has(message.id)) this.departures.next({ message });
-  }
-
-  private onDevice(): UnsentMessage[] | null {
-    return writtenHere(this.storage, STORAGE_KEYS.messages);
   }
 }
 

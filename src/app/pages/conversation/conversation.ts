@@ -5,15 +5,10 @@ import type { Thread, ThreadItem, ThreadQuery } from '../../../../contract/threa
 import { givenUpAfter } from '../../core/http.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
 import { keptWords } from '../../core/kept-words.ts';
-import {
-  type ConversationPlace,
-  MessageQueue,
-  type UnsentMessage,
-  draftName,
-  isIn,
-} from '../../core/message-queue.ts';
+import { MessageQueue } from '../../core/message-queue.ts';
 import { Reading } from '../../core/reading.ts';
 import { Sending } from '../../core/sending.ts';
+import { type ConversationPlace, type UnsentMessage, draftName, isIn } from '../../core/unsent-messages.ts';
 import { msg } from '../../domain/translate.ts';
 import { ConversationScroll } from './conversation-scroll.ts';
 import { mergeThreadItems } from './merge-thread-items.ts';
