@@ -1,6 +1,7 @@
 /** Which rows of `calendar_entries` count, and for what. */
 import { and, eq, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
 import type { BookingStatus } from '../../contract/shared.ts';
+import { isLiveStatus, LIVE_STATUSES } from '../../src/app/domain/calendar-slots.ts';
 import { instantOf, isPast } from '../clock.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import type { Span } from './spans.ts';
@@ -11,8 +12,7 @@ export type EntryRow = typeof calendarEntries.$inferSelect;
 export type NewEntry = typeof calendarEntries.$inferInsert;
 
 /** An appointment that is still to be done. */
-const LIVE: EntryRow['status'][] = ['PENDING', 'CONFIRMED'];
-export const isLive = (entry: Pick<EntryRow, 'status'>): boolean => LIVE.includes(entry.status);
+export const isLive = ({ status }: Pick<EntryRow, 'status'>): boolean => isLiveStatus(status);
 
 /** An appointment whose time has passed, whether or not anybody came. */
 export const isOver = ({ status, endsAt }: Pick<EntryRow, 'status' | 'endsAt'>): boolean =>
@@ -42,7 +42,7 @@ export const takesTime = and(isKept, isNull(removedAt));
 export const isBooking = and(eq(kind, 'BOOKING'), takesTime);
 
 /** An appointment that is still to be done, as a condition. */
-export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, LIVE), isNull(removedAt));
+export const isLiveBooking = and(eq(kind, 'BOOKING'), inArray(status, [...LIVE_STATUSES]), isNull(removedAt));
 
 /** Without an end: for ever. */
 type From = Pick<Span, 'start'> & Partial<Span>;

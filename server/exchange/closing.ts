@@ -2,6 +2,7 @@
 import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
+import { isOneOf } from '../../src/app/domain/one-of.ts';
 import { fromNow, isPast } from '../clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';
@@ -284,7 +285,7 @@ async function refuseOfGiver(tx: Database, { id, passedFrom }: Exchange['submiss
   if (!passedFrom) return;
   const [giver] = await lockExchanges(tx, eq(submissions.id, passedFrom));
   const holder = giver?.stage === 'passed' ? await lockContinued(tx, passedFrom) : giver;
-  const isOver = !holder || ['declined', 'withdrawn'].includes(holder.stage);
+  const isOver = !holder || isOneOf(holder.stage, 'declined', 'withdrawn');
   if (!isOver && holder.submission.id !== id) throw new Refusal('COLLEAGUE_HAS_IT');
 }
 

@@ -65,11 +65,11 @@ export async function saveAnswers(
  */
 export function readableAnswers(answers: PreRegAnswers): Record<string, string | string[] | null> {
   const read = Object.entries(answers).flatMap(([id, answer]) => {
-    if (isOneOf(PREREGISTRATION_LIMITS, id)) {
+    if (isKeyOf(PREREGISTRATION_LIMITS, id)) {
       const text = typeof answer === 'string' ? answer : '';
       return [[id, cut(text, PREREGISTRATION_LIMITS[id]) || null]];
     }
-    if (!isOneOf(PREREGISTRATION_SURVEY, id)) return [];
+    if (!isKeyOf(PREREGISTRATION_SURVEY, id)) return [];
     const { kind, options, max }: PreregistrationQuestion = PREREGISTRATION_SURVEY[id];
     const chosen = [...new Set([answer].flat())].filter((option) => options.includes(option));
     return [[id, kind === 'one' ? (chosen[0] ?? null) : chosen.length ? chosen.slice(0, max) : null]];
@@ -77,7 +77,7 @@ export function readableAnswers(answers: PreRegAnswers): Record<string, string |
   return Object.fromEntries(read);
 }
 
-function isOneOf<T extends object>(record: T, key: PropertyKey): key is keyof T {
+function isKeyOf<T extends object>(record: T, key: PropertyKey): key is keyof T {
   return Object.hasOwn(record, key);
 }
 

@@ -1,3 +1,4 @@
+import type { BookingStatus } from '../../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE, type DateKey, dateKeyToInstant } from './day-keys.ts';
 
 /** Calendars move in half hours. */
@@ -12,6 +13,12 @@ export interface CalendarSlot {
 }
 
 export type SlotStart = Pick<CalendarSlot, 'day' | 'startMin'>;
+
+/** Those of an appointment that is still to be done. */
+export const LIVE_STATUSES: readonly BookingStatus[] = ['PENDING', 'CONFIRMED'];
+
+export const isLiveStatus = (status: BookingStatus | null | undefined): boolean =>
+  status != null && LIVE_STATUSES.includes(status);
 
 /** At 10:14 a start at 10:00 still stands; from 10:30 on it is past. */
 export function isPastSlot({ day, startMin }: SlotStart, today: DateKey, nowMin: number): boolean {

@@ -12,6 +12,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { RouterLink, RouterOutlet } from '@angular/router';
+import { isOneOf } from '../../domain/one-of.ts';
 import { translate } from '../../domain/translate.ts';
 import { keepFocus } from '../../ui/place.ts';
 import { Tr } from '../../ui/tr.ts';
@@ -106,7 +107,7 @@ export class AppFrame {
   );
   /** To be among the first: not those who are on the site already, nor where only they or the staff come. */
   protected readonly invitesArtists = computed(() => {
-    const isForStrangers = ['pub', 'cli'].includes(this.shell()) && !this.meta().staff;
+    const isForStrangers = isOneOf(this.shell(), 'pub', 'cli') && !this.meta().staff;
     return isForStrangers && !this.isPreReg() && !this.auth.user()?.artistSlug;
   });
   protected readonly siteCta = computed<SiteCta | null>(() =>

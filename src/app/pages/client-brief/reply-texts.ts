@@ -4,6 +4,7 @@ import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../domain/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';
+import { isOneOf } from '../../domain/one-of.ts';
 import { heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord, joinParts } from '../../domain/short-texts.ts';
@@ -76,7 +77,7 @@ export function isOver(
   return !waitsAtStudio && replies.every(isClosed);
 }
 
-const isClosed = ({ state }: Reply): boolean => ['DECLINED', 'WITHDRAWN', 'GONE'].includes(state);
+const isClosed = ({ state }: Reply): boolean => isOneOf(state, 'DECLINED', 'WITHDRAWN', 'GONE');
 
 /** The date that has come to nothing. */
 export function cancelledLine({ cancelled, state }: Reply): string {

@@ -4,7 +4,7 @@ import type { BookingStatus, CalendarConflict } from '../../../../../contract/sh
 import type { BusyInterval } from '../../../domain/booking-clashes.ts';
 import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { dayAriaLabel } from '../../../domain/calendar-days.ts';
-import { type CalendarSlot, SNAP_MIN } from '../../../domain/calendar-slots.ts';
+import { type CalendarSlot, SNAP_MIN, isLiveStatus } from '../../../domain/calendar-slots.ts';
 import { type DateKey, type Instant, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
 import { groupBy } from '../../../domain/group-by.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
@@ -102,7 +102,7 @@ const byStart = (one: CalendarItem, other: CalendarItem) =>
 function appointmentItem(source: 'appointment' | 'cancelled', appointment: CalendarAppointment) {
   const { id, status, submissionId, clientName } = appointment;
   const who = formatShortName(appointment.client) || clientName.trim();
-  const isLive = source === 'appointment' && (status === 'PENDING' || status === 'CONFIRMED');
+  const isLive = source === 'appointment' && isLiveStatus(status);
   return {
     key: `${source}:${id}`,
     id,

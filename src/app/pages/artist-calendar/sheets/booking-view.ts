@@ -4,6 +4,7 @@ import type { BookingStatus, DepositNote } from '../../../../../contract/shared.
 import { type Badge, type BadgeTone } from '../../../domain/badges.ts';
 import type { CalendarNow } from '../../../domain/booking-clashes.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
+import { isLiveStatus } from '../../../domain/calendar-slots.ts';
 import type { CalendarSlot } from '../../../domain/calendar-slots.ts';
 import { formatWeekdayDateUpper } from '../../../domain/dates.ts';
 import type { DateKey } from '../../../domain/day-keys.ts';
@@ -85,7 +86,7 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
     note: detail?.notes?.trim() ?? '',
     threadOf,
     contacts: threadOf ? [] : contactLinks(email, phone),
-    canMove: item.movable && isLive(status),
+    canMove: item.movable && isLiveStatus(status),
     menu: isBooking(item) ? menuOf(item, status, detail, now) : [],
     info: INFOS[item.source] ?? null,
     cancelNotice: detail !== null && hearsOfChanges(detail) && !isOver(item, now),
@@ -94,8 +95,6 @@ export function buildBookingVm(item: CalendarItem, detail: Booking | null, now: 
 
 /** Whoever has only a name gets no mail. */
 export const hearsOfChanges = ({ client, hasThread }: Booking): boolean => Boolean(client.email) || hasThread;
-
-const isLive = (status: BookingStatus | null) => status === 'PENDING' || status === 'CONFIRMED';
 
 const INFOS: Partial<Record<CalendarItemSource, string>> = {
   busy: msg('Arriva dal calendario collegato: si cambia lì.'),
@@ -128,11 +127,11 @@ function menuOf(
   const isOffered: Record<BookingAction, boolean> = {
     // Until then nobody knows whether it also says that a deposit has arrived.
     confirm: status === 'PENDING' && detail !== null,
-    duration: isLive(status),
+    duration: isLiveStatus(status),
     details: detail !== null,
-    complete: isLive(status) && hasBegun(item, now),
-    cancel: isLive(status),
-    delete: !isLive(status) || isOver(item, now),
+    complete: isLiveStatus(status) && hasBegun(item, now),
+    cancel: isLiveStatus(status),
+    delete: !isLiveStatus(status) || isOver(item, now),
   };
   return MENU.filter(({ id }) => isOffered[id]).map((entry) =>
     entry.id === 'confirm' && detail?.depositDueCents

@@ -14,6 +14,7 @@ import {
 import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../../../../../contract/limits.ts';
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import { DEFAULT_TIME_ZONE, addDaysToKey, toDateKey } from '../../../domain/day-keys.ts';
+import { isOneOf } from '../../../domain/one-of.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { formatMinutes } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
@@ -64,8 +65,8 @@ export class ManualDateForm {
     const problem = this.manualProblem();
     return problem && translate(MANUAL_DATE_TEXTS[problem]);
   });
-  protected readonly isDayWrong = computed(() => ['DAY', 'PAST', 'FAR'].includes(this.manualProblem() ?? ''));
-  protected readonly isTimeWrong = computed(() => ['TIME', 'LATE'].includes(this.manualProblem() ?? ''));
+  protected readonly isDayWrong = computed(() => isOneOf(this.manualProblem(), 'DAY', 'PAST', 'FAR'));
+  protected readonly isTimeWrong = computed(() => isOneOf(this.manualProblem(), 'TIME', 'LATE'));
 
   protected readonly firstDay = computed(() => toDateKey(this.tz(), Date.now()));
   protected readonly lastDay = computed(() => addDaysToKey(this.firstDay(), MANUAL_HORIZON_DAYS));

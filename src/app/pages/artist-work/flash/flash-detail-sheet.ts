@@ -9,6 +9,7 @@ import {
   isFlashExpired,
 } from '../../../domain/flash-status.ts';
 import { formatMoney } from '../../../domain/money.ts';
+import { isOneOf } from '../../../domain/one-of.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { styleLabel } from '../../../domain/stored-names.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -114,7 +115,7 @@ export class LavoriFlashDetailSheet {
   protected readonly badge = computed(() => flashStatusBadge(this.status(), this.expired()));
   protected readonly next = computed(() => flashAction(this.status(), 'artist'));
   protected readonly canReshelve = computed(
-    () => this.expired() || ['RESERVED', 'SOLD'].includes(this.status()),
+    () => this.expired() || isOneOf(this.status(), 'RESERVED', 'SOLD'),
   );
   protected readonly hold = computed(() => flashHoldText(this.flash(), Date.now(), this.tz()));
   protected readonly facts = computed(() => flashFactsLine(this.flash()));

@@ -6,6 +6,7 @@ import type { LineupRow } from '../../../domain/artist-rows.ts';
 import { unreadBadgeText } from '../../../domain/badges.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
+import { isOneOf } from '../../../domain/one-of.ts';
 import { placeLine } from '../../../domain/place-line.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -93,7 +94,7 @@ export class ReplyCard {
   protected readonly lacksThread = computed(() => {
     const { state } = this.reply();
     if (state === 'GONE') return true;
-    const isShort = ['WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN'].includes(state);
+    const isShort = isOneOf(state, 'WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN');
     return isShort && (this.money().length > 0 || this.unread() !== null);
   });
   /** The conversation is open for that money alone. */

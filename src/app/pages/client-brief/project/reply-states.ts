@@ -1,5 +1,6 @@
 import type { Reply } from '../../../../../contract/projects.ts';
 import type { BadgeTone } from '../../../domain/badges.ts';
+import { isOneOf } from '../../../domain/one-of.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { type ShownState, shownState } from '../reply-texts.ts';
@@ -111,12 +112,12 @@ export function isHotReplyState(state: ShownState): boolean {
 
 /** Nothing is decided yet. */
 export function canWithdraw(state: ShownState): boolean {
-  return state === 'WAITING' || state === 'INFO_REQUESTED' || state === 'PROPOSAL';
+  return isOneOf(state, 'WAITING', 'INFO_REQUESTED', 'PROPOSAL');
 }
 
 /** Client and artist have agreed on one, though it may still lack something. */
 export function hasDate(state: ShownState): boolean {
-  return ['DATE_CHOSEN', 'TO_CONFIRM', 'BOOKED', 'DONE'].includes(state);
+  return isOneOf(state, 'DATE_CHOSEN', 'TO_CONFIRM', 'BOOKED', 'DONE');
 }
 
 /** Replies in the same state stay as the server listed them. */

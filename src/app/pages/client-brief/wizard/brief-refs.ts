@@ -13,6 +13,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
 import { ACCEPTED_IMAGE_TYPES, UPLOAD_FAILED_TEXT, imageRefusal } from '../../../domain/image-files.ts';
+import { isOneOf } from '../../../domain/one-of.ts';
 import { grownReferenceSlots, referenceGrid } from '../reference-grid.ts';
 
 /** The place of a reference picture, or the one for the photo of the zone. */
@@ -34,7 +35,7 @@ export class BriefRefs {
   protected readonly grid = computed(() => referenceGrid(this.refCount(), this.store.references()));
 
   /** Whoever writes to one artist has told the idea before; a post or a design is one. */
-  protected readonly asksSubject = computed(() => ['discovery', 'studio'].includes(this.store.mode()));
+  protected readonly asksSubject = computed(() => isOneOf(this.store.mode(), 'discovery', 'studio'));
 
   protected readonly accept = ACCEPTED_IMAGE_TYPES;
   protected readonly maxText = BRIEF_TEXT_MAX;

@@ -1,5 +1,6 @@
 /** What the page of one request shows besides its card, and what the person can do there. */
 import type { StudioRequest, StudioRequestDetail } from '../../../../../contract/studio-requests.ts';
+import { isLiveStatus } from '../../../domain/calendar-slots.ts';
 import { formatDayUpper } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
@@ -145,8 +146,7 @@ export function eventWhenLabel(at: number, now: number, zone: string): string {
 
 /** Whom the desk has to ask, once somebody has left with an appointment. */
 export function formerAssigneeText({ formerAssignee: name, session }: StudioRequest): string | null {
-  const isToCome = session?.status === 'CONFIRMED' || session?.status === 'PENDING';
-  return name && isToCome
+  return name && isLiveStatus(session?.status)
     ? translate('{name} non è più nello studio e tiene l’appuntamento: può annullarlo solo {name}.', { name })
     : null;
 }
