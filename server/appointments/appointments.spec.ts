@@ -118,6 +118,6 @@ it('tells the artist by mail of a wish to move that has no conversation, whateve
   const mails = await db.select().from(outbox).where(eq(outbox.userId, artist.userId));
   expect(mails.at(-1)).toMatchObject({
     template: 'move-asked',
-    data: { client: { firstName: 'Marta' }, startsAt: inDays(18, 10), text: 'Di sabato?' },
+    data: { id, client: { firstName: 'Marta' }, startsAt: inDays(18, 10), text: 'Di sabato?' },
   });
 });

@@ -383,7 +383,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       tx,
       exchange
         ? { template: 'client-reply', to: { userId }, data: { ...forArtist(exchange), ...wish } }
-        : { template: 'move-asked', to: { userId }, data: { client: shortClient(clientName), ...wish } },
+        : { template: 'move-asked', to: { userId }, data: { id, client: shortClient(clientName), ...wish } },
     );
   });
 }

@@ -76,7 +76,7 @@ export async function warnOfUnpaidDates(db: Database): Promise<void> {
     );
   for (const { id, personId: userId, clientName, startsAt, depositDueAt } of soon) {
     if (!depositDueAt) continue;
-    const data = { client: clientName ?? '', startsAt, dueAt: depositDueAt };
+    const data = { id, client: clientName ?? '', startsAt, dueAt: depositDueAt };
     await enqueueMail(db, {
       template: 'deposit-expiring',
       to: { userId },

@@ -120,10 +120,13 @@ const openDesk = ({ studioId }: { studioId: string }) => ({
   label: translate('Apri le richieste'),
   path: `/studio/${studioId}/richieste`,
 });
-/** On the day that the mail speaks of. */
-const openCalendar = (startsAt = new Date().toISOString()) => ({
+/** On the day that the mail speaks of, with the appointment that waits there for a word. */
+const openCalendar = (startsAt = new Date().toISOString(), appointmentId?: string) => ({
   label: translate('Apri il calendario'),
-  path: `/artista/calendario?giorno=${toDateKey(DEFAULT_TIME_ZONE, startsAt)}`,
+  path: `/artista/calendario?${new URLSearchParams({
+    giorno: toDateKey(DEFAULT_TIME_ZONE, startsAt),
+    ...(appointmentId && { appuntamento: appointmentId }),
+  })}`,
 });
 /** Where somebody can ask for one free place, however far or late it is. */
 export const openPlace = (id: string) => ({
@@ -561,9 +564,9 @@ export const EXCHANGE_TEMPLATES = {
   ),
 
   /** Of an appointment without a conversation: no switch silences the only word that its artist gets. */
-  'move-asked': template((data: ClientReply) => ({
+  'move-asked': template((data: ClientReply & { id?: string }) => ({
     ...replyContent(data),
-    action: openCalendar(data.startsAt),
+    action: openCalendar(data.startsAt, data.id),
   })),
 
   withdrawn: template(
@@ -595,14 +598,14 @@ export const EXCHANGE_TEMPLATES = {
   })),
 
   'deposit-expiring': template(
-    (data: { client: string; startsAt: Instant; dueAt: Instant }) => ({
+    (data: { id?: string; client: string; startsAt: Instant; dueAt: Instant }) => ({
       subject: translate('Caparra in scadenza: {client}', { client: data.client }),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         translate('La data torna libera: {when}', { when: slotWhenText(data.dueAt) }),
         translate('Se la caparra è arrivata, conferma l’appuntamento dal calendario.'),
       ],
-      action: openCalendar(data.startsAt),
+      action: openCalendar(data.startsAt, data.id),
     }),
     'DEPOSIT_EXPIRING',
   ),

@@ -2,6 +2,9 @@ import { Component, computed, input } from '@angular/core';
 import { optionalNumber } from './input-values.ts';
 import { RadioGroup } from './radio-group.ts';
 
+/** The width, in pixels, in which chips fade out at either end. */
+const FADE = 20;
+
 /** Lays chips out on as many lines as they need, or on one line that scrolls sideways. */
 @Component({
   selector: 'vl-chip-strip',
@@ -82,7 +85,7 @@ export class ChipStrip extends RadioGroup {
     const strip = this.host.getBoundingClientRect();
     const box = chip.getBoundingClientRect();
     if (this.mode() !== 'scroll' || strip.width === 0 || box.width === 0) return;
-    if (box.left >= strip.left && box.right <= strip.right) return;
+    if (box.left >= strip.left + FADE && box.right <= strip.right - FADE) return;
     this.host.scrollLeft += (box.left + box.right - strip.left - strip.right) / 2;
   }
 }

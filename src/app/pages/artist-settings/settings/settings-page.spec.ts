@@ -327,7 +327,9 @@ it('names who comes on days off, and changes of these what was changed', async (
   expect(shown()?.availability.unavailable).toEqual([changed]);
   // Whoever is booked then is still to be moved or called off, in the calendar.
   const link = page.find('Marta R.') as HTMLAnchorElement;
-  expect(link.getAttribute('href')).toBe('/artista/calendario?giorno=2026-08-10&vista=giorno');
+  expect(link.getAttribute('href')).toBe(
+    '/artista/calendario?giorno=2026-08-10&vista=giorno&appuntamento=Marta',
+  );
   await page.tap('Chiudi');
   expect(page.all('vl-sheet dialog')).toEqual([]);
 });

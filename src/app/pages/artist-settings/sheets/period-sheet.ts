@@ -40,7 +40,7 @@ import { DayRange, rangeProblem } from './day-range.ts';
               vl-list-row
               chevron
               routerLink="/artista/calendario"
-              [queryParams]="{ giorno: row.day, vista: 'giorno' }"
+              [queryParams]="{ giorno: row.day, vista: 'giorno', appuntamento: row.id }"
               [label]="row.who"
               [value]="row.when"
               [noBorder]="$last"
