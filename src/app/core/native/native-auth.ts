@@ -37,13 +37,15 @@ export class NativeAuth {
 
   /** The return path must have been checked already. */
   async openGoogle({ ritorno, intent }: { ritorno?: string; intent?: GoogleIntent } = {}): Promise<void> {
-    const { secret, hash } = await newSecret();
-    this.google.expect({ ritorno, secret });
-    await attempt(async () => {
+    try {
+      const { secret, hash } = await newSecret();
+      this.google.expect({ ritorno, secret });
       const { Browser } = await this.plugins.browser();
       const url = `${googleSignInUrl(this.apiBase, NATIVE_AUTH_CALLBACK, intent)}&secretHash=${hash}`;
       await Browser.open({ url, presentationStyle: 'popover' });
-    });
+    } catch {
+      await this.goOn(false, ritorno);
+    }
   }
 
   async handleUrl(url: string): Promise<void> {
@@ -67,7 +69,11 @@ export class NativeAuth {
     const code = query.get('code');
     if (!secret || (!code && !query.has('error'))) return;
     this.google.forget();
-    const isSignedIn = code !== null && (await this.takeSession({ code, secret }));
+    await this.goOn(code !== null && (await this.takeSession({ code, secret })), ritorno);
+  }
+
+  /** To where the user lands, or to the sign-in page, which says that it didn't work. */
+  private async goOn(isSignedIn: boolean, ritorno?: string): Promise<void> {
     const queryParams = { ...(!isSignedIn && { errore: 'google' }), [RETURN_PARAM]: ritorno };
     await this.router.navigate([isSignedIn ? '/accedi/smista' : '/accedi'], {
       queryParams,

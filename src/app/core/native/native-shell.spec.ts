@@ -217,6 +217,14 @@ describe('the Google sign-in of the phone', () => {
     expect(next.visited).toEqual(['/accedi/smista?ritorno=%2Fapp%2Fprogetti']);
   });
 
+  it.each(['the secret', 'the browser'])('says so when the phone refuses %s', async (what) => {
+    const { browser, nativeAuth, visited } = start();
+    if (what === 'the browser') browser.open.mockRejectedValue(new Error('none'));
+    else vi.stubGlobal('crypto', {});
+    await nativeAuth.openGoogle({ ritorno: '/app/progetti' });
+    expect(visited).toEqual(['/accedi?errore=google&ritorno=%2Fapp%2Fprogetti']);
+  });
+
   it('forgets the way back once it was used', async () => {
     const { nativeAuth, visited } = start();
     await nativeAuth.openGoogle({ ritorno: '/app/progetti' });
