@@ -11,7 +11,7 @@ import {
 } from '../../src/app/domain/candidate-sentences.ts';
 import { formatDateRange } from '../../src/app/domain/date-ranges.ts';
 import { formatDayMonth } from '../../src/app/domain/dates.ts';
-import { dateKeyToInstant, zonedParts } from '../../src/app/domain/day-keys.ts';
+import { zonedParts } from '../../src/app/domain/day-keys.ts';
 import type { MessageParams } from '../../src/app/domain/translate.ts';
 import { BOOKS, booksStatus, type Books } from '../artists/books.ts';
 import { workTime } from '../calendar/availability.ts';
@@ -206,11 +206,8 @@ function availabilityLabel(
   if (status !== 'OPEN') return '';
   if (!keepsHours && !stay) return writeSentence(TIMES.ON_REQUEST);
   if (!slots.length) return writeSentence(TIMES.NONE);
-  const { year, month } = zonedParts(zone, slots[0].start);
-  // To ask for the month of each of them would take longer than all the rest.
-  const nextMonth = new Date(Date.UTC(year, month, 1)).toISOString().slice(0, 10);
-  const end = dateKeyToInstant(zone, nextMonth).getTime();
-  const n = slots.filter(({ start }) => start < end).length;
+  const [month, ...others] = slots.map(({ start }) => zonedParts(zone, start).month);
+  const n = 1 + others.filter((other) => other === month).length;
   return writeSentence(n === 1 ? TIMES.ONE_SLOT : TIMES.SLOTS, { n, month: monthLongName(month) });
 }
 

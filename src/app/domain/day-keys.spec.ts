@@ -35,6 +35,11 @@ describe('reading the wall clock', () => {
     expect(weekdayOf(ROME, Date.UTC(2025, 0, 5))).toBe(7);
   });
 
+  it('jumps with the clocks in the middle of a day', () => {
+    const hourAt = (time: string) => zonedParts(ROME, `2025-03-30T${time}Z`).hour;
+    expect(['00:00', '00:59', '01:00', '23:00'].map(hourAt)).toEqual([1, 1, 3, 1]);
+  });
+
   it('knows how far the zone is ahead, also between two whole seconds', () => {
     expect(zoneOffsetMinutes(ROME, '2025-01-01T12:00:00.750Z')).toBe(60);
     expect(zoneOffsetMinutes(ROME, '2025-07-01T12:00:00Z')).toBe(120);

@@ -23,7 +23,6 @@ export interface ZonedParts {
 
 const MINUTE_MS = 60_000;
 export const DAY_MS = 24 * 60 * MINUTE_MS;
-const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
@@ -39,28 +38,59 @@ function formatterOf(zone: string): Intl.DateTimeFormat {
       hour: '2-digit',
       minute: '2-digit',
       second: '2-digit',
-      weekday: 'short',
     });
     formatters.set(zone, formatter);
   }
   return formatter;
 }
 
-export function zonedParts(zone: string, instant: Instant): ZonedParts {
+/** Milliseconds ahead of UTC at that time. */
+function readOffset(zone: string, time: number): number {
   const read = new Map(
     formatterOf(zone)
-      .formatToParts(new Date(instant))
-      .map(({ type, value }) => [type, value]),
+      .formatToParts(time)
+      .map(({ type, value }) => [type, Number(value)]),
   );
-  const number = (type: Intl.DateTimeFormatPartTypes) => Number(read.get(type) ?? 0);
+  const number = (type: Intl.DateTimeFormatPartTypes) => read.get(type) ?? 0;
+  const wallClock = Date.UTC(
+    number('year'),
+    number('month') - 1,
+    number('day'),
+    number('hour') % 24,
+    number('minute'),
+    number('second'),
+  );
+  return wallClock - Math.floor(time / 1000) * 1000;
+}
+
+/** By zone and day of UTC. Null: the clocks change on that day. */
+const offsets = new Map<string, Map<number, number | null>>();
+
+/** To read it takes so long that a studio's calendar would consist of little else. */
+function offsetAt(zone: string, time: number): number {
+  const known = offsets.get(zone) ?? new Map<number, number | null>();
+  offsets.set(zone, known);
+  const day = Math.floor(time / DAY_MS);
+  let offset = known.get(day);
+  if (offset === undefined) {
+    const atStart = readOffset(zone, day * DAY_MS);
+    offset = atStart === readOffset(zone, (day + 1) * DAY_MS) ? atStart : null;
+    known.set(day, offset);
+  }
+  return offset ?? readOffset(zone, time);
+}
+
+export function zonedParts(zone: string, instant: Instant): ZonedParts {
+  const time = new Date(instant).getTime();
+  const shown = new Date(time + offsetAt(zone, time));
   return {
-    year: number('year'),
-    month: number('month'),
-    day: number('day'),
-    hour: number('hour') % 24,
-    minute: number('minute'),
-    second: number('second'),
-    weekday: Math.max(WEEKDAYS.indexOf(read.get('weekday') ?? ''), 0) + 1,
+    year: shown.getUTCFullYear(),
+    month: shown.getUTCMonth() + 1,
+    day: shown.getUTCDate(),
+    hour: shown.getUTCHours(),
+    minute: shown.getUTCMinutes(),
+    second: shown.getUTCSeconds(),
+    weekday: shown.getUTCDay() || 7,
   };
 }
 
@@ -80,10 +110,7 @@ export function weekdayOf(zone: string, instant: Instant): number {
 
 /** Minutes ahead of UTC at that instant: 60 for Rome in winter, 120 in summer. */
 export function zoneOffsetMinutes(zone: string, instant: Instant): number {
-  const { year, month, day, hour, minute, second } = zonedParts(zone, instant);
-  const wallClock = Date.UTC(year, month - 1, day, hour, minute, second);
-  const wholeSeconds = Math.floor(new Date(instant).getTime() / 1000) * 1000;
-  return Math.round((wallClock - wholeSeconds) / MINUTE_MS);
+  return Math.round(offsetAt(zone, new Date(instant).getTime()) / MINUTE_MS);
 }
 
 export function parseDateKey(key: DateKey): { year: number; month: number; day: number } {
