@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import type { OpenSlot } from '../../contract/calendar.ts';
 import type { AppointmentList } from '../../contract/projects.ts';
 import { slotWhenText } from '../../src/app/domain/dates.ts';
+import { cancelledText } from '../../src/app/domain/proposal-texts.ts';
 import { DAY, fromNow, HOUR, SECOND } from '../clock.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
@@ -104,7 +105,12 @@ describe('news of an appointment', () => {
   const at = (day: number) => slotWhenText(inDays(day, 10));
   const cases: [string, (() => Promise<unknown>)[], string[], string?][] = [
     ['called off before anybody heard of it', [() => set('CANCELLED')], []],
-    ['called off', [leave, () => moveTo(5), () => set('CANCELLED')], [entered, calledOff], at(4)],
+    [
+      'called off',
+      [leave, () => moveTo(5), () => set('CANCELLED')],
+      [entered, calledOff],
+      cancelledText(inDays(4, 10)),
+    ],
     ['confirmed', [() => set('CONFIRMED')], [confirmed]],
     ['moved before anybody heard of it', [() => moveTo(5)], [entered], at(5)],
     ['moved without a word, too', [() => moveTo(5, false)], [entered], at(5)],

@@ -5,6 +5,7 @@ import { DEFAULT_TIME_ZONE, toDateKey } from '../../src/app/domain/day-keys.ts';
 import { formatCm, formatHours } from '../../src/app/domain/measures.ts';
 import { formatMoney } from '../../src/app/domain/money.ts';
 import {
+  cancelledText,
   deadlineLine,
   depositHowTo,
   heldDepositLines,
@@ -526,7 +527,7 @@ export const EXCHANGE_TEMPLATES = {
           : translate('{artist} ha annullato il tuo appuntamento', { artist: data.artist }),
       lines: [
         ...(data.reason === 'ACCOUNT_DELETED' ? accountDeleted(data) : []),
-        translate('L’appuntamento annullato: {when}', { when: slotWhenText(data.startsAt) }),
+        cancelledText(data.startsAt),
         translate('Se è ancora nel tuo calendario, toglilo.'),
         ...(data.reason === 'ACCOUNT_DELETED' ? [] : moneyOfCancelled(data)),
         translate('Su Vellora puoi cercare un’altra data o un altro artista.'),

@@ -8,14 +8,14 @@ import type {
   ProposalDeposit,
 } from '../../../contract/projects.ts';
 import type { Instant } from '../../../contract/shared.ts';
-import { formatDayMonth, formatWeekdayDate, slotWhenText } from './dates.ts';
+import { formatDayMonth, formatDayMonthLong, formatWeekdayDate, slotWhenText } from './dates.ts';
 import { DEFAULT_TIME_ZONE } from './day-keys.ts';
 import { formatDecimal, formatHoursOrDays } from './measures.ts';
 import { formatMoney } from './money.ts';
 import { PAYMENT_METHOD_LABELS } from './payment-methods.ts';
 import { DOT_SEPARATOR, joinParts } from './short-texts.ts';
-import { formatTimeRange } from './times.ts';
-import { translate } from './translate.ts';
+import { formatTime, formatTimeRange } from './times.ts';
+import { msg, translate } from './translate.ts';
 import { webLink } from './web-link.ts';
 
 export interface ProposalFigures {
@@ -114,6 +114,19 @@ export function depositHowTo(
     .join(DOT_SEPARATOR);
   const howTo = methods && translate('Come versarla: {methods}.', { methods });
   return [howTo, deposit.note?.trim()].filter(Boolean).join(' ');
+}
+
+/** Of a date that was agreed on; `isLate` when it was lost for want of a deposit. */
+export function cancelledText(startsAt: Instant, isLate = false): string {
+  const text = isLate
+    ? msg(
+        'L’appuntamento del {date} alle {time} è stato annullato: la caparra non è stata confermata in tempo.',
+      )
+    : msg('L’appuntamento del {date} alle {time} è stato annullato.');
+  return translate(text, {
+    date: formatDayMonthLong(startsAt, DEFAULT_TIME_ZONE),
+    time: formatTime(startsAt, DEFAULT_TIME_ZONE),
+  });
 }
 
 /** Of money that an artist has, or may have, though no date stands for it; `isOver` when none will come. */

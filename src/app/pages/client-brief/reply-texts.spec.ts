@@ -21,8 +21,11 @@ const fineline = { slug: 'fineline', name: 'Fineline' };
 
 describe('a reply', () => {
   it.each([
-    [false, 'L’appuntamento annullato: 8 maggio · 10:00'],
-    [true, 'L’appuntamento annullato: 8 maggio · 10:00 · Caparra non confermata in tempo'],
+    [false, 'L’appuntamento dell’8 maggio alle 10:00 è stato annullato.'],
+    [
+      true,
+      'L’appuntamento dell’8 maggio alle 10:00 è stato annullato: la caparra non è stata confermata in tempo.',
+    ],
   ])('names the date that was called off (for want of a deposit: %s)', (isLate, line) => {
     const cancelled = { startsAt: '2026-05-08T08:00:00.000Z', isLate };
     expect(cancelledLine(fakeReply('PROPOSAL', { cancelled }))).toBe(line);

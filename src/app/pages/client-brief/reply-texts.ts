@@ -1,13 +1,13 @@
 /** What one artist's reply says to the client. */
 import type { Project, Reply, ReplyState } from '../../../../contract/projects.ts';
-import { formatDateTimeLong, formatPrepositionDate } from '../../domain/dates.ts';
+import { formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../domain/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';
 import { isOneOf } from '../../domain/one-of.ts';
-import { heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
+import { cancelledText, heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
-import { firstWord, joinParts } from '../../domain/short-texts.ts';
+import { firstWord } from '../../domain/short-texts.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 export const WITHDRAWN_TEXT = msg('Hai rinunciato: la richiesta è chiusa.');
@@ -81,18 +81,14 @@ const isClosed = ({ state }: Reply): boolean => isOneOf(state, 'DECLINED', 'WITH
 
 /** The date that has come to nothing. */
 export function cancelledLine({ cancelled, state }: Reply): string {
-  const when = cancelled && state !== 'GONE' && formatDateTimeLong(cancelled.startsAt);
-  if (!when) return '';
-  const line = translate('L’appuntamento annullato: {when}', { when });
-  return joinParts(line, cancelled.isLate ? translate('Caparra non confermata in tempo') : '');
+  return cancelled && state !== 'GONE' ? cancelledText(cancelled.startsAt, cancelled.isLate) : '';
 }
 
 /** What the client should know once the artist's account is deleted. */
 export function goneLines({ artist, lost }: Reply): string[] {
-  const when = lost?.startsAt && formatDateTimeLong(lost.startsAt);
   return [
     translate('{artist} ha chiuso il suo account.', { artist: artist.displayName }),
-    ...(when ? [translate('L’appuntamento annullato: {when}', { when })] : []),
+    ...(lost?.startsAt ? [cancelledText(lost.startsAt)] : []),
     ...(lost?.dueCents
       ? [
           translate(
