@@ -7,3 +7,5 @@ HTMLDialogElement.prototype.showModal ??= function (this: HTMLDialogElement) {
 HTMLDialogElement.prototype.close ??= function (this: HTMLDialogElement) {
   this.open = false;
 };
+// Nothing scrolls in a test.
+Element.prototype.scrollIntoView ??= () => undefined;

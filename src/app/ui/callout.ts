@@ -1,4 +1,4 @@
-import { Component, booleanAttribute, input } from '@angular/core';
+import { Component, ElementRef, afterNextRender, booleanAttribute, inject, input } from '@angular/core';
 import { Tr } from './tr.ts';
 
 export type CalloutTone = 'danger' | 'warn' | 'info' | 'tip';
@@ -32,4 +32,12 @@ export class Callout {
   readonly heading = input<string>();
   readonly kicker = input<string>();
   readonly alert = input(false, { transform: booleanAttribute });
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // In a sheet, the button that has led to it stays at the end, and may cover it.
+    afterNextRender(() => {
+      if (this.alert() && host.closest('dialog')) host.scrollIntoView({ block: 'nearest' });
+    });
+  }
 }

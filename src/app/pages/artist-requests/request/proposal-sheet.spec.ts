@@ -27,8 +27,6 @@ let server: FakeServer;
 beforeEach(() => {
   localStorage.clear();
   vi.useFakeTimers({ now: new Date('2026-05-04T10:00:00.000Z') });
-  // Missing where nothing is drawn.
-  Element.prototype.scrollIntoView = () => undefined;
   server = new FakeServer().on(WINDOWS, free(11, 12, 13, 14));
 });
 afterEach(() => vi.useRealTimers());

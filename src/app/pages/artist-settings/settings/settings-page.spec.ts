@@ -16,8 +16,6 @@ import { ArtistSettingsPage } from './settings-page.ts';
 let server: FakeServer;
 beforeEach(() => {
   localStorage.clear();
-  // Not in the page of a test.
-  Element.prototype.scrollIntoView = () => undefined;
   server = new FakeServer()
     .on('GET /studio/settings', SETTINGS)
     .on('GET /studio/calendar/link', LINK)

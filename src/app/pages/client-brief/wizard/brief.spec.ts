@@ -21,7 +21,6 @@ let changeElsewhere: ReturnType<typeof keepDraft>;
 
 beforeEach(() => {
   localStorage.clear();
-  Element.prototype.scrollIntoView = () => undefined;
   server = new FakeServer()
     .on('GET /artists/noa', NOA)
     .on('GET /studios/p/bottega', { slug: 'bottega', name: 'Bottega' })

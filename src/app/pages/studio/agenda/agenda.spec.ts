@@ -1,6 +1,6 @@
 import { Router } from '@angular/router';
 import { TestBed } from '@angular/core/testing';
-import { beforeAll, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { openPage } from '../../../core/fake-page.ts';
 import { FakeServer } from '../../../core/fake-server.ts';
@@ -43,10 +43,6 @@ const server = () =>
   new FakeServer().on('GET /studios/s1', fakeStudio()).on('GET /studios/s1/hours', everyDay);
 const [CHECK, BOOK] = ['POST /studios/s1/calendar/bookings/check', 'POST /studios/s1/calendar/bookings'];
 const checked = () => new Promise((done) => setTimeout(done, 300));
-
-beforeAll(() => {
-  Element.prototype.scrollIntoView = () => undefined;
-});
 
 it('books a client once nothing is in the way', async () => {
   const clash = {

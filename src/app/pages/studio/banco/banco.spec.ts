@@ -42,8 +42,6 @@ const studio = () =>
 beforeEach(() => {
   // This device's clock is five minutes fast.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(at('13:15')) });
-  // Nothing scrolls in these tests.
-  Element.prototype.scrollIntoView = () => undefined;
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -27,8 +27,10 @@ it('gives the request of the address to the artist who suits it', async () => {
     .on('POST /studios/s1/requests/r1/assign', 500, taken);
   const page = await openPage(StudioRequestsPage, server, { inputs: { id: 's1', assegna: 'r1' } });
   expect(page.textsOf('vl-chip-strip button')).toEqual(['Da assegnare · 1', 'Assegnate', 'Chiuse · 1']);
+  const shown = vi.spyOn(Element.prototype, 'scrollIntoView');
   await page.tap('Assegna a Nina Ferri');
   expect(page.text()).toContain('Non è stata assegnata');
+  expect(shown.mock.contexts).toEqual(page.all('vl-callout'));
   await page.tap('Assegna a Nina Ferri');
   expect(server.bodies.at(server.calls.lastIndexOf('POST /studios/s1/requests/r1/assign'))).toEqual({
     memberId: 'm2',
