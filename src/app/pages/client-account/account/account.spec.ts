@@ -142,6 +142,18 @@ it('saves what was chosen among the notifications, and shows what is stored when
   expect([rows(page)[6], page.textsOf('[role=alert]')]).toEqual(['Cosa mi avvisa5 su 6', []]);
 });
 
+it('says what a file leaves out, and what deleting leaves behind, while nobody knows whose the address is', async () => {
+  server.on('POST /me/email/proof', { waits: true }, { waits: false });
+  const page = await open();
+  await page.tap('Cancella account');
+  expect(page.textsOf('vl-unproven-address')).toEqual([
+    expect.stringMatching(/resta, con i tuoi contatti.*mandato a marta@example.org/),
+  ]);
+  await page.tap('Chiudi');
+  await page.tap('Esporta i miei dati');
+  expect(page.textsOf('vl-unproven-address')).toEqual(['']);
+});
+
 describe('deleting the account', () => {
   it('takes a password, and leaves for good however the sheet is closed', async () => {
     server.on('DELETE /me', wrongPassword, null);

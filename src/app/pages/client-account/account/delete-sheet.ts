@@ -9,11 +9,12 @@ import { Sentence } from '../../../ui/sentence.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { UnprovenAddress } from './unproven-address.ts';
 
 /** Deletes the account, after a warning and a password or a word that nobody types by accident. */
 @Component({
   selector: 'vl-account-delete-sheet',
-  imports: [Button, PasswordField, Sentence, Sheet, SheetTitle, TextInput, Tr],
+  imports: [Button, PasswordField, Sentence, Sheet, SheetTitle, TextInput, Tr, UnprovenAddress],
   templateUrl: './delete-sheet.html',
   styleUrl: './sheets.css',
   styles: `

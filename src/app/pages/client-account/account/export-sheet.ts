@@ -8,11 +8,12 @@ import { Button } from '../../../ui/button.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { UnprovenAddress } from './unproven-address.ts';
 
 /** Hands over all that is kept about the client, as a file. */
 @Component({
   selector: 'vl-account-export-sheet',
-  imports: [Button, Sentence, Sheet, SheetTitle, Tr],
+  imports: [Button, Sentence, Sheet, SheetTitle, Tr, UnprovenAddress],
   template: `
     <vl-sheet (closed)="closed.emit()">
       <vl-sheet-title>{{ 'Esporta i miei dati' | tr }}</vl-sheet-title>
@@ -22,6 +23,12 @@ import { Tr } from '../../../ui/tr.ts';
             | tr
         }}
       </p>
+      <vl-unproven-address
+        [text]="
+          'Quello che hai inviato o chiesto senza account entra nel file solo dopo che hai aperto il link mandato a {email}.'
+            | tr
+        "
+      />
       @if (done(); as file) {
         <p class="done" role="status">
           <vl-sentence [text]="'Fatto: il file {file} è pronto.' | tr" [value]="file" />

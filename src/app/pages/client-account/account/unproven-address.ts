@@ -1,0 +1,35 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { AccountApi } from '../../../core/api/account-api.ts';
+import { Reading } from '../../../core/reading.ts';
+import { AuthService } from '../../../core/session/auth.ts';
+import { msg } from '../../../domain/translate.ts';
+import { Sentence } from '../../../ui/sentence.ts';
+
+/**
+ * What somebody has left without the account is theirs only once the address has shown to be. Says so where they would
+ * count on it, and that the link for that lies in their mailbox.
+ */
+@Component({
+  selector: 'vl-unproven-address',
+  imports: [Sentence],
+  template: `
+    @if (address(); as email) {
+      <p class="pending" role="status"><vl-sentence [text]="text()" [value]="email" /></p>
+    }
+  `,
+  styleUrl: './sheets.css',
+})
+export class UnprovenAddress {
+  /** With a placeholder for the address. */
+  readonly text = input.required<string>();
+
+  private readonly api = inject(AccountApi);
+  private readonly auth = inject(AuthService);
+  private readonly proof = new Reading(
+    () => this.api.proveAddress(),
+    msg('Controlla la connessione e riprova.'),
+  );
+  protected readonly address = computed(() =>
+    this.proof.value()?.waits ? (this.auth.user()?.email ?? null) : null,
+  );
+}
