@@ -149,12 +149,12 @@ export class BriefStore {
   readonly missingText = computed(() => missingText(this.missing()));
   /** What the device doesn't know may have been said on another one. */
   readonly homeCity = computed(() => this.origin.located() ?? this.draft().state().originCity);
-  /** The client wants artists nearby, but near to what? */
-  readonly lacksCity = computed(() => {
+  readonly wantsNearby = computed(() => {
     const { radiusKm } = this.answers();
-    const isBounded = this.mode() === 'discovery' && radiusKm !== null && radiusKm < ANYWHERE_KM;
-    return isBounded && this.homeCity() === null;
+    return this.mode() === 'discovery' && radiusKm !== null && radiusKm < ANYWHERE_KM;
   });
+  /** Near to what? */
+  readonly lacksCity = computed(() => this.wantsNearby() && this.homeCity() === null);
   readonly targetName = computed(() => this.target()?.name ?? this.studio()?.name ?? '');
   readonly hasTarget = computed(() => this.mode() !== 'discovery' && this.targetName() !== '');
   readonly hasSource = computed(

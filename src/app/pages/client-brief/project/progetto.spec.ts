@@ -168,6 +168,26 @@ it('keeps the last session in sight, and promises no other', async () => {
   }
 });
 
+it('bears the name that the client has given it, and leads to what was said with each artist', async () => {
+  const states = [
+    'WAITING',
+    'INFO_REQUESTED',
+    'PROPOSAL',
+    'BOOKED',
+    'DECLINED',
+    'WITHDRAWN',
+    'GONE',
+  ] as const;
+  const answers = states.map((state) => fakeReply(state));
+  const project = fakeProject({ status: 'SENT', title: 'Rondine' });
+  server.on('GET /me/projects/t1', { project, replies: answers });
+  expect((await open()).text()).toContain('Rondine');
+  const ways = [...document.querySelectorAll('vl-reply-card')].map(
+    (card) => card.querySelectorAll('a[href^="/app/progetti/t1/noa"]').length,
+  );
+  expect(ways).toEqual(answers.map(() => 1));
+});
+
 it('leads on to others once the usual time for an answer is over, and lets the request go', async () => {
   vi.setSystemTime(new Date('2026-05-05T09:00:00Z'));
   const { artist } = fakeReply('WAITING');

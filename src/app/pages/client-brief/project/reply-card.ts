@@ -90,13 +90,10 @@ export class ReplyCard {
   protected readonly cancelled = computed(() => cancelledLine(this.reply()));
   protected readonly money = computed(() => heldMoneyLines(this.reply()));
   protected readonly unread = computed(() => unreadBadgeText(this.reply().unread));
-  /** Whoever has paid finds a way to write on every card, and whoever was written to a way to read it. */
-  protected readonly lacksThread = computed(() => {
-    const { state } = this.reply();
-    if (state === 'GONE') return true;
-    const isShort = isOneOf(state, 'WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN');
-    return isShort && (this.money().length > 0 || this.unread() !== null);
-  });
+  /** Every card leads to the conversation: the others do so among what they offer. */
+  protected readonly lacksThread = computed(() =>
+    isOneOf(this.reply().state, 'WAITING', 'INFO_REQUESTED', 'DECLINED', 'WITHDRAWN', 'GONE'),
+  );
   /** The conversation is open for that money alone. */
   protected readonly mayDeny = computed(() => {
     const { state, held } = this.reply();

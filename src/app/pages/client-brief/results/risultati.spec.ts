@@ -173,6 +173,7 @@ it('shows who is near the newest city, also when an older one answers last', asy
   older.resolve([fakeMatch('Lontano')]);
   await page.tap('Vicina', 'checkbox');
   expect(page.text()).not.toContain('Lontano');
+  expect(page.find('La mia città').textContent).toContain('Bari');
 });
 
 it('offers to try again when the results don’t come', async () => {
