@@ -42,6 +42,7 @@ it('says everything that is wrong in one line', () => {
 
 it.each([
   ['@@nina.ink', 'nina.ink'],
+  [' https://www.instagram.com/nina.ink/?igsh=x', 'nina.ink'],
   ['nina ink', null],
   ['nina-ink', null],
   ['n'.repeat(31), null],

@@ -2,6 +2,7 @@
 import type { ClaimBody, WaitlistBody } from '../../../../contract/directory.ts';
 import { CONTACT_NAME_MAX } from '../../../../contract/limits.ts';
 import { instagramHandle } from '../../domain/contact-links.ts';
+import { instagramFromInput } from '../../domain/instagram.ts';
 import { msg, translate } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
 
@@ -43,7 +44,7 @@ export function waitlistForm(values: WaitlistFormValues): FormResult<WaitlistBod
 }
 
 export function claimForm(values: ClaimFormValues): FormResult<ClaimBody> {
-  const instagram = values.instagram.trim().replace(/^@+/, '');
+  const instagram = instagramFromInput(values.instagram.trim().replace(/^@+/, ''));
   const email = values.email.trim();
   const wrong = errorsOf({
     instagram: !/^[A-Za-z0-9._]{1,30}$/.test(instagram),
