@@ -73,6 +73,11 @@ export class Conversation {
       const size = source().sizeCm();
       untracked(() => void this.readSize(size));
     });
+    // What says that a message hasn't left takes room from those below it.
+    const hasFailed = computed(() => this.queue.in(this.place()).some((message) => message.hasFailed));
+    effect(() => {
+      if (hasFailed() && untracked(this.thread) && this.scroll.nearEnd()) this.scroll.toEnd();
+    });
     keepFresh(() => {
       this.refresh();
       this.queue.resume();
