@@ -70,9 +70,6 @@ import { Tr } from './tr.ts';
       .vl-p-help {
         margin-bottom: 12px;
       }
-      vl-np-form {
-        --np-edge: 18px;
-      }
       vl-callout {
         margin-top: 18px;
       }

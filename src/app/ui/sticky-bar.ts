@@ -32,9 +32,11 @@ import { Component, input } from '@angular/core';
         box-shadow: none;
         pointer-events: none;
       }
-      /* Over the room that a sheet keeps free at its end. */
+      /* Over the room that a sheet keeps free at its end and sides, where rows of chips run out. */
       :host(.v-sheet) {
         bottom: calc(-1px - var(--vl-sheet-end));
+        margin-inline: calc(-1 * var(--vl-sheet-side));
+        padding-inline: var(--vl-sheet-side);
         padding-bottom: max(14px, var(--vl-safe-bottom));
         background: linear-gradient(transparent, var(--vl-sheet) 26px);
       }
