@@ -274,6 +274,7 @@ export const ArtistAttentionKind = OneOf(
   'DATES_NEEDED',
   'CHANGE_ASKED',
   'MOVE_ASKED',
+  'CLIENT_WHILE_AWAY',
   'REQUEST_NEW',
   'BOOKS_CLOSED',
   'BOOKS_AUTOCLOSED',

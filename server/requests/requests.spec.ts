@@ -22,11 +22,13 @@ import {
   workWindows,
 } from '../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../database/schema/projects.ts';
+import { studioMembers } from '../database/schema/studios.ts';
 import { askToMove } from '../exchange/appointments.ts';
 import { propose } from '../exchange/proposals.ts';
 import { openTestApp } from '../testing.ts';
 import { agreeOn, inDays, newRequest, stageOfRequest, workEveryDay } from '../testing/exchange.ts';
 import { Browser, signUp } from '../testing/people.ts';
+import { newStudio } from '../testing/studios.ts';
 
 const { app, db } = await openTestApp();
 
@@ -506,6 +508,42 @@ it('names a wish to come at another time until the artist answers it', async () 
   const words = { text: 'Purtroppo no', clientMessageId: 'm' };
   await browser.post(`/studio/requests/${id}/thread/messages`, words);
   expect((await today()).attention).toEqual([]);
+});
+
+it('names the clients who come on days on which their artist won’t be there, as the desk does', async () => {
+  const { browser, artist } = await signUpArtist();
+  const studio = await newStudio(db, { city: 'Milano' });
+  const member = {
+    userId: artist.userId,
+    studioId: studio.id,
+    email: 'nina@example.org',
+    name: 'Nina Ferri',
+  };
+  await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
+  const book = (clientName: string, day: number, studioId: string | null = null) => {
+    const session = { clientName, studioId, personId: artist.userId, kind: 'BOOKING' } as const;
+    return db
+      .insert(calendarEntries)
+      .values({ ...session, startsAt: inDays(day, 10), endsAt: inDays(day, 12) });
+  };
+  await book('Ada', 3);
+  await book('Bea', 5);
+  await book('Zoe', 8, studio.id);
+  const named = async () =>
+    (await browser.get('/studio/today'))
+      .json<ArtistToday>()
+      .attention.map(({ kind, data }) => [kind, data.client?.firstName]);
+  expect(await named()).toEqual([]);
+
+  const [ill, away] = [5, 8].map((day) => inDays(day, 10).slice(0, 10));
+  await browser.post('/studio/unavailable', { startsOn: ill, endsOn: ill, note: '' });
+  const there = { kind: 'GUEST_SPOT', title: 'Berlino', city: 'Berlino', venue: 'Nadel' };
+  const days = { startsAt: `${away}T08:00:00.000Z`, endsAt: `${away}T18:00:00.000Z` };
+  await browser.post('/studio/settings/windows', { ...there, ...days });
+  expect(await named()).toEqual([
+    ['CLIENT_WHILE_AWAY', 'Bea'],
+    ['CLIENT_WHILE_AWAY', 'Zoe'],
+  ]);
 });
 
 it('ends a wish to move without a conversation once both have agreed to leave the date', async () => {

@@ -21,10 +21,11 @@ import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { booksStatus } from '../artists/books.ts';
 import type { ArtistRef } from '../auth/person.ts';
+import { missedSessions } from '../calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../calendar/agenda.ts';
 import { isCalendarFull } from '../calendar/availability.ts';
 import { daysOf } from '../calendar/days.ts';
-import { isLiveBooking } from '../calendar/entries.ts';
+import { isLiveBooking, type EntryRow } from '../calendar/entries.ts';
 import { claimedSlots } from '../calendar/open-slots.ts';
 import { readWeek } from '../calendar/working-week.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
@@ -62,9 +63,10 @@ export async function readToday(
   const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
   const tabs = await readTabs(db, id);
-  const [requests, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
+  const [requests, missed, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
     await Promise.all([
       requestCards(db, artist, tabs, settings.respondsInDays),
+      missedSessions(db, artist),
       movesAsked(db, artist),
       claimCards(db, artist),
       booksCards(db, artist, settings),
@@ -76,6 +78,7 @@ export async function readToday(
     ]);
   const { stale, stuck, asked, fresh } = requests;
   const cards = [
+    ...missed.map((session) => sessionCard(artist, session, 'CLIENT_WHILE_AWAY', 'red')),
     ...moves,
     ...stale,
     ...stuck,
@@ -221,7 +224,7 @@ function requestCard(
  * Clients who want to come at another time, until the artist moves the appointment or writes to them. Where no message
  * reaches them, the artist says what was agreed on.
  */
-async function movesAsked(db: Database, { userId, timezone }: ArtistRef): Promise<Card[]> {
+async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
   const { id, personId, startsAt, clientName, clientGone, submissionId, rescheduleRequestedAt } =
     calendarEntries;
   const answer = db
@@ -240,7 +243,7 @@ async function movesAsked(db: Database, { userId, timezone }: ArtistRef): Promis
     .from(calendarEntries)
     .where(
       and(
-        eq(personId, userId),
+        eq(personId, artist.userId),
         isLiveBooking,
         isNotNull(rescheduleRequestedAt),
         gt(startsAt, sql`now()`),
@@ -248,15 +251,20 @@ async function movesAsked(db: Database, { userId, timezone }: ArtistRef): Promis
       ),
     )
     .orderBy(startsAt);
-  return asked.map(({ id, startsAt, clientName, clientGone, submissionId }) => {
-    const data = {
-      appointmentId: id,
-      date: toDateKey(timezone, startsAt),
-      client: shortClient(clientName),
-    };
+  return asked.map(({ clientGone, submissionId, ...session }) => {
     const hasThread = submissionId && !clientGone;
-    return { ...card(id, 'MOVE_ASKED', 'amber', 'OPEN_CALENDAR', data), alt: hasThread ? null : 'KEEP_DATE' };
+    return { ...sessionCard(artist, session, 'MOVE_ASKED', 'amber'), alt: hasThread ? null : 'KEEP_DATE' };
   });
+}
+
+function sessionCard(
+  { timezone }: ArtistRef,
+  { id, startsAt, clientName }: Pick<EntryRow, 'id' | 'startsAt' | 'clientName'>,
+  kind: Card['kind'],
+  tone: Card['tone'],
+): Card {
+  const date = toDateKey(timezone, startsAt);
+  return card(id, kind, tone, 'OPEN_CALENDAR', { appointmentId: id, date, client: shortClient(clientName) });
 }
 
 /** People who want a freed session, then those who want to walk in. */

@@ -42,6 +42,16 @@ describe('an artist’s card', () => {
       ['SPOSTAMENTO RICHIESTO', 'Marta R. · 8 maggio', 'Aspetta la tua risposta.', 'Apri'],
     ],
     [
+      'CLIENT_WHILE_AWAY',
+      { client, date: '2026-05-08' },
+      [
+        'NON CI SEI',
+        'Marta R. · 8 maggio',
+        'Il cliente conta ancora su di te: sposta o annulla l’appuntamento.',
+        'Apri',
+      ],
+    ],
+    [
       'GUEST_SPOT_EMPTY',
       { city: 'Bologna', date: '2026-05-08', emptyChairs: 1 },
       [

@@ -110,11 +110,14 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
     case 'MOVE_ASKED':
       return {
         tag: translate('SPOSTAMENTO RICHIESTO'),
-        title: joinParts(
-          formatShortName(data.client),
-          data.date && formatDayMonthLong(noonOfKey(data.date), 'UTC'),
-        ),
+        title: sessionTitle(data),
         sub: translate('Aspetta la tua risposta.'),
+      };
+    case 'CLIENT_WHILE_AWAY':
+      return {
+        tag: translate('NON CI SEI'),
+        title: sessionTitle(data),
+        sub: translate('Il cliente conta ancora su di te: sposta o annulla l’appuntamento.'),
       };
     case 'REQUEST_NEW':
       return {
@@ -185,6 +188,10 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
       return NO_TEXTS;
   }
 }
+
+/** "Marta R. · 8 maggio" */
+const sessionTitle = ({ client, date }: ArtistAttentionCard['data']): string =>
+  joinParts(formatShortName(client), date && formatDayMonthLong(noonOfKey(date), 'UTC'));
 
 function waitingSub(data: ArtistAttentionCard['data']): string {
   const client = formatShortName(data.client);

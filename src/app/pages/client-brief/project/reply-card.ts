@@ -97,7 +97,7 @@ export class ReplyCard {
   /** The conversation is open for that money alone. */
   protected readonly mayDeny = computed(() => {
     const { state, held } = this.reply();
-    return (state === 'DECLINED' || state === 'WITHDRAWN') && held?.isPaid === false;
+    return isOneOf(state, 'DECLINED', 'WITHDRAWN') && held?.isPaid === false;
   });
   protected readonly waitText = computed(() => waitingLine(this.reply()));
   protected readonly flashLine = computed(() => {

@@ -1,0 +1,33 @@
+import { and, eq, gt, sql } from 'drizzle-orm';
+import { toDateKey } from '../../src/app/domain/day-keys.ts';
+import type { ArtistRef } from '../auth/person.ts';
+import type { Database } from '../database/connect.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { isLiveBooking, type EntryRow } from './entries.ts';
+import { spanOf } from './spans.ts';
+import { isAbsent, readStudio } from './studio-times.ts';
+import { readDaysOff } from './working-week.ts';
+
+type Session = Pick<EntryRow, 'id' | 'startsAt' | 'endsAt' | 'clientName' | 'studioId'>;
+
+/** The appointments to come for which their artist won't be there: on days off, or while a studio knows them elsewhere. */
+export async function missedSessions(db: Database, artist: ArtistRef): Promise<Session[]> {
+  const { userId, timezone } = artist;
+  const { id, personId, startsAt, endsAt, clientName, studioId } = calendarEntries;
+  const coming = await db
+    .select({ id, startsAt, endsAt, clientName, studioId })
+    .from(calendarEntries)
+    .where(and(eq(personId, userId), isLiveBooking, gt(startsAt, sql`now()`)))
+    .orderBy(startsAt);
+  if (!coming.length) return [];
+  const daysOff = await readDaysOff(db, artist);
+  const isOff = (session: Session) => {
+    const [first, last] = [session.startsAt, session.endsAt].map((time) => toDateKey(timezone, time));
+    return daysOff.some(({ startsOn, endsOn }) => startsOn <= last && first <= endsOn);
+  };
+  const studioIds = new Set(coming.flatMap((session) => session.studioId ?? []));
+  const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
+  const isElsewhere = (session: Session) =>
+    studios.some((studio) => studio?.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
+  return coming.filter((session) => isOff(session) || isElsewhere(session));
+}
