@@ -64,7 +64,7 @@ export class HeldBack {
         const reason = wordedLoss(error, action, this.errors);
         undo();
         if (isOutdatedError(error)) this.outdated.next();
-        if (this.life.destroyed) this.missed.tellOf(action, error, page);
+        if (this.missed.isLeft(this.life)) this.missed.tellOf(action, error, page);
         else failed(reason, error);
       },
     });

@@ -1,8 +1,9 @@
-import { Injectable, computed, inject, signal } from '@angular/core';
+import { type DestroyRef, Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
 import { type MessageParams, msg, translate } from '../domain/translate.ts';
 import { MAYBE_DONE, errorText, httpStatus, isUnansweredError } from './http.ts';
 import { isNote } from './navigation/note-navigation.ts';
+import { pathOf } from './route-meta.ts';
 
 /** What somebody was about to have done, in words that are true on every page. */
 export interface Task {
@@ -42,6 +43,12 @@ export class MissedFailures {
   /** Where the person is now. */
   here(): string {
     return this.router.url;
+  }
+
+  /** Nobody reads any more what a page says that is gone, or that a tap has just led away from. */
+  isLeft(life: DestroyRef): boolean {
+    const next = this.router.currentNavigation()?.extractedUrl;
+    return life.destroyed || (!!next && pathOf(this.router.serializeUrl(next)) !== pathOf(this.here()));
   }
 
   tell(text: () => string, page = this.here()): void {

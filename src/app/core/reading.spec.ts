@@ -1,6 +1,7 @@
 import { HttpErrorResponse } from '@angular/common/http';
 import { Component, ErrorHandler, inject, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { showCatalogue } from './language/locale.ts';
@@ -136,6 +137,24 @@ it.each([
   sending.send(answer, { task: 'spostare {name}', values: { name: 'Anna B.' }, fallback });
   page.destroy();
   answer.error(refused(status, code));
+  expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(told);
+});
+
+it.each([
+  ['/b', 'Non siamo riusciti a spostare Anna B.'],
+  ['/?vista=giorno', undefined],
+])('names in the frame what fails while %s is still on its way', async (url, told) => {
+  const router = TestBed.inject(Router);
+  const next = Promise.withResolvers<typeof RecordPage>();
+  router.resetConfig([{ path: '**', loadComponent: () => next.promise }]);
+  const { sending } = open();
+  const answer = new Subject<string>();
+  sending.send(answer, { task: 'spostare {name}', values: { name: 'Anna B.' }, fallback: 'Non è andata.' });
+  const arrival = router.navigateByUrl(url);
+  await vi.waitFor(() => expect(router.currentNavigation()).not.toBeNull());
+  answer.error(refused(500));
+  next.resolve(RecordPage);
+  await arrival;
   expect(TestBed.inject(MissedFailures).shown()?.text()).toBe(told);
 });
 

@@ -70,7 +70,7 @@ export class Sending<What = true> {
           : wordedFailure(error, fallback, this.errors, values);
         // What only reads has changed nothing, though nobody answers.
         if (isOutdatedError(error) && (task || !isUnansweredError(error))) this.outdated.next();
-        if (this.life.destroyed && task) this.missed.tellOf({ task, values }, error, page);
+        if (task && this.missed.isLeft(this.life)) this.missed.tellOf({ task, values }, error, page);
         if (turn !== this.turn) return;
         this.running.set(null);
         this.isUnanswered.set(isUnansweredError(error));

@@ -94,7 +94,7 @@ export class Uploads<T> {
       error: (error: unknown) => {
         const fallback = msg('La foto non è partita. Controlla la connessione e riprova.');
         const problem = wordedFailure(error, fallback, this.faults);
-        if (this.life.destroyed) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
+        if (this.missed.isLeft(this.life)) this.missed.tellOf({ task: msg('caricare la foto') }, error, page);
         this.change(upload.key, { problem, isRefused: isRefusedPicture(error) });
       },
     });

@@ -67,7 +67,7 @@ export class Wishes<T> {
           const words = failed?.(error, reason) ?? reason;
           this.isUnanswered.set(isUnansweredError(error));
           this.failure.set(this.isUnanswered() ? reason : words);
-          if (this.life.destroyed) this.missed.tellOf({ task, values }, error, page);
+          if (this.missed.isLeft(this.life)) this.missed.tellOf({ task, values }, error, page);
         },
       });
     if (this.sending.has(id)) {

@@ -110,7 +110,7 @@ export class HoursCheck {
       this.desk.run(confirmedScheduleSave(intent), origin);
       return;
     }
-    if (this.life.destroyed) {
+    if (this.missed.isLeft(this.life)) {
       const text = () => translate('I nuovi orari non sono salvati: lasciano fuori degli appuntamenti.');
       this.missed.tell(text, `/artista/impostazioni/${origin.group}`);
       return;

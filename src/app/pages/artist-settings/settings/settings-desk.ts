@@ -125,7 +125,7 @@ export class SettingsDesk {
 
   /** For whoever has left the page: what was changed there isn't saved. */
   tellElsewhere(error: unknown, origin: SettingsOrigin): void {
-    if (this.life.destroyed)
+    if (this.missed.isLeft(this.life))
       this.missed.tellOf(this.taskOf(origin), error, `/artista/impostazioni/${origin.group}`);
   }
 

@@ -171,7 +171,7 @@ export class FlashWall {
     } catch (error) {
       failed(error);
       if (isOutdatedError(error)) this.outdated.next();
-      if (this.life.destroyed) this.missed.tellOf(taskOf(design), error, page);
+      if (this.missed.isLeft(this.life)) this.missed.tellOf(taskOf(design), error, page);
       return false;
     }
   }
