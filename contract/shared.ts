@@ -211,7 +211,7 @@ export type MissingItem = Static<typeof MissingItem>;
 
 /** The body of every refusal. */
 export const ApiError = Type.Object({
-  code: Type.String(),
+  code: Type.Unsafe<ErrorCode>(Type.String()),
   statusCode: Type.Integer(),
   /** An Italian sentence for the person; empty when the screen should use its own. */
   message: Type.Union([Type.String(), Type.Array(Type.String())]),

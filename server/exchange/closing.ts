@@ -2,7 +2,7 @@
 import { and, desc, eq, inArray, sql } from 'drizzle-orm';
 import { UNDO_TIME } from '../../contract/limits.ts';
 import type { ArtistRequestState, DeclineBody, PassBody } from '../../contract/requests.ts';
-import { isOneOf } from '../../src/app/domain/one-of.ts';
+import { isOneOf } from '../../src/app/domain/cases.ts';
 import { fromNow, isPast } from '../clock.ts';
 import { othersTurn, type Database } from '../database/connect.ts';
 import { projects, studioRequests, submissions, threadItems } from '../database/schema/projects.ts';

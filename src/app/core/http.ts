@@ -1,7 +1,13 @@
 import { HttpContext, HttpContextToken, HttpErrorResponse, HttpParams } from '@angular/common/http';
 import type { ErrorHandler } from '@angular/core';
 import { type MonoTypeOperatorFunction, throwError, timeout } from 'rxjs';
-import type { ApiError, BookingConflict, CalendarConflict, MissingItem } from '../../../contract/shared.ts';
+import type {
+  ApiError,
+  BookingConflict,
+  CalendarConflict,
+  ErrorCode,
+  MissingItem,
+} from '../../../contract/shared.ts';
 import { formatMinutes } from '../domain/times.ts';
 import { type MessageParams, currentLocale, msg, translate } from '../domain/translate.ts';
 
@@ -79,7 +85,7 @@ export function isApiErrorBody(body: unknown): body is ApiError {
   return typeof code === 'string' && typeof statusCode === 'number';
 }
 
-export function errorCode(error: unknown): string | null {
+export function errorCode(error: unknown): ErrorCode | null {
   return errorBody(error)?.code ?? null;
 }
 

@@ -3,6 +3,7 @@ import type { ArtistAction, ArtistAttentionCard } from '../../../contract/reques
 import type { AttentionTone } from '../../../contract/shared.ts';
 import type { StudioAttentionCard } from '../../../contract/studios.ts';
 import { noonOfKey } from './calendar-days.ts';
+import { unknownCase } from './cases.ts';
 import {
   formatDayMonthLong,
   formatPrepositionDate,
@@ -185,7 +186,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
         sub: translate('Chi l’aveva riservato non è più tornato.'),
       };
     default:
-      return NO_TEXTS;
+      return unknownCase(kind, NO_TEXTS);
   }
 }
 
@@ -309,7 +310,7 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
       };
     }
     default:
-      return NO_TEXTS;
+      return unknownCase(kind, NO_TEXTS);
   }
 }
 

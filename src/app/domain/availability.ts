@@ -1,4 +1,5 @@
 import type { AvailabilityHint as AnsweredHint } from '../../../contract/shared.ts';
+import { unknownCase } from './cases.ts';
 import { formatDateRange } from './date-ranges.ts';
 import { formatDayMonth, formatPrepositionDate, monthNameOf } from './dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
@@ -55,7 +56,7 @@ export function formatAvailabilityHint(
         ? translate('Books aperti a {month}', { month: monthNameOf(startsAt, zone) })
         : translate('Books aperti presto');
     default:
-      return '';
+      return unknownCase(hint.kind, '');
   }
 }
 

@@ -5,6 +5,7 @@ import type { AssignCandidate } from '../../../contract/studio-requests.ts';
 import type { Station } from '../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../contract/studios.ts';
 import { booksWord } from './books.ts';
+import { unknownCase } from './cases.ts';
 import { ROLE_LABELS } from './studio-options.ts';
 import { msg, translate } from './translate.ts';
 
@@ -84,7 +85,7 @@ export function flashStatusBadge(status: FlashStatus, expired = false): Badge {
     case 'ARCHIVED':
       return badge(msg('ARCHIVIATO'), 'neutral');
     default:
-      return { label: status, tone: 'neutral', size: 'std' };
+      return { label: unknownCase(status, status), tone: 'neutral', size: 'std' };
   }
 }
 

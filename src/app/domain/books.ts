@@ -15,7 +15,7 @@ export interface BooksState {
   readonly guestOnly?: boolean | null;
 }
 
-const BOOKS_WORDS: Readonly<Record<string, string>> = {
+const BOOKS_WORDS: Readonly<Record<BooksStatus, string>> = {
   OPEN: msg('APERTI'),
   SOON: msg('PRESTO'),
   CLOSED: msg('CHIUSI'),
@@ -23,7 +23,7 @@ const BOOKS_WORDS: Readonly<Record<string, string>> = {
 
 /** The Italian word, which callers translate. */
 export function booksWord(status: BooksStatus | null | undefined): string {
-  return (status && BOOKS_WORDS[status]) ?? '';
+  return status ? BOOKS_WORDS[status] : '';
 }
 
 /** A lower-case sentence on the books: "prenotazioni aperte fino a maggio". */

@@ -12,7 +12,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { RouterLink, RouterOutlet } from '@angular/router';
-import { isOneOf } from '../../domain/one-of.ts';
+import { isOneOf } from '../../domain/cases.ts';
 import { translate } from '../../domain/translate.ts';
 import { keepFocus } from '../../ui/place.ts';
 import { Tr } from '../../ui/tr.ts';

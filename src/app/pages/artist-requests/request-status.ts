@@ -4,6 +4,7 @@ import type {
   ArtistRequestDetail,
   ArtistRequestState,
 } from '../../../../contract/requests.ts';
+import { unknownCase } from '../../domain/cases.ts';
 import { slotWhenText } from '../../domain/dates.ts';
 import { formatDaysAgo } from '../../domain/days-ago.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
@@ -210,7 +211,7 @@ export function requestActions({
     case 'PASSED':
       return { ...NO_ACTIONS, reopen: !decline?.byClient && !decline?.returned };
     default:
-      return NO_ACTIONS;
+      return unknownCase(state, NO_ACTIONS);
   }
 }
 

@@ -1,4 +1,5 @@
 import type { ResetLinkStatus } from '../../../../contract/auth.ts';
+import type { ErrorCode } from '../../../../contract/shared.ts';
 import { msg } from '../../domain/translate.ts';
 import { isValidEmail } from '../../domain/typed-email.ts';
 import { AUTH_MESSAGES, type AuthProblem, problemAt } from './sign-in-rules.ts';
@@ -41,7 +42,7 @@ export function resetLinkState(token: string, status?: string): ResetLinkState {
   return status === undefined ? 'checking' : (STATE_BY_STATUS[status] ?? 'invalid');
 }
 
-const STATE_BY_CODE: Readonly<Record<string, DeadLinkState>> = {
+const STATE_BY_CODE: Readonly<Partial<Record<ErrorCode, DeadLinkState>>> = {
   RESET_EXPIRED: 'expired',
   RESET_USED: 'used',
   RESET_REPLACED: 'replaced',
@@ -49,8 +50,8 @@ const STATE_BY_CODE: Readonly<Record<string, DeadLinkState>> = {
 };
 
 /** Null when the code doesn't speak of the link. */
-export function resetLinkStateForCode(code: string | null): DeadLinkState | null {
-  return STATE_BY_CODE[code ?? ''] ?? null;
+export function resetLinkStateForCode(code: ErrorCode | null): DeadLinkState | null {
+  return (code && STATE_BY_CODE[code]) ?? null;
 }
 
 export interface DeadLinkWay {

@@ -1,5 +1,6 @@
 import { MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../contract/limits.ts';
 import type { RegisterRequest } from '../../../../contract/auth.ts';
+import type { ErrorCode } from '../../../../contract/shared.ts';
 import type { LocaleCode } from '../../domain/locales.ts';
 import { msg } from '../../domain/translate.ts';
 import { isValidEmail, normalizeEmail } from '../../domain/typed-email.ts';
@@ -124,7 +125,7 @@ export function registerBody(draft: AuthDraft): Omit<RegisterRequest, 'native'> 
 }
 
 /** The fields that the server's own codes speak of. */
-const PROBLEM_BY_CODE: Readonly<Record<string, AuthProblem>> = {
+const PROBLEM_BY_CODE: Readonly<Partial<Record<ErrorCode, AuthProblem>>> = {
   EMAIL_INVALID: problemAt('email', 'email'),
   NAME_INVALID: problemAt('name', 'name'),
   PASSWORD_WEAK: problemAt('password', 'weak'),
@@ -139,7 +140,7 @@ export function authProblemForStatus(
   mode: AuthMode,
   status: number | null,
   serverText: string,
-  code: string | null = null,
+  code: ErrorCode | null = null,
 ): AuthProblem {
   const isNew = mode === 'signup';
   if (status === 0) return problemAt(null, 'network');
@@ -148,7 +149,8 @@ export function authProblemForStatus(
   if (isNew && status === 409) return problemAt('email', 'exists');
   if (status !== 400) return problemAt(null, 'generic');
 
-  if (code && Object.hasOwn(PROBLEM_BY_CODE, code)) return PROBLEM_BY_CODE[code];
+  const known = code && PROBLEM_BY_CODE[code];
+  if (known) return known;
   if (/mail/i.test(serverText)) return problemAt('email', 'email');
   if (/nome|name/i.test(serverText)) return problemAt('name', 'name');
   return problemAt('password', isNew ? 'weak' : 'credentials');

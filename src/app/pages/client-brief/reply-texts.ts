@@ -1,10 +1,10 @@
 /** What one artist's reply says to the client. */
 import type { Project, Reply, ReplyState } from '../../../../contract/projects.ts';
 import { formatPrepositionDate } from '../../domain/dates.ts';
+import { isOneOf } from '../../domain/cases.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../domain/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';
-import { isOneOf } from '../../domain/one-of.ts';
 import { cancelledText, heldDepositLines, payOnceText } from '../../domain/proposal-texts.ts';
 import { declineReasonSentence } from '../../domain/request-answers.ts';
 import { firstWord } from '../../domain/short-texts.ts';

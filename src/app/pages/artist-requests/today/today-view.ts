@@ -14,6 +14,7 @@ import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import type { AskedRequest } from '../decline-sheet.ts';
 import { attentionCount } from '../../../domain/attention-cards.ts';
+import { unknownCase } from '../../../domain/cases.ts';
 
 export const BOOKS_OPEN_DAYS = 30;
 export const TODAY_EMPTY_TEXT = msg(
@@ -100,7 +101,7 @@ export function resolveAttentionAction(
     case 'OPEN_CALENDAR':
       return { kind: 'calendar', date, ...(appointmentId && { appointmentId }) };
     default:
-      return NOTHING;
+      return unknownCase(action, NOTHING);
   }
 }
 

@@ -9,7 +9,7 @@ import {
   isFlashExpired,
 } from '../../../domain/flash-status.ts';
 import { formatMoney } from '../../../domain/money.ts';
-import { isOneOf } from '../../../domain/one-of.ts';
+import { isOneOf } from '../../../domain/cases.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { styleLabel } from '../../../domain/stored-names.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';

@@ -1,5 +1,6 @@
 /** What has happened, in a sentence, and where it leads. */
 import type { AlertEvent } from '../../../../../contract/discovery.ts';
+import { unknownCase } from '../../../domain/cases.ts';
 import {
   formatDayMonth,
   formatDayUpper,
@@ -74,7 +75,7 @@ export function eventText(event: AlertEvent, zone = DEFAULT_TIME_ZONE): string {
     case 'ARTIST_CLAIMED':
       return translate('{who} ha preso in mano la sua pagina su Vellora.', { who });
     default:
-      return '';
+      return unknownCase(event.kind, '');
   }
 }
 

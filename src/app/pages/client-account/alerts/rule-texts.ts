@@ -1,5 +1,6 @@
 /** What a client's alert rule says: its name, whether it is on, and when it writes. */
 import type { AlertRule } from '../../../../../contract/discovery.ts';
+import { unknownCase } from '../../../domain/cases.ts';
 import { formatDayMonth, formatPrepositionDate } from '../../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
 import { waitingSinceText } from '../../../domain/waiting-list.ts';
@@ -27,7 +28,7 @@ export function ruleTitle(rule: AlertRule): string {
     case 'WAITLIST':
       return translate("Lista d'attesa di {name}", { name: nameOf(artist) });
     default:
-      return translate('Avviso');
+      return unknownCase(rule.kind, translate('Avviso'));
   }
 }
 
@@ -53,7 +54,7 @@ export function ruleStatusLine(rule: AlertRule, zone = DEFAULT_TIME_ZONE): strin
     case 'WAITLIST':
       return waitingSinceText(activeSince, zone);
     default:
-      return active ? '' : translate('In pausa');
+      return unknownCase(kind, active ? '' : translate('In pausa'));
   }
 }
 
@@ -85,7 +86,7 @@ export function ruleDescription(rule: AlertRule): string {
     case 'WAITLIST':
       return translate('Ti scrivo appena si libera qualcosa che ti sta.');
     default:
-      return '';
+      return unknownCase(rule.kind, '');
   }
 }
 

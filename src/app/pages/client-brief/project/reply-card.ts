@@ -6,7 +6,7 @@ import type { LineupRow } from '../../../domain/artist-rows.ts';
 import { unreadBadgeText } from '../../../domain/badges.ts';
 import { formatDateTimeLong } from '../../../domain/dates.ts';
 import { flashRequestLine, type RequestedFlash } from '../../../domain/flash-request-texts.ts';
-import { isOneOf } from '../../../domain/one-of.ts';
+import { isOneOf } from '../../../domain/cases.ts';
 import { placeLine } from '../../../domain/place-line.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';

@@ -1,6 +1,6 @@
 import type { Reply } from '../../../../../contract/projects.ts';
 import type { BadgeTone } from '../../../domain/badges.ts';
-import { isOneOf } from '../../../domain/one-of.ts';
+import { isOneOf } from '../../../domain/cases.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { type ShownState, shownState } from '../reply-texts.ts';

@@ -1,5 +1,6 @@
 import { CONTACT_NAME_MAX, MIN_NAME_LENGTH, PHONE_MAX } from '../../../../../contract/limits.ts';
 import { errorCode, errorText, httpStatus, briefIncompleteError } from '../../../core/http.ts';
+import { isOneOf } from '../../../domain/cases.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { isValidEmail } from '../../../domain/typed-email.ts';
 import type { BriefContact } from '../brief-contact.ts';
@@ -52,8 +53,6 @@ export interface SendError {
   readonly needsContact: boolean;
 }
 
-const CONTACT_CODES: readonly (string | null)[] = ['CONTACT_REQUIRED', 'EMAIL_INVALID', 'NAME_INVALID'];
-
 export function sendErrorOf(error: unknown): SendError {
   const incomplete = briefIncompleteError(error);
   if (incomplete) {
@@ -64,6 +63,7 @@ export function sendErrorOf(error: unknown): SendError {
     errorCode(error) === 'TARGET_CLOSED'
       ? translate('Un artista che avevi scelto non riceve più progetti: non è più tra i risultati.')
       : errorText(error, translate(SEND_FAILED_TEXT));
+  const lacksContact = isOneOf(errorCode(error), 'CONTACT_REQUIRED', 'EMAIL_INVALID', 'NAME_INVALID');
   const asksForContact = httpStatus(error) === 400 && message.toLowerCase().includes('nome ed email');
-  return { message, fix: false, needsContact: CONTACT_CODES.includes(errorCode(error)) || asksForContact };
+  return { message, fix: false, needsContact: lacksContact || asksForContact };
 }

@@ -13,7 +13,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { BriefStore } from '../brief-store.ts';
 import { ACCEPTED_IMAGE_TYPES, UPLOAD_FAILED_TEXT, imageRefusal } from '../../../domain/image-files.ts';
-import { isOneOf } from '../../../domain/one-of.ts';
+import { isOneOf } from '../../../domain/cases.ts';
 import { grownReferenceSlots, referenceGrid } from '../reference-grid.ts';
 
 /** The place of a reference picture, or the one for the photo of the zone. */

@@ -2,3 +2,6 @@
 export function isOneOf<T extends string>(value: T | null | undefined, ...some: NoInfer<T>[]): boolean {
   return value != null && some.includes(value);
 }
+
+/** The last branch of a switch, for a case that only a newer server knows. One that is forgotten doesn't compile. */
+export const unknownCase = <T>(_case: never, instead: T): T => instead;
