@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, ne, sql, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
 import { isOver, type EntryRow } from '../calendar/entries.ts';
@@ -21,32 +21,72 @@ import {
 } from '../outbox/enqueue.ts';
 import type { TemplateData } from '../outbox/templates.ts';
 import { citiesOf, placeLine, workplacesOf } from '../studios/workplace.ts';
-import { isDue, readDeposit } from './deposits.ts';
+import { isDue, readDeposits } from './deposits.ts';
 import { newestProposal } from './offered-dates.ts';
 import { isOpenRequest } from './stages.ts';
 import { deadlineOf } from './terms.ts';
 
-/**
- * Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. Whoever knows
- * where it takes place needn't let it be read again.
- */
-export async function appointmentMail(tx: Database, entry: EntryRow, knownPlace?: string | null) {
-  const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
-  if (!clientUserId && !clientEmail) return null;
-  const [{ name, artist, slug, token, senderEmail, locale }] = await tx
+/** Whom to write to about an appointment, and what every such mail says. Null when nobody left an address. */
+export async function appointmentMail(tx: Database, entry: EntryRow) {
+  const [mail] = await appointmentMails(tx, [{ entry }]);
+  return mail;
+}
+
+/** The same of many at once. Whoever knows where they take place needn't let it be read again. */
+async function appointmentMails(tx: Database, moves: readonly Pick<Move, 'entry' | 'place'>[]) {
+  const unknown = moves.filter(({ place }) => place === undefined).map(({ entry }) => entry);
+  const places = new Map(
+    (await workplacesOf(tx, unknown)).map(({ place }, index) => [unknown[index], place]),
+  );
+  const addressed = moves.map(({ entry }) => entry).filter(hasAddress);
+  const parties = await readParties(tx, addressed);
+  const depositOf = await readDeposits(
+    tx,
+    addressed.filter(isDue).flatMap(({ submissionId }) => submissionId ?? []),
+  );
+  return moves.map(({ entry, place = placeLine(places.get(entry)) }) => {
+    const party = parties.get(entry.id);
+    // For an earlier date, of whose deposit the artist hasn't said a word.
+    const mayBePaid = entry.submissionId !== null && depositOf(entry.submissionId).unconfirmedCents > 0;
+    return party ? mailOf(entry, party, { place, mayBePaid }) : null;
+  });
+}
+
+const hasAddress = ({ clientUserId, clientEmail }: EntryRow) => clientUserId !== null || Boolean(clientEmail);
+
+type Party = NonNullable<ReturnType<Awaited<ReturnType<typeof readParties>>['get']>>;
+
+/** Who meets at these appointments, and which project they belong to. */
+async function readParties(tx: Database, entries: readonly EntryRow[]) {
+  const rows = entries.map(({ id, personId, submissionId, clientEmail }) => {
+    return { id, personId, submissionId, clientEmail };
+  });
+  const entry = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS entry("id" uuid, "personId" uuid,
+    "submissionId" uuid, "clientEmail" text)`;
+  const found = await tx
     .select({
+      id: sql<string>`entry."id"`,
       name: users.name,
       artist: artists.displayName,
       slug: artists.slug,
       token: projects.publicToken,
       senderEmail: projects.contactEmail,
-      locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(clientEmail)})`,
+      locale: sql<LocaleCode>`coalesce(${projects.contactLocale}, ${languageAt(sql`entry."clientEmail"`)})`,
     })
-    .from(users)
+    .from(entry)
+    .innerJoin(users, eq(users.id, sql`entry."personId"`))
     .leftJoin(artists, eq(artists.userId, users.id))
-    .leftJoin(submissions, entry.submissionId ? eq(submissions.id, entry.submissionId) : sql`false`)
-    .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .where(eq(users.id, entry.personId));
+    .leftJoin(submissions, eq(submissions.id, sql`entry."submissionId"`))
+    .leftJoin(projects, eq(projects.id, submissions.projectId));
+  return new Map(found.map(({ id, ...party }) => [id, party]));
+}
+
+function mailOf(
+  entry: EntryRow,
+  { name, artist, slug, token, senderEmail, locale }: Party,
+  { place, mayBePaid }: { place: string | null; mayBePaid: boolean },
+) {
+  const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   const to: Recipient = clientUserId
     ? { userId: clientUserId, email: senderEmail ?? undefined }
     : { email: clientEmail ?? '', locale };
@@ -56,16 +96,10 @@ export async function appointmentMail(tx: Database, entry: EntryRow, knownPlace?
   // An account with a typed address, old or new, shows the appointment once the address has shown to be its owner's:
   // `verifica` makes the page see to that.
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
-  const place = knownPlace === undefined ? await placeOf(tx, entry) : knownPlace;
-  const confirmed = entry.status !== 'PENDING';
   const { dueAt, released } = deadlineOf(entry);
   // Where nothing is lost by it, the deadline may have passed.
   const deadline = { dueAt: dueAt && !isPast(dueAt) ? dueAt : null, released };
-  const due = isDue(entry)
-    ? { amountCents: entry.depositCents, ...deadline, mayBePaid: await mayBePaid(tx, entry) }
-    : null;
-  const stranger = !mayOpen;
-  const hasThread = projectPath !== null;
+  const due = isDue(entry) ? { amountCents: entry.depositCents, ...deadline, mayBePaid } : null;
   const data = {
     id,
     artist: artist ?? name,
@@ -73,29 +107,19 @@ export async function appointmentMail(tx: Database, entry: EntryRow, knownPlace?
     endsAt,
     place,
     path,
-    confirmed,
+    confirmed: entry.status !== 'PENDING',
     due,
-    stranger,
-    hasThread,
+    stranger: !mayOpen,
+    hasThread: projectPath !== null,
   };
   return { to, projectPath, threadPath: projectPath && `${projectPath}/${slug}`, data };
-}
-
-async function placeOf(tx: Database, entry: EntryRow): Promise<string | null> {
-  const [{ place }] = await workplacesOf(tx, [entry]);
-  return placeLine(place);
-}
-
-/** For an earlier date, of whose deposit the artist hasn't said a word. */
-async function mayBePaid(tx: Database, { submissionId }: EntryRow): Promise<boolean> {
-  return submissionId !== null && (await readDeposit(tx, submissionId)).unconfirmedCents > 0;
 }
 
 /**
  * The language of an appointment without a project: that of the account with this address, else the one in which
  * somebody asked the artist for a place, or joined the waiting list.
  */
-const languageAt = (email: string | null) => sql<LocaleCode>`coalesce(
+const languageAt = (email: SQL) => sql<LocaleCode>`coalesce(
   (SELECT ${users.locale} FROM ${users} WHERE ${users.email} = ${email}),
   (SELECT ${openSlotClaims.locale}
     FROM ${openSlotClaims} JOIN ${openSlots} ON ${openSlots.id} = ${openSlotClaims.openSlotId}
@@ -151,9 +175,10 @@ export async function announceMoves(tx: Database, moves: readonly Move[]): Promi
   const untold = Map.groupBy(await dropWaiting(tx, ...causes), ({ cause }) => cause);
   const mails: Mail<'moved'>[] = [];
   const told: string[] = [];
-  for (const move of moves) {
+  const letters = await appointmentMails(tx, moves);
+  for (const [index, move] of moves.entries()) {
     const { id } = move.entry;
-    const mail = await appointmentMail(tx, move.entry, move.place);
+    const mail = letters[index];
     if (!mail) continue;
     await correctForm(tx, id, mail, untold.get(consentCause(id)));
     const news = await newsOfMove(tx, move, mail, untold.get(newsCause(id)));
@@ -165,7 +190,7 @@ export async function announceMoves(tx: Database, moves: readonly Move[]): Promi
   if (told.length) await noteTold(tx, ...told);
 }
 
-type AppointmentMail = NonNullable<Awaited<ReturnType<typeof appointmentMail>>>;
+type AppointmentMail = ReturnType<typeof mailOf>;
 
 /** Null when the client needn't hear of the move, or is told of the appointment itself. */
 async function newsOfMove(
