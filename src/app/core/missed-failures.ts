@@ -15,8 +15,8 @@ export interface Task {
 interface MissedFailure {
   /** In the language that is shown now. */
   readonly text: () => string;
-  /** The page that it concerns. */
-  readonly page: string;
+  /** Where it can be tried again, if it can. */
+  readonly page: string | null;
   readonly toldAt: number;
 }
 
@@ -51,7 +51,7 @@ export class MissedFailures {
     return life.destroyed || (!!next && pathOf(this.router.serializeUrl(next)) !== pathOf(this.here()));
   }
 
-  tell(text: () => string, page = this.here()): void {
+  tell(text: () => string, page: string | null = this.here()): void {
     this.failures.update((failures) => [...failures, { text, page, toldAt: Date.now() }]);
   }
 
@@ -64,13 +64,13 @@ export class MissedFailures {
   }
 
   isElsewhere({ page }: MissedFailure): boolean {
-    return page !== this.router.url;
+    return page !== null && page !== this.router.url;
   }
 
   /** Leads to where it can be tried again. */
   close(failure: MissedFailure): void {
     this.forget(failure);
-    if (this.isElsewhere(failure)) void this.router.navigateByUrl(failure.page);
+    if (failure.page && this.isElsewhere(failure)) void this.router.navigateByUrl(failure.page);
   }
 
   private forget(failure: MissedFailure): void {

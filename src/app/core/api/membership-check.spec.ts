@@ -4,6 +4,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { expect, it, vi } from 'vitest';
+import { MissedFailures } from '../missed-failures.ts';
 import { AuthService } from '../session/auth.ts';
 import { StudiosApi } from './studios-api.ts';
 
@@ -18,7 +19,7 @@ it.each([
   ['may do less than before', 403, 1, [{ id: ID }], `/studio/${ID}/agenda`],
   ['meets a broken server', 500, 0, [], `/studio/${ID}/agenda`],
 ])('whoever %s (%i) has the role looked up %i times', async (_who, status, times, studios, url) => {
-  const auth = { loadStudios: vi.fn().mockResolvedValue(studios) };
+  const auth = { loadStudios: vi.fn().mockResolvedValue(studios), membership: () => ({ name: 'Ago Nero' }) };
   TestBed.configureTestingModule({
     providers: [
       provideHttpClient(),
@@ -29,12 +30,14 @@ it.each([
   });
   const router = TestBed.inject(Router);
   await router.navigateByUrl(`/studio/${ID}/agenda`);
-  TestBed.inject(StudiosApi)
-    .requests(ID)
-    .subscribe({ error: () => undefined });
-  TestBed.inject(HttpTestingController)
-    .expectOne(({ method }) => method === 'GET')
-    .flush(null, { status, statusText: 'failed' });
+  const api = TestBed.inject(StudiosApi);
+  for (const call of [api.requests(ID), api.requests(ID, 'ASSIGNED')])
+    call.subscribe({ error: () => undefined });
+  for (const call of TestBed.inject(HttpTestingController).match(({ method }) => method === 'GET')) {
+    call.flush(null, { status, statusText: 'failed' });
+  }
   await new Promise((resolve) => setTimeout(resolve));
   expect([router.url, auth.loadStudios.mock.calls.length]).toEqual([url, times]);
+  const told = TestBed.inject(MissedFailures).shown()?.text();
+  expect(told).toBe(url === '/studio' ? 'Non fai più parte del team di Ago Nero.' : undefined);
 });

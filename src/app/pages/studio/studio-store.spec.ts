@@ -1,6 +1,9 @@
+import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import { expect, it } from 'vitest';
+import { EMPTY } from 'rxjs';
+import { expect, it, vi } from 'vitest';
+import { AuthService } from '../../core/session/auth.ts';
 import { FakeServer } from '../../core/fake-server.ts';
 import { fakeStudio } from './fake-studio.ts';
 import { StudioStore } from './studio-store.ts';
@@ -59,4 +62,19 @@ it('takes of a save only what was sent, and leaves another studio open', async (
   late.resolve(ago);
   await saving;
   expect([store.studio(), store.activeId()]).toEqual([filo, 'filo']);
+});
+
+it('reads the studio again once the menu knows of another role', async () => {
+  const studios = signal([{ id: 'ago', role: 'OWNER' }]);
+  const auth = { studios, events: EMPTY };
+  const server = new FakeServer().on('GET /studios/ago', ago, fakeStudio({ id: 'ago', role: 'ARTIST' }));
+  TestBed.configureTestingModule({
+    providers: [server.providers, provideRouter([]), { provide: AuthService, useValue: auth }],
+  });
+  const store = TestBed.inject(StudioStore);
+  await store.open('ago');
+  studios.set([{ id: 'ago', role: 'ARTIST' }]);
+  TestBed.tick();
+  await vi.waitFor(() => expect(store.role()).toBe('ARTIST'));
+  expect(server.calls).toHaveLength(2);
 });

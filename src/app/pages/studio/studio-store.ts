@@ -1,4 +1,4 @@
-import { Injectable, computed, inject, signal, untracked } from '@angular/core';
+import { Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type {
   Studio,
@@ -87,7 +87,16 @@ export class StudioStore {
   });
 
   constructor() {
-    inject(AuthService).events.subscribe(() => this.clear());
+    const auth = inject(AuthService);
+    auth.events.subscribe(() => this.clear());
+    // Who may do less or more than before learns it from the menu first: the open page follows.
+    effect(() => {
+      const memberships = auth.studios();
+      untracked(() => {
+        const role = memberships?.find(({ id }) => id === this.studio()?.id)?.role;
+        if (role && role !== this.role()) this.refresh().catch(() => undefined);
+      });
+    });
   }
 
   can(permission: keyof StudioPermissions): boolean {

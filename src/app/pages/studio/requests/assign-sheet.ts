@@ -11,6 +11,7 @@ import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Card } from '../../../ui/card.ts';
 import { EmptyState } from '../../../ui/empty-state.ts';
+import { Failure } from '../../../ui/failure.ts';
 import { FitReasons } from '../../../ui/fit-reasons.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { OptionList } from '../../../ui/option-list.ts';
@@ -36,6 +37,7 @@ import {
     Callout,
     Card,
     EmptyState,
+    Failure,
     FitReasons,
     LoadingRow,
     OptionList,
@@ -58,7 +60,7 @@ export class AssignSheet {
   private readonly store = inject(StudioStore);
   /** A studio that chooses for itself gets its people by name, and nobody picked. */
   private readonly suggests = computed(() => this.store.preferences()?.autoSuggestArtist !== false);
-  private readonly detail = new Reading(
+  protected readonly detail = new Reading(
     () => this.api.request(this.studioId(), this.request().id),
     msg('Controlla la connessione e riprova.'),
   );

@@ -204,11 +204,9 @@ export class StudioRequestsPage {
     afterNextRender(focus, { injector: this.injector });
   }
 
+  /** Whoever gave up may have learnt that it is gone, or has reopened it for an assignment that then failed. */
   protected closeSheet(): void {
-    const wasClosed = this.assigning()?.state === 'ARCHIVED';
     this.assigning.set(null);
-    // It may have been reopened for an assignment that then failed.
-    if (!wasClosed) return;
     this.list.refresh();
     this.counts.refresh();
   }
