@@ -1,6 +1,7 @@
 import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type ObservableInput, type Subscription, from } from 'rxjs';
+import { backOnline } from './back-online.ts';
 import { isMissingError, wordedFailure } from './http.ts';
 import { Outdated } from './outdated.ts';
 
@@ -38,6 +39,9 @@ export class Reading<T> {
     inject(Outdated)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.refresh());
+    backOnline().subscribe(() => {
+      if (this.stage() === 'error') this.load();
+    });
     effect(() => {
       const source = request();
       untracked(() => {
