@@ -8,6 +8,8 @@ import { StudioMembership } from './studios.ts';
 export const User = Type.Object({
   id: Type.String(),
   email: Type.String(),
+  /** Whether it has shown to be the person's. Before, nothing of what was left for it without the account is theirs. */
+  emailProven: Type.Optional(Type.Boolean()),
   name: Type.String(),
   /** Null until chosen. */
   locale: Nullable(LocaleCode),

@@ -77,7 +77,10 @@ describe('signing in with Google', () => {
       .update(users)
       .set({ emailProvenAt: new Date().toISOString() })
       .where(eq(users.id, before.user.id));
-    expect((await signInWithGoogle(person('pia@example.org'))).user).toEqual(before.user);
+    expect((await signInWithGoogle(person('pia@example.org'))).user).toEqual({
+      ...before.user,
+      emailProven: true,
+    });
     expect((await before.browser.get('/me/account')).statusCode).toBe(200);
     const signIn = { email: 'pia@example.org', password: PASSWORD, native: true };
     expect((await new Browser(app).post('/auth/login', signIn)).statusCode).toBe(200);

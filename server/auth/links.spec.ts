@@ -104,7 +104,11 @@ describe('a link for a new address', () => {
     expect((await confirm(guest, token)).statusCode).toBe(401);
     expect((await confirm(owner.browser, token)).json()).toMatchObject({ code: 'LINK_OTHER' });
 
-    expect((await confirm(browser, token)).json()).toEqual({ ...user, email: 'new@example.org' });
+    expect((await confirm(browser, token)).json()).toEqual({
+      ...user,
+      email: 'new@example.org',
+      emailProven: true,
+    });
     expect((await browser.get('/me/account')).json()).toMatchObject({
       email: 'new@example.org',
       pendingEmail: null,

@@ -58,10 +58,11 @@ export async function findPerson(db: Database, userId: string): Promise<Person |
 
 /** How the person reads their own account. */
 export function userRecord(person: Person): User {
-  const { id, email, name, locale, hasPassword, artist } = person;
+  const { id, email, emailProven, name, locale, hasPassword, artist } = person;
   return {
     id,
     email,
+    emailProven,
     name,
     locale,
     hasPassword,

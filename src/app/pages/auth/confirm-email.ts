@@ -88,7 +88,7 @@ export class ConfirmEmailPage {
         const { email } = await firstValueFrom(this.api.confirmEmailChange({ token }));
         return { email, isNew: email !== before };
       });
-      if (confirmed.email !== before) void this.auth.refreshSession();
+      void this.auth.refreshSession();
       return { kind: 'done', ...confirmed };
     } catch (error) {
       if (mayStillConfirm(error)) forgetOutcome(token);

@@ -26,7 +26,7 @@ export class UnprovenAddress {
   private readonly api = inject(AccountApi);
   private readonly auth = inject(AuthService);
   private readonly proof = new Reading(
-    () => this.api.proveAddress(),
+    () => (this.auth.user()?.emailProven ? null : this.api.proveAddress()),
     msg('Controlla la connessione e riprova.'),
   );
   protected readonly address = computed(() =>

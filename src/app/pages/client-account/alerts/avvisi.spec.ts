@@ -47,6 +47,12 @@ it('goes back to what the server holds when two quick changes fail', async () =>
   expect(page.text()).toContain('L’avviso non si è riattivato. Riprova.');
 });
 
+it('says that more may show once the address is known to be the account’s own', async () => {
+  const user = { id: 'u', email: 'marta@example.org', emailProven: false };
+  const page = await openPage(AvvisiPage, server, { user });
+  expect(page.text()).toContain('compaiono qui quando apri il link mandato a marta@example.org.');
+});
+
 it('lets a rule go that was deleted on another device', async () => {
   server.on('GET /alerts', [radar, books], [books]).on('PATCH /alerts/r1', 404);
   const page = await open();

@@ -78,6 +78,11 @@ export class AvvisiPage {
       ? translate('Gli avvisi di {email}: sei dentro come {me}.', { me })
       : translate('Gli avvisi di {email}.');
   });
+  /** Alerts that were asked for without the account don't show before this address has shown to be its owner's. */
+  protected readonly unproven = computed(() => {
+    const user = this.auth.user();
+    return !this.key() && user?.emailProven === false ? user.email : null;
+  });
   protected readonly signIn = { ritorno: '/app/avvisi' };
 
   protected readonly tab = computed<Tab>(() => (this.vista() === 'eventi' ? 'eventi' : 'regole'));
