@@ -7,6 +7,7 @@ import type { Database } from '../database/connect.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
+import { CLOSED_STATES } from '../exchange/stages.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import { answersOf, NOBODY, type Viewer } from './viewer.ts';
 
@@ -86,7 +87,7 @@ export async function readDesigns(
 const isLive = sql`EXISTS (
   SELECT FROM ${submissions}
   WHERE ${submissions.projectId} = ${projects.id} AND ${submissions.artistId} = ${projects.targetArtistId}
-    AND ${submissions.state} IN ('NEW', 'INFO_REQUESTED', 'QUOTED', 'ACCEPTED'))`;
+    AND ${notInArray(submissions.state, CLOSED_STATES)})`;
 
 /** The designs and the artists' books that the viewer waits for, by their ids. */
 async function watchedBy(db: Database, { caller }: Viewer): Promise<Set<string>> {

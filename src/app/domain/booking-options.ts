@@ -20,6 +20,9 @@ export interface OpeningHours {
   readonly closeMin: number;
 }
 
+/** Where nobody has said any. */
+export const USUAL_HOURS: OpeningHours = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
+
 export interface BookingFormSettings extends Partial<OpeningHours> {
   /** Between two starts. */
   readonly startStepMin?: number;

@@ -1,7 +1,7 @@
 /** What one artist's reply says to the client. */
 import type { Project, Reply, ReplyState } from '../../../../contract/projects.ts';
-import { formatPrepositionDate } from '../../domain/dates.ts';
 import { isOneOf } from '../../domain/cases.ts';
+import { formatPrepositionDate } from '../../domain/dates.ts';
 import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../domain/days-ago.ts';
 import { formatMoney } from '../../domain/money.ts';

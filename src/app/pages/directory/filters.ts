@@ -2,7 +2,7 @@
 import type { DirectoryAvailability, DirectoryCity, DirectoryQuery } from '../../../../contract/directory.ts';
 import { findCity } from '../../domain/cities.ts';
 import { type CityChoice, cityDistanceLabel, isSameCity } from '../../domain/city-choice.ts';
-import { joinParts } from '../../domain/short-texts.ts';
+import { capitalizeFirst, joinParts } from '../../domain/short-texts.ts';
 import { styleDisplayName, styleInlineName } from '../../domain/style-names.ts';
 import { findStyle, styleBySlug } from '../../domain/styles.ts';
 import { msg, translate } from '../../domain/translate.ts';
@@ -82,7 +82,7 @@ function cityOf(slug: string): CityChoice {
   const known = findCity(slug);
   if (known) return { name: known.name, slug: known.slug };
   const words = slug.split('-').filter(Boolean);
-  return { name: words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(' '), slug };
+  return { name: words.map(capitalizeFirst).join(' '), slug };
 }
 
 export function facetPath(facet: FacetResolution): string {

@@ -1,7 +1,6 @@
 /** From when to when the artist works, and from when to when the grid shows a day. */
 import type { CalendarDay, CalendarRange, DayHours } from '../../../../../contract/calendar.ts';
-import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN } from '../../../domain/booking-draft.ts';
-import type { OpeningHours } from '../../../domain/booking-options.ts';
+import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
 import { type DateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { formatClockRange } from './clock-texts.ts';
@@ -14,19 +13,17 @@ export interface HoursSource {
   readonly week: DayHours | null;
 }
 
-const DEFAULT_GRID_HOURS: OpeningHours = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
-
 /** Whole hours, of which there is at least one. */
 function wholeHours(openMin: number, closeMin: number): OpeningHours {
   const hours = {
     openMin: Math.max(0, Math.floor(openMin / 60) * 60),
     closeMin: Math.min(1440, Math.ceil(closeMin / 60) * 60),
   };
-  return hours.closeMin > hours.openMin ? hours : DEFAULT_GRID_HOURS;
+  return hours.closeMin > hours.openMin ? hours : USUAL_HOURS;
 }
 
 export function weekHoursOrDefault(week: DayHours | null): OpeningHours {
-  return week ? wholeHours(week.startMin, week.endMin) : DEFAULT_GRID_HOURS;
+  return week ? wholeHours(week.startMin, week.endMin) : USUAL_HOURS;
 }
 
 /** Without it nobody has said yet when the artist works. */

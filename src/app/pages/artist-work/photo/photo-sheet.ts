@@ -29,7 +29,7 @@ import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { mergeStyleOptions, toggleSlug } from '../work-fields.ts';
 import { type PhotoChange, parsePortfolioDetail, typedChange, type TypedFact } from './photo-change.ts';
-import { zoneSearch } from './zone-search.ts';
+import { SHORTEST_SEARCH, zoneSearch } from './zone-search.ts';
 
 /** What one photo of the portfolio shows. Each answer is handed on at once. */
 @Component({
@@ -82,7 +82,7 @@ export class LavoriPhotoSheet {
   protected readonly zoneLabel = zoneLabel;
   protected readonly hits = computed(() => zoneSearch(this.zoneQuery(), this.item().zone?.slug));
   protected readonly findsNothing = computed(
-    () => this.zoneQuery().trim().length >= 2 && !this.hits().length,
+    () => this.zoneQuery().trim().length >= SHORTEST_SEARCH && !this.hits().length,
   );
   protected readonly isSizeWrong = computed(
     () => parsePortfolioDetail('sizeCm', this.details().sizeCm) === undefined,

@@ -7,12 +7,14 @@ interface ZoneHit {
   readonly label: string;
 }
 
+/** Less would find half of the body. */
+export const SHORTEST_SEARCH = 2;
 const MOST_HITS = 8;
 
 /** By the shown name or the Italian one: first what begins with the text, then what has such a word, then the rest. */
 export function zoneSearch(query: string, without: string | null = null): ZoneHit[] {
   const wanted = foldAccents(query).trim();
-  if (wanted.length < 2) return [];
+  if (wanted.length < SHORTEST_SEARCH) return [];
   const ranked = BODY_ZONES.filter(({ slug }) => slug !== without).map((zone) => {
     const label = zoneLabel(zone);
     const names = [foldAccents(label), foldAccents(zone.name)];

@@ -1,5 +1,6 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 import type { Account } from '../../../../../contract/account.ts';
+import { MIN_PASSWORD_LENGTH } from '../../../../../contract/limits.ts';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import type { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
@@ -106,7 +107,7 @@ export class AccountPasswordSheet {
 
 function passwordProblem(next: string, current: string | undefined): string | null {
   if (current === '') return msg('Scrivi la password che usi adesso.');
-  return next.length < 8
+  return next.length < MIN_PASSWORD_LENGTH
     ? msg('La nuova password è troppo corta: almeno 8 caratteri.')
     : accountPasswordError(next);
 }

@@ -13,8 +13,6 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { deviceName, sessionSubLine, sortSessions } from './devices.ts';
 
-const ALL_OTHERS = 'all';
-
 /** Where the account is signed in, and the way to end that. */
 @Component({
   selector: 'vl-account-sessions-sheet',
@@ -109,7 +107,7 @@ export class AccountSessionsSheet {
 
   protected revokeOthers(): void {
     this.ending.send(this.api.revokeOtherSessions(), {
-      what: ALL_OTHERS,
+      what: 'all',
       task: msg('far uscire gli altri dispositivi'),
       fallback: msg('Gli altri dispositivi sono ancora dentro. Controlla la connessione e riprova.'),
       stored: () => this.keep(({ current }) => current),

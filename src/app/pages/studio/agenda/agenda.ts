@@ -32,6 +32,7 @@ import {
   type AgendaView,
   agendaDay,
   dayQueryValue,
+  isClosedOn,
   isOnToday,
   mondayOf,
   openingHoursOf,
@@ -119,7 +120,7 @@ export class StudioAgendaPage {
     () => this.hoursList.value() ?? (this.hoursList.error() === null ? null : []),
   );
   private readonly hours = computed(() => openingHoursOf(this.rules(), weekdayOfKey(this.day())));
-  protected readonly closedDay = computed(() => Boolean(this.rules()?.length) && !this.hours());
+  protected readonly closedDay = computed(() => isClosedOn(this.rules(), weekdayOfKey(this.day())));
   protected readonly preventConflicts = computed(
     () => this.context.studio()?.preferences.preventConflicts !== false,
   );

@@ -1,5 +1,6 @@
 /** The days that the agenda can show, and how it moves among them. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
+import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { dayNumberText, isDateKey, noonOfKey, weekOf } from '../../../domain/calendar-days.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
 import {
@@ -45,15 +46,15 @@ export function weekRangeLabel(monday: DateKey): string {
   return `${first} – ${label(sunday)}`;
 }
 
-interface DayHours {
-  readonly openMin: number;
-  readonly closeMin: number;
-}
-
 /** Null on a day on which the studio is closed. */
-export function openingHoursOf(rules: readonly HoursRule[] | null, weekday: number): DayHours | null {
+export function openingHoursOf(rules: readonly HoursRule[] | null, weekday: number): OpeningHours | null {
   const rule = rules?.find((each) => each.weekday === weekday);
   return rule && rule.endMin > rule.startMin ? { openMin: rule.startMin, closeMin: rule.endMin } : null;
+}
+
+/** A studio that names no hours at all is never closed. */
+export function isClosedOn(rules: readonly HoursRule[] | null, weekday: number): boolean {
+  return Boolean(rules?.length) && !openingHoursOf(rules, weekday);
 }
 
 /** From the day's midnight, by the clock: negative on the days before, 1440 or more on those after. */

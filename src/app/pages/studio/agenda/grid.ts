@@ -1,6 +1,6 @@
 /** One day of the studio as a table: rows of two hours, and a column for each station or artist. */
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
-import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN } from '../../../domain/booking-draft.ts';
+import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
 import { DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/day-keys.ts';
 import { firstWord, formatShortName } from '../../../domain/short-texts.ts';
 import { stationShortName } from '../../../domain/studio-texts.ts';
@@ -157,7 +157,7 @@ export function agendaGrid(
   columns: readonly AgendaGridColumn[],
   day: DateKey,
   zone = DEFAULT_TIME_ZONE,
-  hours: { readonly openMin: number; readonly closeMin: number } | null = null,
+  hours: OpeningHours | null = null,
   length = ROW_MIN,
 ): AgendaGrid {
   const taken = columns.map(({ entries }) =>
@@ -171,7 +171,7 @@ export function agendaGrid(
       }))
       .filter(({ start, end }) => end > 0 && start < DAY_MIN && end > start),
   );
-  const { openMin, closeMin } = hours ?? { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
+  const { openMin, closeMin } = hours ?? USUAL_HOURS;
   const booked = taken.flat().filter(({ isBlock }) => !isBlock);
   const starts = agendaRowStarts(openMin, closeMin, booked, length);
   return {

@@ -1,11 +1,12 @@
 /** When the agenda can book somebody, and how it says that. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { CalendarNow } from '../../../domain/booking-clashes.ts';
-import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN, newBookingDraft } from '../../../domain/booking-draft.ts';
+import { newBookingDraft } from '../../../domain/booking-draft.ts';
 import {
   type BookingFormOptions,
   CALENDAR_FORM_OPTIONS,
   type OpeningHours,
+  USUAL_HOURS,
   bookingFormOptions,
 } from '../../../domain/booking-options.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
@@ -26,8 +27,7 @@ import { openingHoursOf } from './days.ts';
 
 /** On a closed day the usual hours are offered too: the server says whether the studio allows them. */
 export function bookingWindow(rules: readonly HoursRule[] | null, day: DateKey): OpeningHours {
-  const usual = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
-  return openingHoursOf(rules, weekdayOfKey(day)) ?? usual;
+  return openingHoursOf(rules, weekdayOfKey(day)) ?? USUAL_HOURS;
 }
 
 /** The starts and lengths to choose from, with those of the slot. */

@@ -1,7 +1,7 @@
 /** The week of the agenda: its strip of days, and its list of appointments. */
 import type { HoursRule } from '../../../../../contract/shared.ts';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
-import { DEFAULT_CLOSE_MIN, DEFAULT_OPEN_MIN } from '../../../domain/booking-draft.ts';
+import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
 import { dayAriaLabel, weekOf, weekdayLabel } from '../../../domain/calendar-days.ts';
 import { type DateKey, parseDateKey, toDateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -9,7 +9,7 @@ import { dateKeyUpperLabel, stationShortName } from '../../../domain/studio-text
 import { formatTimeRange } from '../../../domain/times.ts';
 import { currentLocale, translate } from '../../../domain/translate.ts';
 import type { StripDay } from '../../../ui/week-strip.ts';
-import { type AgendaView, minuteOffsetInDay, openingHoursOf } from './days.ts';
+import { type AgendaView, isClosedOn, minuteOffsetInDay, openingHoursOf } from './days.ts';
 import type { AgendaFilters } from './filters.ts';
 import { withoutGuestPrefix } from './grid.ts';
 
@@ -105,11 +105,10 @@ export function agendaWeekList(
 ): AgendaWeekDay[] {
   return week.map((key) => {
     const ofDay = bookings.filter((booking) => isOnDay(booking, key, zone));
-    const hours = openingHoursOf(rules, weekdayOfKey(key));
-    const isClosed = Boolean(rules?.length) && !hours;
-    const isFull =
-      people.length > 0 && people.every(({ entries }) => isTaken(entries, key, zone, hours ?? USUAL_HOURS));
-    const status = statusText(ofDay.length, isClosed, isFull);
+    const weekday = weekdayOfKey(key);
+    const hours = openingHoursOf(rules, weekday) ?? USUAL_HOURS;
+    const isFull = people.length > 0 && people.every(({ entries }) => isTaken(entries, key, zone, hours));
+    const status = statusText(ofDay.length, isClosedOn(rules, weekday), isFull);
     return {
       key,
       label: dateKeyUpperLabel(key),
@@ -137,14 +136,12 @@ function statusText(count: number, isClosed: boolean, isFull: boolean): string {
   return isFull ? translate('Occupato') : translate('Libero');
 }
 
-const USUAL_HOURS = { openMin: DEFAULT_OPEN_MIN, closeMin: DEFAULT_CLOSE_MIN };
-
 /** These leave no time between opening and closing. The earliest come first. */
 function isTaken(
   entries: readonly AgendaEntry[],
   day: DateKey,
   zone: string,
-  { openMin, closeMin }: typeof USUAL_HOURS,
+  { openMin, closeMin }: OpeningHours,
 ): boolean {
   let until = openMin;
   for (const { startsAt, endsAt } of entries) {

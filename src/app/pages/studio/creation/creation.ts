@@ -11,7 +11,7 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { defer } from 'rxjs';
-import { ADDRESS_MAX, MAX_NAME_LENGTH } from '../../../../../contract/limits.ts';
+import { ADDRESS_MAX, MAX_NAME_LENGTH, MIN_NAME_LENGTH } from '../../../../../contract/limits.ts';
 import type { TeamMember } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
@@ -161,7 +161,7 @@ export class StudioCreatePage implements OnInit {
 
   protected typeName(name: string): void {
     this.name.set(name);
-    if (this.invalid() === 'name' && name.trim().length >= 2) this.forgive();
+    if (this.invalid() === 'name' && name.trim().length >= MIN_NAME_LENGTH) this.forgive();
   }
 
   protected typeAddress(address: string): void {
@@ -195,7 +195,7 @@ export class StudioCreatePage implements OnInit {
   private create(): void {
     const name = this.name().trim();
     this.invalid.set(null);
-    if (name.length < 2) {
+    if (name.length < MIN_NAME_LENGTH) {
       this.errorTitle.set(msg('Manca il nome dello studio'));
       this.sending.refuse(msg('Scrivilo qui sopra: è quello che leggono i clienti.'));
       this.blame('name');

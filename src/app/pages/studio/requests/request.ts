@@ -143,7 +143,7 @@ export class StudioRequestPage {
     this.assigning.set(null);
     this.undo.take();
     this.request.refresh();
-    this.refreshStudio();
+    this.store.refreshQuietly();
   }
 
   protected archive(): void {
@@ -178,16 +178,12 @@ export class StudioRequestPage {
       what,
       task: what === 'archive' ? msg('archiviare la richiesta') : msg('riaprire la richiesta'),
       fallback,
-      stored: () => this.refreshStudio(),
+      stored: () => this.store.refreshQuietly(),
       done: (request) => {
         if (request) this.request.set(request);
         else this.request.refresh();
         after?.();
       },
     });
-  }
-
-  private refreshStudio(): void {
-    this.store.refreshQuietly();
   }
 }

@@ -89,7 +89,7 @@ export class StudioStationsPage {
       if (!this.list.value()?.some(({ name }) => name === this.unanswered())) return;
       this.unanswered.set(null);
       this.adding.forgive();
-      this.refreshStudio();
+      this.store.refreshQuietly();
     });
   }
 
@@ -116,7 +116,7 @@ export class StudioStationsPage {
         httpStatus(error) === 409 ? read.pipe(switchMap(add)) : throwError(() => error),
       ),
       // It counts there, and switches the chairs on.
-      tap(() => this.refreshStudio()),
+      tap(() => this.store.refreshQuietly()),
       switchMap(() => read.pipe(catchError(() => of(null)))),
     );
     this.adding.send(added, {
@@ -147,14 +147,10 @@ export class StudioStationsPage {
     this.list.update((stations) => stations.filter((station) => station.id !== id));
     this.edited.set(null);
     this.status.set(translate('{name} tolta dall’elenco.', { name }));
-    this.refreshStudio();
+    this.store.refreshQuietly();
   }
 
   private focusFirst(): void {
     this.host.querySelector<HTMLElement>('li button')?.focus({ preventScroll: true });
-  }
-
-  private refreshStudio(): void {
-    this.store.refreshQuietly();
   }
 }

@@ -148,7 +148,7 @@ export class StudioMemberPage {
       values: { name: member.name },
       fallback: msg('Il ruolo non è cambiato. Controlla la connessione e riprova.'),
       stored: () => {
-        this.refreshStudio();
+        this.store.refreshQuietly();
         // Their own pages change with it.
         if (member.isSelf) void this.reloadStudios();
       },
@@ -197,7 +197,7 @@ export class StudioMemberPage {
       values: { name },
       fallback: msg('Non siamo riusciti a rimuoverlo. Controlla la connessione e riprova.'),
       stored: () => {
-        if (!isSelf) this.refreshStudio();
+        if (!isSelf) this.store.refreshQuietly();
       },
       done: () => {
         this.isRemoving.set(false);
@@ -209,9 +209,5 @@ export class StudioMemberPage {
 
   private reloadStudios(): Promise<unknown> {
     return Promise.allSettled([this.store.loadMemberships(true), this.auth.loadStudios(true)]);
-  }
-
-  private refreshStudio(): void {
-    this.store.refreshQuietly();
   }
 }
