@@ -50,11 +50,6 @@ export async function readAgenda(
       artistName: person?.name ?? entry.artistName ?? '',
     };
   });
-  const gone = Map.groupBy(
-    entries.filter(({ personId }) => !personIds.includes(personId)),
-    ({ personId }) => personId,
-  );
-
   const isGrouped = stationsEnabled && groupBy === 'station';
   const stays = isGrouped ? await readStaying(db, studioId, span) : [];
   /** Chairs are taken for everybody, whoever may know by whom. */
@@ -73,18 +68,7 @@ export async function readAgenda(
   return {
     stationsEnabled,
     stations: chairs,
-    columns: [
-      ...people.map(({ userId, ...person }) => ({
-        ...person,
-        entries: entries.filter(({ personId }) => personId === userId),
-      })),
-      ...[...gone].map(([personId, theirs]) => ({
-        memberId: personId,
-        name: theirs[0].artistName,
-        bookable: false,
-        entries: theirs,
-      })),
-    ],
+    columns: columnsOf(people, entries),
     stationColumns: isGrouped
       ? chairs
           .filter(({ active }) => active)
@@ -95,6 +79,25 @@ export async function readAgenda(
       : [],
     noStation: stationsEnabled ? at(null) : [],
   };
+}
+
+type Person = Awaited<ReturnType<typeof readPeople>>[number];
+
+/** One for each of these people, and for whoever has left the team with appointments. */
+function columnsOf(
+  people: readonly Person[],
+  entries: readonly (AgendaEntry & Pick<StudioEntry, 'personId'>)[],
+): StudioCalendar['columns'] {
+  const byPerson = Map.groupBy(entries, ({ personId }) => personId);
+  const columns = people.map(({ userId, ...person }) => ({ ...person, entries: byPerson.get(userId) ?? [] }));
+  for (const { userId } of people) byPerson.delete(userId);
+  const gone = [...byPerson].map(([memberId, theirs]) => ({
+    memberId,
+    name: theirs[0].artistName,
+    bookable: false,
+    entries: theirs,
+  }));
+  return [...columns, ...gone];
 }
 
 /** Everybody in the team, in the order in which they came. */

@@ -75,22 +75,7 @@ export function invite(
       })
       .returning({ id: studioMembers.id });
     if (!invited) throw new Refusal('ALREADY_MEMBER');
-    // A guest who was taken out of the team comes back to the days that were agreed.
-    await tx
-      .update(studioGuests)
-      .set({ memberId: invited.id, expected: true })
-      .where(
-        and(
-          eq(studioGuests.studioId, studioId),
-          eq(studioGuests.email, email),
-          isNull(studioGuests.memberId),
-        ),
-      );
-    const stays = await tx
-      .select({ startsAt: studioGuests.startsAt, endsAt: studioGuests.endsAt })
-      .from(studioGuests)
-      .where(and(eq(studioGuests.memberId, invited.id), gt(studioGuests.endsAt, sql`now()`)))
-      .orderBy(studioGuests.startsAt);
+    const stays = await comeBackToStays(tx, { studioId, email, memberId: invited.id });
     const cause = invitationCause(invited.id);
     await dropWaiting(tx, cause);
     await enqueueMail(tx, {
@@ -109,6 +94,23 @@ export function invite(
     });
     return invited.id;
   });
+}
+
+/** A guest who was taken out of the team comes back to the days that were agreed. Answers those that aren't over. */
+async function comeBackToStays(
+  tx: Database,
+  { studioId, email, memberId }: Readonly<Record<'studioId' | 'email' | 'memberId', string>>,
+) {
+  const guest = studioGuests;
+  await tx
+    .update(guest)
+    .set({ memberId, expected: true })
+    .where(and(eq(guest.studioId, studioId), eq(guest.email, email), isNull(guest.memberId)));
+  return tx
+    .select({ startsAt: guest.startsAt, endsAt: guest.endsAt })
+    .from(guest)
+    .where(and(eq(guest.memberId, memberId), gt(guest.endsAt, sql`now()`)))
+    .orderBy(guest.startsAt);
 }
 
 /** Of whoever has this address, else the inviter's. */

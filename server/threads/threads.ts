@@ -49,7 +49,7 @@ export async function readThread(
   side: Side,
   before?: string,
 ): Promise<Thread> {
-  const thread = await findThread(db, which, side, before);
+  const thread = await openThread(db, which, side, before);
   if (!thread) throw new Refusal('NOT_FOUND');
   return thread;
 }
@@ -61,7 +61,7 @@ export async function readClientThread(
   artistSlug: string,
   before?: string,
 ): Promise<Thread> {
-  const thread = await findThread(db, replyOf(project.id, artistSlug), 'CLIENT', before);
+  const thread = await openThread(db, replyOf(project.id, artistSlug), 'CLIENT', before);
   if (thread) return thread;
   const { projectId } = keptReplies;
   const [kept] = await db
@@ -79,7 +79,8 @@ export async function readClientThread(
   };
 }
 
-async function findThread(
+/** Marks what it shows as read. */
+async function openThread(
   db: Database,
   which: SQL | undefined,
   side: Side,
@@ -124,13 +125,7 @@ async function findThread(
   const isOver = await isClosed(db, thread.id, stageOf(state, []));
   if (thread.hasEnded && isOver) return null;
   const newest = newestFirst[0]?.seq ?? 0;
-  if (!before && newest > thread.lastRead) {
-    await db
-      .update(submissions)
-      .set({ [READ[side]]: sql`greatest(${submissions[READ[side]]}, ${newest})` })
-      .where(eq(submissions.id, thread.id));
-    await dropWaiting(db, messageCause(thread.id, side));
-  }
+  if (!before && newest > thread.lastRead) await markRead(db, thread.id, side, newest);
   const readerGone = side === 'ARTIST' && clientOf(thread) === null;
   return {
     items: newestFirst
@@ -145,6 +140,15 @@ async function findThread(
       ? { artist: { displayName: thread.displayName } }
       : { client: shortClient(thread.clientName), state }),
   };
+}
+
+async function markRead(db: Database, submissionId: string, side: Side, newest: number): Promise<void> {
+  const lastRead = submissions[READ[side]];
+  await db
+    .update(submissions)
+    .set({ [READ[side]]: sql`greatest(${lastRead}, ${newest})` })
+    .where(eq(submissions.id, submissionId));
+  await dropWaiting(db, messageCause(submissionId, side));
 }
 
 /** However a request has ended: whoever has paid can write to who has the money. */
