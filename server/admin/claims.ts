@@ -1,6 +1,7 @@
 /** Who says that an unclaimed page is theirs, and what becomes of it. */
 import { and, asc, eq, isNotNull, or, sql } from 'drizzle-orm';
 import type { ClaimStatus, ProfileClaim } from '../../contract/admin.ts';
+import { MAX_PAGE_STYLES } from '../../contract/limits.ts';
 import { GIVEN_TO_ANOTHER } from '../../src/app/domain/claim-note.ts';
 import { createArtist } from '../artists/new-artist.ts';
 import { issueLink } from '../auth/links.ts';
@@ -124,7 +125,7 @@ async function giveAddress(tx: Database, userId: string, page: Page): Promise<st
     return own.id;
   }
   const artistId = await createArtist(tx, userId, { displayName, city, slug });
-  const [main, others] = [styleSlugs.slice(0, 3), styleSlugs.slice(3)];
+  const [main, others] = [styleSlugs.slice(0, MAX_PAGE_STYLES), styleSlugs.slice(MAX_PAGE_STYLES)];
   await tx
     .update(artists)
     .set({ instagram, styleSlugs: main, secondaryStyleSlugs: others })

@@ -7,7 +7,7 @@ import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
-import { sharedFor } from '../pages.ts';
+import { sharedFor } from '../shared-work.ts';
 import { isPublicStudio } from '../studios/members.ts';
 
 /** The pages that are there whoever has signed up. */

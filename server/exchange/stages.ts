@@ -69,6 +69,9 @@ const OPEN: readonly Stage[] = ['new', 'asked', 'quoted'];
 
 export const isOpenStage = (stage: Stage): boolean => OPEN.includes(stage);
 
+/** A date is chosen, or was: the appointments say what becomes of it. */
+export const hasDate = (stage: Stage): boolean => READINGS[stage].request === 'ACCEPTED';
+
 /** The states in which a request is stored at such stages. */
 const statesAt = (holds: (stage: Stage) => boolean) =>
   (Object.keys(STAGES) as (keyof typeof STAGES)[]).filter((state) => holds(STAGES[state]));
@@ -111,6 +114,5 @@ export function canMove(move: Move, stage: Stage): boolean {
 
 export function checkMove(move: Move, stage: Stage): void {
   if (canMove(move, stage)) return;
-  const hasDate = READINGS[stage].request === 'ACCEPTED';
-  throw new Refusal(hasDate && ENDING.includes(move) ? 'DATE_CHOSEN' : 'STATE_CHANGED');
+  throw new Refusal(hasDate(stage) && ENDING.includes(move) ? 'DATE_CHOSEN' : 'STATE_CHANGED');
 }

@@ -14,7 +14,7 @@ import { declinedByStudios } from '../exchange/desk-requests.ts';
 import { readDeposit } from '../exchange/deposits.ts';
 import { clientOf, lockExchanges, refuseUnread, type Exchange } from '../exchange/exchange.ts';
 import { reassign, returnToStudio } from '../exchange/reassigning.ts';
-import { isOpenStage, OPEN_STATES, READINGS, type Stage } from '../exchange/stages.ts';
+import { hasDate, isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
 import { undoable, type Undoable } from '../exchange/undo.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
@@ -96,7 +96,7 @@ export function assignRequest(
     const isInHand = current ? !READINGS[current.stage].closed : !assignee?.artistId;
     if (isTheirs && isInHand) return;
     refuseOfOthers(row, from);
-    if (!isTheirs && current && !isOpenStage(current.stage) && !READINGS[current.stage].closed) {
+    if (!isTheirs && current && hasDate(current.stage)) {
       throw new Refusal(row.assigneeId ? 'SESSION_LIVE' : 'FORMER_HAS_IT');
     }
 
@@ -186,8 +186,6 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
       .where(eq(studioRequests.id, id));
   }
 }
-
-const hasDate = (stage: Stage) => !isOpenStage(stage) && !READINGS[stage].closed;
 
 /** Closes the request. The client hears of it a little later, so that it can be taken back. */
 export function archiveRequest(

@@ -1,0 +1,17 @@
+const MOST_KEPT = 300;
+
+/** Does the work once for all who ask for the same thing at nearly the same time. */
+export function sharedFor<Result>(freshMs: number, work: (key: string) => Promise<Result>) {
+  const kept = new Map<string, { at: number; result: Promise<Result> }>();
+  return (key: string): Promise<Result> => {
+    const known = kept.get(key);
+    if (known && Date.now() - known.at < freshMs) return known.result;
+    const result = work(key);
+    kept.delete(key);
+    kept.set(key, { at: Date.now(), result });
+    result.catch(() => kept.delete(key));
+    const [oldest] = kept.keys();
+    if (kept.size > MOST_KEPT && oldest !== undefined) kept.delete(oldest);
+    return result;
+  };
+}
