@@ -1,10 +1,11 @@
-import { HttpErrorResponse } from '@angular/common/http';
+import { HttpErrorResponse, HttpRequest } from '@angular/common/http';
 import { Component, ErrorHandler, inject, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { Subject, throwError } from 'rxjs';
+import { EMPTY, Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { showCatalogue } from './language/locale.ts';
+import { forgetShownInterceptor } from './last-shown.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { Outdated } from './outdated.ts';
 import { Reading } from './reading.ts';
@@ -189,4 +190,41 @@ it('keeps a change that an answer under way does not know of', () => {
   expect(text()).toBe('ready Anna B.');
   asked[2].answer.next('Anna B.');
   expect([text(), asked.length]).toEqual(['ready Anna B.', 3]);
+});
+
+it('shows at once what was there on the last visit, until something is written', () => {
+  @Component({ template: '{{ record.state() }} {{ record.value() }}' })
+  class NamedPage {
+    readonly record = new Reading(
+      () => {
+        const answer = new Subject<string>();
+        asked.push({ id: '', answer });
+        return answer;
+      },
+      '',
+      'record',
+    );
+  }
+  const visit = () => {
+    const page = TestBed.createComponent(NamedPage);
+    page.detectChanges();
+    const element: HTMLElement = page.nativeElement;
+    return () => {
+      page.detectChanges();
+      return element.textContent?.trim();
+    };
+  };
+  const first = visit();
+  asked[0].answer.next('Anna');
+  expect(first()).toBe('ready Anna');
+  const second = visit();
+  expect(second()).toBe('ready Anna');
+  asked[1].answer.next('Anna B.');
+  expect([second(), visit()()]).toEqual(['ready Anna B.', 'ready Anna B.']);
+
+  // An answer that was on its way when something was written is from before.
+  const write = new HttpRequest('POST', '/api/record', null);
+  TestBed.runInInjectionContext(() => forgetShownInterceptor(write, () => EMPTY).subscribe());
+  asked[2].answer.next('Anna B.');
+  expect(visit()()).toBe('loading');
 });

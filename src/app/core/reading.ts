@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type ObservableInput, type Subscription, from } from 'rxjs';
 import { backOnline } from './back-online.ts';
 import { isMissingError, wordedFailure } from './http.ts';
+import { LastShown } from './last-shown.ts';
 import { Outdated } from './outdated.ts';
 
 type ReadingState = 'loading' | 'ready' | 'missing' | 'error';
@@ -20,6 +21,7 @@ export class Reading<T> {
   private readonly asking = signal(false);
   private readonly failure = signal<(() => string) | null>(null);
   private readonly life = inject(DestroyRef);
+  private readonly shown?: { readonly last: LastShown; readonly name: string };
   private running?: Subscription;
 
   /** Null until it is there. */
@@ -31,10 +33,14 @@ export class Reading<T> {
   /** Why it isn't there, in the language that is shown now. */
   readonly error = computed(() => this.failure()?.() ?? null);
 
-  /** `fallback` is what the person reads when reading fails and the server gives no reason. */
-  constructor(request: () => ObservableInput<T> | null, fallback: string) {
+  /**
+   * `fallback` is what the person reads when reading fails and the server gives no reason. What has a `name` stands there
+   * at once for whoever comes back to it.
+   */
+  constructor(request: () => ObservableInput<T> | null, fallback: string, name?: string) {
     this.request = request;
     this.fallback = fallback;
+    if (name) this.shown = { last: inject(LastShown), name };
     this.life.onDestroy(() => this.running?.unsubscribe());
     inject(Outdated)
       .pipe(takeUntilDestroyed())
@@ -45,8 +51,10 @@ export class Reading<T> {
     effect(() => {
       const source = request();
       untracked(() => {
-        this.held.set(null);
-        this.ask(source);
+        const last = this.shown?.last.find<T>(this.shown.name);
+        this.held.set(last ?? null);
+        if (last !== undefined) this.stage.set('ready');
+        this.ask(source, last !== undefined);
       });
     });
   }
@@ -85,8 +93,12 @@ export class Reading<T> {
     this.failure.set(null);
     this.asking.set(source !== null);
     if (source === null) return;
+    const keep = this.shown?.last.keeper(this.shown.name);
     this.running = from(source).subscribe({
-      next: (value) => this.set(value),
+      next: (value) => {
+        keep?.(value);
+        this.set(value);
+      },
       error: (error: unknown) => {
         this.asking.set(false);
         const words = wordedFailure(error, this.fallback, this.errors);

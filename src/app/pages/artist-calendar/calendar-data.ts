@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject, type Subscription } from 'rxjs';
 import type { CalendarAppointment, CalendarDay, CalendarRange } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { LastShown } from '../../core/last-shown.ts';
 import { Outdated } from '../../core/outdated.ts';
 import { daysInMonth, weekOf } from '../../domain/calendar-days.ts';
 import { type CalendarSlot, slotInstant } from '../../domain/calendar-slots.ts';
@@ -27,6 +28,7 @@ export class CalendarData {
   private readonly time = inject(CalendarTime);
   private readonly selection = inject(CalendarSelection);
   private readonly life = inject(DestroyRef);
+  private readonly shown = inject(LastShown);
 
   private readonly known = signal<ReadonlyMap<DateKey, CalendarDay>>(new Map());
   private readonly latest = signal<Omit<CalendarRange, 'days'>>({ hours: null, rules: [], bufferMin: 0 });
@@ -122,12 +124,15 @@ export class CalendarData {
     this.inflight.get(range)?.unsubscribe();
     this.failed.update((failed) => without(failed, range));
     const [view, from] = range.split(':') as ['week' | 'month', DateKey];
+    const last = this.answered().has(range) ? undefined : this.shown.find<CalendarRange>(range);
+    if (last) this.take(range, last);
+    const keep = this.shown.keeper(range);
     const request = this.api.calendar({ view, from }).subscribe({
       next: (answer) => {
+        keep(answer);
         this.inflight.delete(range);
         this.loaded.add(range);
-        this.answered.update((answered) => new Set(answered).add(range));
-        this.take(answer);
+        this.take(range, answer);
       },
       error: () => {
         this.inflight.delete(range);
@@ -138,7 +143,8 @@ export class CalendarData {
   }
 
   /** An appointment that has moved here is no longer where it was. */
-  private take({ days: read, ...latest }: CalendarRange): void {
+  private take(range: RangeKey, { days: read, ...latest }: CalendarRange): void {
+    this.answered.update((answered) => new Set(answered).add(range));
     const days = new Map(this.known());
     const here = new Set(read.flatMap((day) => [...day.appointments, ...day.cancelled]).map(({ id }) => id));
     takeOut(days, ({ id }) => here.has(id));

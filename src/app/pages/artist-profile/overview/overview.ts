@@ -56,6 +56,7 @@ export class ArtistProfilePage {
   protected readonly profile = new Reading(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
+    'profile',
   );
   /** Both together, so that the rows change once. */
   private readonly counts = new Reading(
@@ -67,6 +68,7 @@ export class ArtistProfilePage {
         waitlist: countOf(this.api.waitlist()),
       }),
     msg('Controlla la connessione e riprova.'),
+    'profile-counts',
   );
 
   protected readonly preview = computed(() => {

@@ -87,6 +87,7 @@ export class ArtistTodayPage {
   protected readonly day = new Reading(
     (): Observable<ArtistToday> => this.pieces.first(),
     msg('Non riesco a leggere la giornata. Controlla la connessione e riprova.'),
+    'today',
   );
   /** Names the card whose action runs. */
   protected readonly action = new Sending<string>();

@@ -90,11 +90,16 @@ export class ArtistWorkPage {
     { value: 'flash' as const, label: translate('Flash') },
   ]);
 
-  protected readonly work = new Reading(() => this.api.work(), msg('Controlla la connessione e riprova.'));
+  protected readonly work = new Reading(
+    () => this.api.work(),
+    msg('Controlla la connessione e riprova.'),
+    'work',
+  );
   /** Without it the sheets only offer no styles. */
   private readonly profile = new Reading(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
+    'profile',
   );
   protected readonly tz = computed(() => this.profile.value()?.timezone || DEFAULT_TIME_ZONE);
   protected readonly styles = computed(() => {
