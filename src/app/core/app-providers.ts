@@ -23,7 +23,6 @@ import { OPEN_SHEETS } from '../ui/sheet-registry-token.ts';
 import { authInterceptor } from './auth-interceptor.ts';
 import { keepaliveInterceptor } from './closing-page.ts';
 import { languageInterceptor } from './language/language-interceptor.ts';
-import { forgetShownInterceptor } from './last-shown.ts';
 import { NextPages } from './navigation/next-pages.ts';
 import { onceInterceptor } from './once-interceptor.ts';
 import { hapticTap } from './platform.ts';
@@ -60,13 +59,7 @@ export function appProviders({
     { provide: RouteReuseStrategy, useClass: PagePerRecord },
     provideHttpClient(
       withFetch(),
-      withInterceptors([
-        forgetShownInterceptor,
-        keepaliveInterceptor,
-        onceInterceptor,
-        languageInterceptor,
-        authInterceptor,
-      ]),
+      withInterceptors([keepaliveInterceptor, onceInterceptor, languageInterceptor, authInterceptor]),
     ),
     { provide: OPEN_SHEETS, useExisting: SheetRegistry },
     { provide: HAPTIC_TAP, useValue: hapticTap },

@@ -1,4 +1,4 @@
-import type { HttpInterceptorFn } from '@angular/common/http';
+import type { HttpEvent, HttpInterceptorFn } from '@angular/common/http';
 import { inject } from '@angular/core';
 import {
   type Observable,
@@ -55,13 +55,19 @@ export class OwnKeys {
   }
 }
 
+/** Goes up with everything that is written, and again when that is through. */
+export let written = 0;
+
 /**
  * Gives every write a key, under which the server does it once, however often it arrives. So it is sent once more when
  * nobody answers: often only the answer was lost, and what is done would be told as a failure.
  */
 export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const isWrite = !['GET', 'HEAD'].includes(request.method) && isApiUrl(request.url, inject(API_BASE));
-  if (!isWrite || !request.context.get(HAS_KEY)) return next(request);
+  if (!isWrite) return next(request);
+  written++;
+  const count = finalize<HttpEvent<unknown>>(() => written++);
+  if (!request.context.get(HAS_KEY)) return next(request).pipe(count);
 
   const call = [request.method, request.urlWithParams, request.serializeBody()].join(' ');
   const key = [...writers].map((keys) => keys.of(call)).find(Boolean) ?? makeClientMessageId();
@@ -76,5 +82,6 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
         writers.forEach((keys) => keys.keep(call, key));
       },
     }),
+    count,
   );
 };

@@ -5,8 +5,9 @@ import { Router } from '@angular/router';
 import { EMPTY, Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { showCatalogue } from './language/locale.ts';
-import { forgetShownInterceptor } from './last-shown.ts';
+import { LastShown } from './last-shown.ts';
 import { MissedFailures } from './missed-failures.ts';
+import { onceInterceptor } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 import { Reading } from './reading.ts';
 import { Sending } from './sending.ts';
@@ -202,7 +203,7 @@ it('shows at once what was there on the last visit, until something is written',
         return answer;
       },
       '',
-      'record',
+      inject(LastShown).of('record'),
     );
   }
   const visit = () => {
@@ -224,7 +225,7 @@ it('shows at once what was there on the last visit, until something is written',
 
   // An answer that was on its way when something was written is from before.
   const write = new HttpRequest('POST', '/api/record', null);
-  TestBed.runInInjectionContext(() => forgetShownInterceptor(write, () => EMPTY).subscribe());
+  TestBed.runInInjectionContext(() => onceInterceptor(write, () => EMPTY).subscribe());
   asked[2].answer.next('Anna B.');
   expect(visit()()).toBe('loading');
 });

@@ -3,8 +3,14 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type ObservableInput, type Subscription, from } from 'rxjs';
 import { backOnline } from './back-online.ts';
 import { isMissingError, wordedFailure } from './http.ts';
-import { LastShown } from './last-shown.ts';
 import { Outdated } from './outdated.ts';
+
+/** What was read on an earlier visit (`LastShown`). */
+export interface Remembered<T> {
+  last(): T | undefined;
+  /** Takes the answer to what is asked now. */
+  keeper(): (answer: T) => void;
+}
 
 type ReadingState = 'loading' | 'ready' | 'missing' | 'error';
 
@@ -21,7 +27,7 @@ export class Reading<T> {
   private readonly asking = signal(false);
   private readonly failure = signal<(() => string) | null>(null);
   private readonly life = inject(DestroyRef);
-  private readonly shown?: { readonly last: LastShown; readonly name: string };
+  private readonly remembered?: Remembered<T>;
   private running?: Subscription;
 
   /** Null until it is there. */
@@ -34,13 +40,13 @@ export class Reading<T> {
   readonly error = computed(() => this.failure()?.() ?? null);
 
   /**
-   * `fallback` is what the person reads when reading fails and the server gives no reason. What has a `name` stands there
-   * at once for whoever comes back to it.
+   * `fallback` is what the person reads when reading fails and the server gives no reason. What is remembered stands there
+   * at once for whoever comes back.
    */
-  constructor(request: () => ObservableInput<T> | null, fallback: string, name?: string) {
+  constructor(request: () => ObservableInput<T> | null, fallback: string, remembered?: Remembered<T>) {
     this.request = request;
     this.fallback = fallback;
-    if (name) this.shown = { last: inject(LastShown), name };
+    this.remembered = remembered;
     this.life.onDestroy(() => this.running?.unsubscribe());
     inject(Outdated)
       .pipe(takeUntilDestroyed())
@@ -51,7 +57,7 @@ export class Reading<T> {
     effect(() => {
       const source = request();
       untracked(() => {
-        const last = this.shown?.last.find<T>(this.shown.name);
+        const last = remembered?.last();
         this.held.set(last ?? null);
         if (last !== undefined) this.stage.set('ready');
         this.ask(source, last !== undefined);
@@ -93,7 +99,7 @@ export class Reading<T> {
     this.failure.set(null);
     this.asking.set(source !== null);
     if (source === null) return;
-    const keep = this.shown?.last.keeper(this.shown.name);
+    const keep = this.remembered?.keeper();
     this.running = from(source).subscribe({
       next: (value) => {
         keep?.(value);

@@ -124,9 +124,10 @@ export class CalendarData {
     this.inflight.get(range)?.unsubscribe();
     this.failed.update((failed) => without(failed, range));
     const [view, from] = range.split(':') as ['week' | 'month', DateKey];
-    const last = this.answered().has(range) ? undefined : this.shown.find<CalendarRange>(range);
-    if (last) this.take(range, last);
-    const keep = this.shown.keeper(range);
+    const remembered = this.shown.of<CalendarRange>(range);
+    const last = remembered.last();
+    if (last && !this.answered().has(range)) this.take(range, last);
+    const keep = remembered.keeper();
     const request = this.api.calendar({ view, from }).subscribe({
       next: (answer) => {
         keep(answer);

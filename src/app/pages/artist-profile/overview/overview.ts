@@ -3,6 +3,7 @@ import { RouterLink } from '@angular/router';
 import { type Observable, catchError, forkJoin, map, of } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { BackNavigationService, JUMP_NAVIGATION } from '../../../core/navigation/back-navigation.ts';
+import { LastShown } from '../../../core/last-shown.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
@@ -56,7 +57,7 @@ export class ArtistProfilePage {
   protected readonly profile = new Reading(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
-    'profile',
+    inject(LastShown).of('profile'),
   );
   /** Both together, so that the rows change once. */
   private readonly counts = new Reading(
@@ -68,7 +69,7 @@ export class ArtistProfilePage {
         waitlist: countOf(this.api.waitlist()),
       }),
     msg('Controlla la connessione e riprova.'),
-    'profile-counts',
+    inject(LastShown).of('profile-counts'),
   );
 
   protected readonly preview = computed(() => {

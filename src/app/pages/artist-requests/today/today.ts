@@ -13,6 +13,7 @@ import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { ListPieces, NextPiece } from '../../../core/list-pieces.ts';
 import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
+import { LastShown } from '../../../core/last-shown.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
@@ -87,7 +88,7 @@ export class ArtistTodayPage {
   protected readonly day = new Reading(
     (): Observable<ArtistToday> => this.pieces.first(),
     msg('Non riesco a leggere la giornata. Controlla la connessione e riprova.'),
-    'today',
+    inject(LastShown).of('today'),
   );
   /** Names the card whose action runs. */
   protected readonly action = new Sending<string>();

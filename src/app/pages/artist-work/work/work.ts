@@ -13,6 +13,7 @@ import type { PortfolioItem } from '../../../../../contract/artist-work.ts';
 import type { Flash } from '../../../../../contract/discovery.ts';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { PlatformService } from '../../../core/platform.ts';
+import { LastShown } from '../../../core/last-shown.ts';
 import { Reading } from '../../../core/reading.ts';
 import { groupsInReach, RowsInReach } from '../../../core/rows-in-reach.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
@@ -93,13 +94,13 @@ export class ArtistWorkPage {
   protected readonly work = new Reading(
     () => this.api.work(),
     msg('Controlla la connessione e riprova.'),
-    'work',
+    inject(LastShown).of('work'),
   );
   /** Without it the sheets only offer no styles. */
   private readonly profile = new Reading(
     () => this.api.profile(),
     msg('Controlla la connessione e riprova.'),
-    'profile',
+    inject(LastShown).of('profile'),
   );
   protected readonly tz = computed(() => this.profile.value()?.timezone || DEFAULT_TIME_ZONE);
   protected readonly styles = computed(() => {
