@@ -5,13 +5,14 @@
  */
 import { eq, lt, or, sql } from 'drizzle-orm';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import type { Person } from './auth/person.ts';
+import { holdOpen, type Person } from './auth/person.ts';
 import { linkHash } from './auth/tokens.ts';
 import { fromNow, HOUR } from './clock.ts';
 import type { Database } from './database/connect.ts';
 import { answers } from './database/schema/accounts.ts';
 import { projects, submissions } from './database/schema/projects.ts';
 import { inOneTransaction } from './database/whole-calls.ts';
+import { Refusal } from './errors.ts';
 import { projectsOf } from './projects/mine.ts';
 
 /** Guests are known by nothing else, so nobody may guess it. */
@@ -64,6 +65,8 @@ async function answerTo(
     .returning();
   if (known.status !== null) return known;
   const result = await handle();
+  // What somebody was just doing when they closed the account would be left behind.
+  if (userId && !(await holdOpen(tx, userId))) throw new Refusal('SIGN_IN_REQUIRED');
   const status = reply.statusCode;
   const body = result === undefined ? null : String(reply.serialize(result));
   await tx.update(answers).set({ status, body, userId }).where(eq(answers.key, key));

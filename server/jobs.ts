@@ -1,6 +1,6 @@
 import type { FastifyBaseLogger } from 'fastify';
 import { DEFAULT_TIME_ZONE, minutesOfDay } from '../src/app/domain/day-keys.ts';
-import { forgetClients } from './account/deletion.ts';
+import { endClosedAccounts, forgetClients } from './account/deletion.ts';
 import { fireAlerts } from './alerts/firing.ts';
 import { deleteOldAnswers } from './answers.ts';
 import { closeAllFullBooks } from './artists/closing-books.ts';
@@ -90,6 +90,7 @@ const MENDS: readonly (Job & { readonly olderThan: string })[] = [
 
 /** They go through everything there is, and nobody's alert waits for them. */
 export const THOROUGH_JOBS: readonly Job[] = [
+  { name: 'closed accounts', run: ({ db }) => endClosedAccounts(db) },
   ...ABANDONED,
   {
     name: 'unused pictures',

@@ -1,6 +1,5 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import { and, eq, inArray, sql } from 'drizzle-orm';
-import { describe, expect, it } from 'vitest';
+import { and, eq, gt, inArray, sql } from 'drizzle-orm';
+import { describe, expect, it, vi } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
 import type { Thread } from '../../contract/threads.ts';
@@ -31,7 +30,7 @@ import { openTestApp } from '../testing.ts';
 import { newProject, newRequest, stageOfRequest } from '../testing/exchange.ts';
 import { Browser, PASSWORD, signUp } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
-import { forgetClients } from './deletion.ts';
+import { endClosedAccounts, forgetClients } from './deletion.ts';
 
 const { app, db } = await openTestApp();
 const { app: limited, db: rows } = await openTestApp({ rateLimits: true });
@@ -569,18 +568,80 @@ describe('a deleted account', () => {
     expect(await requestAt(carla.artist.id)).toBeUndefined();
   });
 
+  it('that a stopped server has only begun to take apart is closed, and ended later', async () => {
+    const { browser, user, artist } = await signUpArtist('Zoe Faro');
+    await db.update(artists).set({ published: true }).where(eq(artists.id, artist.id));
+    const { browser: payer, user: paying } = await signUp(app);
+    const { project, submission } = await sendProject(paying.id, artist.id);
+    await db.update(submissions).set({ state: 'ACCEPTED' }).where(eq(submissions.id, submission.id));
+    await newRequest(db, artist, { contactEmail: 'waits@example.org' });
+    const booked = { personId: user.id, kind: 'BOOKING', startsAt: days(2), endsAt: days(3) } as const;
+    await db.insert(calendarEntries).values([
+      { ...booked, clientEmail: 'typed@example.org' },
+      {
+        ...{ ...booked, startsAt: days(4), endsAt: days(5), clientUserId: paying.id },
+        ...{ submissionId: submission.id, depositState: 'PAID_VERIFIED', depositCents: 5000 },
+      },
+    ]);
+    const told = async () => {
+      const isGone = sql`${outbox.template} = 'artist-gone' OR ${outbox.data} ->> 'reason' = 'ACCOUNT_DELETED'`;
+      const mails = await db
+        .select()
+        .from(outbox)
+        .where(and(eq(outbox.channel, 'MAIL'), sql`(${isGone})`, gt(outbox.createdAt, artist.createdAt)));
+      return mails.map(({ toEmail, replyTo }) => [toEmail, replyTo]).sort();
+    };
+
+    const transaction = db.transaction;
+    let begun = 0;
+    db.transaction = (...work) => (++begun > 2 ? Promise.reject(new Error('stopped')) : transaction(...work));
+    expect((await remove(browser)).statusCode).toBe(204);
+    db.transaction = transaction;
+
+    expect(await told()).toEqual([['typed@example.org', null]]);
+    const login = { email: user.email, password: PASSWORD, native: false };
+    const path = `/me/projects/${project.publicToken}`;
+    const message = { text: 'Ci sei?', clientMessageId: crypto.randomUUID() };
+    const meanwhile = [
+      await browser.get('/me/account'),
+      await browser.post('/auth/login', login),
+      await payer.get(`/artists/${artist.slug}`),
+      await payer.get(`${path}/artists/${artist.slug}/thread`),
+      await payer.post(`${path}/artists/${artist.slug}/thread/messages`, message),
+    ];
+    expect(meanwhile.map(({ statusCode }) => statusCode)).toEqual([401, 401, 404, 200, 404]);
+    await expect(newRequest(db, artist)).rejects.toMatchObject({ code: 'TARGET_CLOSED' });
+    const anew = await signUp(app, { email: user.email });
+
+    await Promise.all([endClosedAccounts(db), endClosedAccounts(db)]);
+    expect(await told()).toEqual([
+      ['anna@example.org', user.email],
+      ['typed@example.org', null],
+      ['waits@example.org', null],
+    ]);
+    expect(await db.$count(users, eq(users.id, user.id))).toBe(0);
+    expect((await payer.get(path)).json<ProjectDetail>().replies).toMatchObject([{ state: 'GONE' }]);
+    expect((await anew.browser.get('/me/account')).json()).toMatchObject({ email: user.email });
+  });
+
   it.skipIf(!process.env['TEST_DATABASE_URL'])('is sent nothing more while it goes', async () => {
     const { browser, user, artist } = await signUpArtist('Ada Luna');
+    const isHeldUp = sql`datname = current_database() AND wait_event_type = 'Lock'`;
+    const whenHeldUp = (count: number) =>
+      vi.waitFor(async () => {
+        const { rows } = await db.execute(sql`SELECT FROM pg_stat_activity WHERE ${isHeldUp}`);
+        expect(rows).toHaveLength(count);
+      }, 5000);
     const going = await db.transaction(async (tx) => {
       // Holds it up halfway.
       await tx.select().from(users).where(eq(users.id, user.id)).for('key share');
       const removed = remove(browser);
-      await wait(300);
+      await whenHeldUp(1);
       const sent = newRequest(db, artist).then(
         () => 'sent',
         () => 'refused',
       );
-      await wait(300);
+      await whenHeldUp(2);
       return { removed, sent };
     });
     expect((await going.removed).statusCode).toBe(204);

@@ -1,14 +1,15 @@
-import { and, eq, gt, inArray, isNotNull, isNull, ne, notExists, or, sql } from 'drizzle-orm';
+import { setTimeout as wait } from 'node:timers/promises';
+import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
+import type { FastifyBaseLogger } from 'fastify';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
 import { forgetAnswersAbout } from '../answers.ts';
-import { ownAddress, type Person } from '../auth/person.ts';
-import { isKept, isLiveBooking } from '../calendar/entries.ts';
+import { ARTIST, isOpenAccount, ownAddress, type Person } from '../auth/person.ts';
+import { isKept } from '../calendar/entries.ts';
 import { tellWhoWantedThem } from '../calendar/open-slots.ts';
-import { seatWaiting } from '../calendar/seating.ts';
-import { fromNow } from '../clock.ts';
+import { fromNow, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
-import { outbox, sessions, users } from '../database/schema/accounts.ts';
+import { mailLinks, outbox, pushDevices, sessions, users } from '../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../database/schema/alerts.ts';
 import {
   artists,
@@ -17,73 +18,106 @@ import {
   unclaimedProfiles,
   waitlistEntries,
 } from '../database/schema/artists.ts';
-import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
+import { calendarEntries, calendarLinks, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { keptReplies, projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-import { Refusal } from '../errors.ts';
-import { announceCancellation } from '../exchange/appointment-mails.ts';
-import { readDeposit, readDeposits } from '../exchange/deposits.ts';
+import { describeError, Refusal } from '../errors.ts';
+import { readDeposit } from '../exchange/deposits.ts';
 import { endSearches } from '../exchange/desk-requests.ts';
-import {
-  clientOf,
-  forArtist,
-  forClient,
-  lockExchanges,
-  tellArtist,
-  type Exchange,
-} from '../exchange/exchange.ts';
+import { forArtist, lockExchanges, tellArtist, type Exchange } from '../exchange/exchange.ts';
 import { clientGoneKey, giveUp } from '../exchange/giving-up.ts';
-import { bridgeHandOvers } from '../exchange/hand-overs.ts';
-import { keepReplies } from '../exchange/kept-replies.ts';
 import { isOpenStage, READINGS } from '../exchange/stages.ts';
-import { addToThread } from '../exchange/thread-items.ts';
-import { enqueueMails } from '../outbox/enqueue.ts';
-import { piecesOf } from '../pieces.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { forgetSenders } from '../projects/taking-back.ts';
 import { closeStudio, returnRequests, WITH_NOBODY } from '../studios/desk.ts';
 import { belongsTo, isActiveMember } from '../studios/members.ts';
+import { partFromClients } from './parting.ts';
 
-/** Takes the account and all that is the person's alone. What others still work with stays without contacts. */
-export async function deleteAccount(db: Database, person: Person): Promise<void> {
-  const { personId, studioId, stationId, endsAt } = calendarEntries;
-  const isSeated = and(eq(personId, person.id), isNotNull(stationId), gt(endsAt, sql`now()`));
-  const seatedIn = await db.selectDistinct({ studioId }).from(calendarEntries).where(isSeated);
+/** So long somebody waits for the answer. What takes longer goes on without them. */
+const PATIENCE = 3 * SECOND;
+
+/**
+ * Takes the account and all that is the person's alone. What others still work with stays without contacts.
+ *
+ * First it closes, at once: from then on nobody signs in, and nobody finds the person, books or writes to them. The rest
+ * may be thousands of requests. It is taken apart in pieces, which leave room for others, and a job ends what was stopped.
+ */
+export async function deleteAccount(db: Database, person: Person, log: FastifyBaseLogger): Promise<void> {
+  await closeAccount(db, person);
+  const takenApart = takeApart(db, person.id).catch((error: unknown) => {
+    log.error({ error: describeError(error) }, 'A closed account is left to the job');
+  });
+  await Promise.race([takenApart, wait(PATIENCE, undefined, { ref: false })]);
+}
+
+export async function endClosedAccounts(db: Database): Promise<void> {
+  const closed = await db.select({ id: users.id }).from(users).where(not(isOpenAccount));
+  const faults: unknown[] = [];
+  for (const { id } of closed) await takeApart(db, id).catch((error: unknown) => faults.push(error));
+  if (faults.length) throw new Error(`${faults.length} closed accounts are left`, { cause: faults[0] });
+}
+
+async function closeAccount(db: Database, person: Person): Promise<void> {
   await db.transaction(async (tx) => {
     // Of several calls at once the others find nothing left to do.
     const ofPerson = eq(sessions.userId, person.id);
     await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
-    if (!(await tx.$count(users, eq(users.id, person.id)))) return;
+    if (!(await tx.$count(users, and(eq(users.id, person.id), isOpenAccount)))) return;
     await forgetAnswersAbout(tx, person);
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
-    let requests: Exchange[] = [];
-    if (person.artist) {
-      // Nobody sends them anything more: it would go along with the page, and its client would hear nothing.
-      await tx.select({ id: artists.id }).from(artists).where(eq(artists.id, person.artist.id)).for('update');
-      requests = await lockExchanges(tx, eq(submissions.artistId, person.artist.id));
-    }
+    if (person.artist) await closePage(tx, person.artist.id);
     for (const table of [openSlotClaims, profileClaims]) {
       await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
     }
     await forgetAddress(tx, person);
-    await tellClients(tx, person, requests);
-    if (person.artist) {
-      await keepReplies(tx, eq(submissions.artistId, person.artist.id), { artistGoes: true });
-      await bridgeHandOvers(tx, person.artist.id);
-      await hideClaimedPage(tx, person.artist.id);
+    // Without its address nobody finds the way back in, and the person can begin anew with it.
+    await tx
+      .update(users)
+      .set({ closedEmail: users.email, email: sql`${users.id}`, googleSubject: null })
+      .where(eq(users.id, person.id));
+    for (const table of [
+      sessions,
+      pushDevices,
+      mailLinks,
+      outbox,
+      alertRules,
+      waitlistEntries,
+      studioMembers,
+    ]) {
+      await tx.delete(table).where(eq(table.userId, person.id));
     }
-    // From now on the person begins nothing more. What was sent meanwhile would stay behind with name and address.
-    await tx.select({ id: users.id }).from(users).where(eq(users.id, person.id)).for('update');
-    await leaveProjects(tx, person);
-    // With their conversations thousands would take one statement too long.
-    for (const ids of piecesOf(requests.map(({ submission }) => submission.id))) {
-      await tx.delete(submissions).where(inArray(submissions.id, ids));
-    }
-    await tx.delete(users).where(eq(users.id, person.id));
-    if (person.artist) await freeSlug(tx, person.artist.slug);
   });
-  for (const studio of seatedIn) await seatWaiting(db, studio.studioId);
+}
+
+/** Nobody sends the artist anything more: it would go along with the page, and its client would hear nothing. */
+async function closePage(tx: Database, artistId: string): Promise<void> {
+  const own = eq(artists.id, artistId);
+  await tx.select({ id: artists.id }).from(artists).where(own).for('update');
+  await tx.update(artists).set({ published: false }).where(own);
+  await tx.delete(calendarLinks).where(eq(calendarLinks.artistId, artistId));
+  await tellWhoWantedThem(tx, eq(openSlots.artistId, artistId));
+}
+
+/** What is left of a closed account. Several may be at it at once. */
+async function takeApart(db: Database, id: string): Promise<void> {
+  const [account] = await db
+    .select({ id: users.id, email: sql<string>`${users.closedEmail}`, artist: ARTIST })
+    .from(users)
+    .leftJoin(artists, eq(artists.userId, users.id))
+    .where(and(eq(users.id, id), not(isOpenAccount)));
+  if (!account) return;
+  await partFromClients(db, account);
+  await db.transaction(async (tx) => {
+    const own = eq(users.id, id);
+    const [left] = await tx.select({ id: users.id }).from(users).where(own).for('update');
+    if (!left) return;
+    // What the person was just sending when the account closed would stay behind with name and address.
+    await leaveProjects(tx, { ...account, emailProven: false });
+    if (account.artist) await hideClaimedPage(tx, account.artist.id);
+    await tx.delete(users).where(own);
+    if (account.artist) await freeSlug(tx, account.artist.slug);
+  });
 }
 
 /** What the person left somewhere without the account, or others wrote down of them. */
@@ -126,15 +160,22 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
   // What the person was to answer waits for somebody else, and so do the clients.
   for (const { memberId, name } of mine) await returnRequests(tx, memberId, name);
   const memberIds = mine.map(({ memberId }) => memberId);
-  const { assigneeId, state, submissionId } = studioRequests;
+  const { id, assigneeId, state, submissionId } = studioRequests;
   const own = tx
     .select({ id: submissions.id })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .where(eq(artists.userId, userId));
   // Whoever has left a studio kept what had a date.
-  const isKeptByFormer = and(isNull(assigneeId), inArray(submissionId, own));
-  const theirs = and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED'));
+  const isKeptByFormer = and(isNull(assigneeId), isAnyOf(submissionId, own));
+  const given = await tx
+    .select({ id })
+    .from(studioRequests)
+    .where(and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED')))
+    .for('update');
+  if (!given.length) return;
+  const givenIds = given.map((request) => request.id);
+  const theirs = and(inArray(id, givenIds), eq(state, 'ASSIGNED'));
   // Not every artist ticks off what is over.
   const tattooed = tx
     .select({ submissionId: calendarEntries.submissionId })
@@ -150,7 +191,10 @@ async function leaveStudios(tx: Database, userId: string): Promise<void> {
 }
 
 /** Drafts go; what was sent stays with the artists, who can no longer tell whose it was. */
-async function leaveProjects(tx: Database, person: Person): Promise<void> {
+async function leaveProjects(
+  tx: Database,
+  person: Pick<Person, 'id' | 'email' | 'emailProven'>,
+): Promise<void> {
   await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
   const ownIds = await forgetSenders(tx, projectsOf(person));
   const mine = inArray(projects.id, ownIds);
@@ -177,6 +221,15 @@ async function leaveProjects(tx: Database, person: Person): Promise<void> {
         isAnyOf(calendarEntries.submissionId, replies),
       ),
     );
+  await tx
+    .update(calendarEntries)
+    .set({ clientUserId: null })
+    .where(eq(calendarEntries.clientUserId, person.id));
+  // What others have sent as guests goes on without the account, too.
+  await tx
+    .update(projects)
+    .set({ ownerId: null })
+    .where(and(eq(projects.ownerId, person.id), or(mine, projects.sentAsGuest)));
   await forgetClients(tx);
 }
 
@@ -200,48 +253,6 @@ export async function forgetClients(db: Database): Promise<void> {
         or(sql`${calendarEntries.endsAt} < now()`, eq(calendarEntries.status, 'CANCELLED')),
       ),
     );
-}
-
-/**
- * Who comes soon must hear that there is nobody to come to, and who waits for an answer that none will come. Whoever
- * may have paid a deposit can answer the mail: it reaches the artist.
- */
-async function tellClients(tx: Database, person: Person, requests: readonly Exchange[]): Promise<void> {
-  const wayBack = (depositCents: number) => (depositCents ? person.email : undefined);
-  const coming = await tx
-    .select()
-    .from(calendarEntries)
-    .where(
-      and(eq(calendarEntries.personId, person.id), isLiveBooking, gt(calendarEntries.startsAt, sql`now()`)),
-    );
-  for (const entry of coming) {
-    if (entry.submissionId) {
-      const data = { reason: 'ARTIST', startsAt: entry.startsAt };
-      await addToThread(tx, entry.submissionId, { side: 'ARTIST', kind: 'CANCELLED', data });
-    }
-    const depositCents = entry.submissionId ? (await readDeposit(tx, entry.submissionId)).openCents : 0;
-    const why = { reason: 'ACCOUNT_DELETED', depositCents } as const;
-    await announceCancellation(tx, entry, why, wayBack(depositCents));
-  }
-  if (!person.artist) return;
-  await tellWhoWantedThem(tx, eq(openSlots.artistId, person.artist.id));
-
-  const depositOf = await readDeposits(
-    tx,
-    requests.map(({ submission }) => submission.id),
-  );
-  const mails = requests.flatMap((exchange) => {
-    const { id, state } = exchange.submission;
-    const { openCents } = depositOf(id);
-    const to = clientOf(exchange.project);
-    // A studio's desk looks for somebody else.
-    const isWaiting = isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO';
-    const isOwed = openCents > 0 && state !== 'ACCEPTED';
-    if (!to || (!isWaiting && !isOwed)) return [];
-    const data = { ...forClient(exchange), depositCents: openCents };
-    return { template: 'artist-gone' as const, to, data, replyTo: wayBack(openCents) };
-  });
-  await enqueueMails(tx, mails);
 }
 
 /** A page that was made for the artist before they came does not come back when they leave. */

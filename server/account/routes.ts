@@ -187,7 +187,7 @@ export const accountRoutes: Family = async (app, { db, countCall }) => {
     async (request, reply) => {
       if (request.body.confirm !== DELETE_CONFIRM_WORD) throw new Refusal('CONFIRM_MISSING');
       await confirmPassword(request, request.body.password);
-      await deleteAccount(db, request.user);
+      await deleteAccount(db, request.user, request.log);
       clearSessionCookies(reply);
     },
   );

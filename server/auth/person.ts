@@ -1,4 +1,4 @@
-import { eq, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
+import { and, eq, isNull, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
 import type { User } from '../../contract/auth.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -54,6 +54,20 @@ export async function findPerson(db: Database, userId: string): Promise<Person |
     .leftJoin(artists, eq(artists.userId, users.id))
     .where(eq(users.id, userId));
   return row ? { ...row.person, artist: row.artist } : null;
+}
+
+/** An account that was closed is gone for everybody, though it may take a while until all of it is. */
+export const isOpenAccount = isNull(users.closedEmail);
+
+/** Whoever closes the account waits until this transaction is through. False when it is closed already. */
+export async function holdOpen(
+  tx: Database,
+  userId: string,
+  lock: 'key share' | 'no key update' = 'key share',
+): Promise<boolean> {
+  const isOpen = and(eq(users.id, userId), isOpenAccount);
+  const open = await tx.select({ id: users.id }).from(users).where(isOpen).for(lock);
+  return open.length > 0;
 }
 
 /** How the person reads their own account. */

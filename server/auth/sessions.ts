@@ -3,10 +3,11 @@ import { DAY, fromNow, isPast, MINUTE, SECOND } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { sessions, users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
+import { Refusal } from '../errors.ts';
 import type { Settings } from '../settings.ts';
 import { useAddressKey } from './address-keys.ts';
 import { batched } from './batch.ts';
-import { ARTIST, PERSON, type Person } from './person.ts';
+import { ARTIST, holdOpen, PERSON, type Person } from './person.ts';
 import { linkHash, readToken, writeToken, type SessionToken, type TokenKind } from './tokens.ts';
 
 /** How long a session lasts after its last renewal. */
@@ -132,6 +133,8 @@ export class Sessions {
   ): Promise<Session> {
     // Nobody can use that session any more, yet it would stand among the devices for weeks.
     if (formerToken) await this.end(formerToken, tx);
+    // Whichever way led here, it was still open when the account closed.
+    if (!(await holdOpen(tx, userId))) throw new Refusal('LOGIN_FAILED');
     const [session] = await tx
       .insert(sessions)
       .values({ ...device, userId, lastUsedAt: fromNow(), expiresAt: fromNow(lifetime) })

@@ -17,7 +17,7 @@ import { calendarFile, type CalendarEvent } from './calendar-file.ts';
 import { GoogleCalendars, type GoogleEvent } from './google-calendar.ts';
 import { endCalendarLink, newCalendarKey } from './outside-calendars.ts';
 import { ownEvents } from './own-events.ts';
-import { lockCalendar, settleCalendar } from './taking-time.ts';
+import { lockCalendar, lockPerson, settleCalendar } from './taking-time.ts';
 
 /** No date further ahead is offered to anybody. */
 const HORIZON = (MANUAL_HORIZON_DAYS + 1) * DAY;
@@ -222,7 +222,7 @@ export class LinkedCalendars {
   ): Promise<void> {
     const busy = events.filter(takesTime).flatMap((event) => toBusy(userId, timezone, event) ?? []);
     await this.#db.transaction(async (tx) => {
-      await lockCalendar(tx, userId);
+      if (!(await lockPerson(tx, userId))) return;
       if (!(await tx.$count(calendarLinks, isWanted))) return;
       await tx.delete(busyTimes).where(eq(busyTimes.personId, userId));
       while (busy.length) await tx.insert(busyTimes).values(busy.splice(0, STORED_TOGETHER));

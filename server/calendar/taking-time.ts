@@ -5,8 +5,8 @@
 import { randomBytes } from 'node:crypto';
 import { eq } from 'drizzle-orm';
 import { closeBooksWhenFull } from '../artists/closing-books.ts';
+import { holdOpen } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
-import { users } from '../database/schema/accounts.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
@@ -21,10 +21,14 @@ import { findChair } from './seating.ts';
  * the time is for is locked before.
  */
 export async function lockCalendar(tx: Database, personId: string, stationId?: string | null): Promise<void> {
-  await tx.select({ id: users.id }).from(users).where(eq(users.id, personId)).for('no key update');
+  if (!(await lockPerson(tx, personId))) throw new Refusal('NOT_FOUND');
   if (!stationId) return;
   await tx.select({ id: stations.id }).from(stations).where(eq(stations.id, stationId)).for('no key update');
 }
+
+/** The same for what happens by itself. False when the person has closed the account: nothing more is to be done there. */
+export const lockPerson = (tx: Database, personId: string): Promise<boolean> =>
+  holdOpen(tx, personId, 'no key update');
 
 /** Refuses a time that isn't free. Needs the lock. */
 export async function refuseClash(tx: Database, planned: PlannedTime): Promise<void> {

@@ -1,5 +1,6 @@
-import { and, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
+import { isOpenAccount } from '../auth/person.ts';
 import { isKept, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -64,8 +65,13 @@ export async function lockExchanges(tx: Database, which: SQL | undefined): Promi
   }));
 }
 
+/** For queries that join artists. What was sent to one who has closed the account is about to go. */
+export const isStillHere = sql`EXISTS (
+  SELECT FROM ${users} WHERE ${users.id} = ${artists.userId} AND ${isOpenAccount})`;
+
+/** For whoever moves a request on. */
 export async function lockExchange(tx: Database, which: SQL | undefined): Promise<Exchange> {
-  const [exchange] = await lockExchanges(tx, which);
+  const [exchange] = await lockExchanges(tx, and(which, isStillHere));
   if (!exchange) throw new Refusal('NOT_FOUND');
   return exchange;
 }

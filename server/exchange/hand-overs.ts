@@ -53,14 +53,13 @@ export async function takersOf(db: Database, artist: Owner, id: string): Promise
   return colleagues.filter((colleague) => !others.some((other) => other.artistId === colleague.artistId));
 }
 
-/** An artist goes between two others: whoever passed a request on to them finds it with whoever got it from them. */
-export async function bridgeHandOvers(tx: Database, artistId: string): Promise<void> {
+/**
+ * The requests of an artist who goes, between two others: whoever passed one on to them finds it with whoever got it from
+ * them.
+ */
+export async function bridgeHandOvers(tx: Database, which: SQL | undefined): Promise<void> {
   const { id, passedFrom } = submissions;
-  const gone = tx
-    .select({ id, passedFrom })
-    .from(submissions)
-    .where(eq(submissions.artistId, artistId))
-    .as('gone');
+  const gone = tx.select({ id, passedFrom }).from(submissions).where(which).as('gone');
   await tx
     .update(submissions)
     .set({ passedFrom: sql`nullif(${gone.passedFrom}, ${id})` })

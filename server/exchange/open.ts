@@ -8,6 +8,7 @@ import { Refusal } from '../errors.ts';
 import { dropWaiting, enqueueMail } from '../outbox/enqueue.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { shortClient } from './client-name.ts';
+import { isStillHere } from './exchange.ts';
 import { holdDesign } from './flash-holds.ts';
 import { addToThread } from './thread-items.ts';
 import { closingCause, type Undoable } from './undo.ts';
@@ -33,10 +34,6 @@ export async function openSubmission(
   artistId: string,
   { passedFrom, undoable, isAnnounced }: OpenOptions = {},
 ): Promise<string> {
-  const [artist] = await tx
-    .select({ userId: artists.userId, slug: artists.slug })
-    .from(artists)
-    .where(eq(artists.id, artistId));
   const [opened] = await tx
     .insert(submissions)
     .values({ projectId: project.id, artistId, passedFrom, receivedAt: fromNow() })
@@ -44,6 +41,12 @@ export async function openSubmission(
     .returning({ id: submissions.id });
   if (!opened) throw new Refusal('COLLEAGUE_HAS_IT');
   const { id } = opened;
+  // Read after it has waited for an account that was just closing.
+  const [artist] = await tx
+    .select({ userId: artists.userId, slug: artists.slug })
+    .from(artists)
+    .where(and(eq(artists.id, artistId), isStillHere));
+  if (!artist) throw new Refusal('TARGET_CLOSED');
 
   await dropRefusal(tx, project.id, artist.slug);
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });

@@ -1,7 +1,7 @@
 /** What happens to offers and appointments with time alone. */
 import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
 import { isLiveBooking } from '../calendar/entries.ts';
-import { lockCalendar } from '../calendar/taking-time.ts';
+import { lockPerson } from '../calendar/taking-time.ts';
 import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox } from '../database/schema/accounts.ts';
@@ -33,7 +33,7 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
     await db.transaction(async (tx) => {
       // The request may just have gone.
       const [exchange = null] = submissionId ? await lockExchanges(tx, eq(submissions.id, submissionId)) : [];
-      await lockCalendar(tx, personId);
+      if (!(await lockPerson(tx, personId))) return;
       // The artist may just have confirmed it.
       const [entry] = await tx
         .select()

@@ -1,5 +1,6 @@
-import { and, count, eq, exists, gt, gte, inArray, isNull, ne, sql, type SQL } from 'drizzle-orm';
+import { and, count, eq, gt, gte, inArray, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import type { LocaleCode } from '../../src/app/domain/locales.ts';
+import { isOpenAccount } from '../auth/person.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { outbox, users } from '../database/schema/accounts.ts';
@@ -156,12 +157,18 @@ export async function dropWaiting(tx: Database, ...causes: string[]): Promise<Un
 
 /** Takes back what still waits and leads to these projects: from now on its links open nothing. */
 export async function dropLinksTo(tx: Database, which: SQL | undefined): Promise<void> {
-  const isNamed = sql`strpos(${outbox.data}::text, ${projects.publicToken}) > 0`;
-  const named = tx.select({ id: projects.id }).from(projects).where(and(which, isNamed));
+  const { ownerId, contactEmail, publicToken } = projects;
+  const named = await tx.select({ ownerId, contactEmail, publicToken }).from(projects).where(which);
+  if (!named.length) return;
+  // Only their clients are sent such links, and by its reader a mail is found at once.
+  const accounts = named.flatMap((project) => project.ownerId ?? []);
+  const addresses = named.flatMap((project) => project.contactEmail ?? []);
+  const isClients = or(inArray(outbox.userId, accounts), inArray(outbox.toEmail, addresses));
+  const leadsThere = named.map((project) => sql`strpos(${outbox.data}::text, ${project.publicToken}) > 0`);
   await tx
     .update(outbox)
     .set({ droppedAt: fromNow(), data: {} })
-    .where(and(isWaiting, exists(named)));
+    .where(and(isWaiting, isClients, or(...leadsThere)));
 }
 
 /** Holds back what these causes brought about, for as long as an undo may make it true again: `takeUp` lets it leave. */
@@ -214,7 +221,7 @@ async function readAccounts(tx: Database, ids: readonly string[]) {
         .from(users)
         .leftJoin(artists, eq(artists.userId, users.id))
         .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-        .where(inArray(users.id, [...new Set(ids)]))
+        .where(and(inArray(users.id, [...new Set(ids)]), isOpenAccount))
     : [];
   return new Map(
     accounts.map((account) => [

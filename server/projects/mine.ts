@@ -25,7 +25,7 @@ export function ownProjects(caller: Pick<Caller, 'id'> | null, tokens: readonly 
  * All that somebody has begun or sent, also without the account from an address that has shown to be theirs. Before, what
  * a guest has sent may be a stranger's, although the account has taken it over by its link.
  */
-export const projectsOf = (person: Person) =>
+export const projectsOf = (person: Pick<Person, 'id' | 'email' | 'emailProven'>) =>
   or(
     and(eq(projects.ownerId, person.id), person.emailProven ? undefined : not(projects.sentAsGuest)),
     and(isNull(projects.ownerId), ownAddress(person, projects.contactEmail)),

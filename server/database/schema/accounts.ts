@@ -17,6 +17,8 @@ export const users = pgTable('users', {
   isAdmin: boolean().notNull().default(false),
   notificationsOff: someOf(ClientNotificationKind.enum).default(['NEWS']),
   createdAt: stamp(),
+  /** The address of an account that is closed and being taken apart. Meanwhile another one may bear it. */
+  closedEmail: text(),
 });
 
 /** One row per signed-in device. Deleting the row ends the session at once. */

@@ -1,0 +1,139 @@
+/**
+ * What others hear whose artist closes the account, and what they keep. There may be thousands of them: each piece tells some,
+ * and takes along what it told them of. So nobody hears it twice, wherever it stops.
+ */
+import { and, desc, eq, exists, gt, inArray, isNull, sql, type SQL } from 'drizzle-orm';
+import { isLiveBooking } from '../calendar/entries.ts';
+import { seatWaiting } from '../calendar/seating.ts';
+import { isPast } from '../clock.ts';
+import { othersTurn, type Database } from '../database/connect.ts';
+import { calendarEntries } from '../database/schema/calendar.ts';
+import { submissions } from '../database/schema/projects.ts';
+import { announceCancellation } from '../exchange/appointment-mails.ts';
+import { readDeposit, readDeposits } from '../exchange/deposits.ts';
+import { clientOf, forClient, lockExchanges, type Exchange } from '../exchange/exchange.ts';
+import { bridgeHandOvers } from '../exchange/hand-overs.ts';
+import { keepReplies } from '../exchange/kept-replies.ts';
+import { isOpenStage, OPEN_STATES } from '../exchange/stages.ts';
+import { addToThread } from '../exchange/thread-items.ts';
+import { enqueueMails } from '../outbox/enqueue.ts';
+import { piecesOf } from '../pieces.ts';
+
+interface Leaver {
+  readonly id: string;
+  /** Whoever may have paid them a deposit can answer the mail: it goes there. */
+  readonly email: string;
+  readonly artist: { readonly id: string } | null;
+}
+
+/** Whoever was to come is written to one by one. */
+const TOLD_TOGETHER = 10;
+/** So many conversations are read at once before they go. */
+const GONE_TOGETHER = 100;
+
+const isToCome = and(isLiveBooking, gt(calendarEntries.startsAt, sql`now()`));
+
+/** Who comes soon hears it first, then who waits for an answer. */
+export async function partFromClients(db: Database, leaver: Leaver): Promise<void> {
+  const { id, personId, submissionId, startsAt } = calendarEntries;
+  const ownToCome = and(eq(personId, leaver.id), isToCome);
+  const withoutRequest = await db
+    .select({ id })
+    .from(calendarEntries)
+    .where(and(ownToCome, isNull(submissionId)))
+    .orderBy(startsAt);
+  await inPieces(db, withoutRequest, TOLD_TOGETHER, async (tx, ids) => {
+    await tellWhoComes(tx, leaver, inArray(id, ids));
+    await clearTime(tx, inArray(id, ids));
+  });
+  if (!leaver.artist) return;
+
+  const coming = db
+    .select()
+    .from(calendarEntries)
+    .where(and(eq(submissionId, submissions.id), isToCome));
+  const requests = await db
+    .select({ id: submissions.id, isAwaited: sql<boolean>`${exists(coming)}` })
+    .from(submissions)
+    .where(eq(submissions.artistId, leaver.artist.id))
+    .orderBy(desc(inArray(submissions.state, OPEN_STATES)));
+  const awaited = requests.filter(({ isAwaited }) => isAwaited);
+  const others = requests.filter(({ isAwaited }) => !isAwaited);
+  const end = (tx: Database, ids: string[]) => endRequests(tx, leaver, ids);
+  await inPieces(db, awaited, TOLD_TOGETHER, end);
+  await inPieces(db, others, GONE_TOGETHER, end);
+}
+
+async function inPieces(
+  db: Database,
+  rows: readonly { readonly id: string }[],
+  size: number,
+  work: (tx: Database, ids: string[]) => Promise<void>,
+): Promise<void> {
+  for (const some of piecesOf(rows, size)) {
+    const ids = some.map(({ id }) => id);
+    await db.transaction((tx) => work(tx, ids));
+    await othersTurn();
+  }
+}
+
+async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise<void> {
+  const requests = await lockExchanges(tx, inArray(submissions.id, ids));
+  const locked = requests.map(({ submission }) => submission.id);
+  const appointments = inArray(calendarEntries.submissionId, locked);
+  await tellWhoComes(tx, leaver, appointments);
+  await tellWhoWaits(tx, leaver, requests);
+  const which = inArray(submissions.id, locked);
+  await keepReplies(tx, which, { artistGoes: true });
+  await bridgeHandOvers(tx, which);
+  await clearTime(tx, appointments);
+  await tx.delete(submissions).where(which);
+}
+
+async function tellWhoComes(tx: Database, leaver: Leaver, which: SQL): Promise<void> {
+  const coming = await tx
+    .select()
+    .from(calendarEntries)
+    .where(and(which, isToCome))
+    .orderBy(calendarEntries.id)
+    .for('update');
+  for (const entry of coming) {
+    const { submissionId, startsAt } = entry;
+    if (submissionId) {
+      const data = { reason: 'ARTIST', startsAt };
+      await addToThread(tx, submissionId, { side: 'ARTIST', kind: 'CANCELLED', data });
+    }
+    const depositCents = submissionId ? (await readDeposit(tx, submissionId)).openCents : 0;
+    const why = { reason: 'ACCOUNT_DELETED', depositCents } as const;
+    await announceCancellation(tx, entry, why, wayBack(leaver, depositCents));
+  }
+}
+
+async function tellWhoWaits(tx: Database, leaver: Leaver, requests: readonly Exchange[]): Promise<void> {
+  const depositOf = await readDeposits(
+    tx,
+    requests.map(({ submission }) => submission.id),
+  );
+  const mails = requests.flatMap((exchange) => {
+    const { id, state } = exchange.submission;
+    const { openCents } = depositOf(id);
+    const to = clientOf(exchange.project);
+    // A studio's desk looks for somebody else.
+    const isWaiting = isOpenStage(exchange.stage) && exchange.project.entryMode !== 'STUDIO';
+    const isOwed = openCents > 0 && state !== 'ACCEPTED';
+    if (!to || (!isWaiting && !isOwed)) return [];
+    const data = { ...forClient(exchange), depositCents: openCents };
+    return { template: 'artist-gone' as const, to, data, replyTo: wayBack(leaver, openCents) };
+  });
+  await enqueueMails(tx, mails);
+}
+
+const wayBack = ({ email }: Leaver, depositCents: number) => (depositCents ? email : undefined);
+
+/** Chairs come free by it. */
+async function clearTime(tx: Database, which: SQL): Promise<void> {
+  const { studioId, stationId, endsAt } = calendarEntries;
+  const cleared = await tx.delete(calendarEntries).where(which).returning({ studioId, stationId, endsAt });
+  const seated = cleared.filter((entry) => entry.stationId && !isPast(entry.endsAt));
+  for (const id of new Set(seated.map((entry) => entry.studioId))) await seatWaiting(tx, id);
+}
