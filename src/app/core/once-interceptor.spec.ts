@@ -1,7 +1,6 @@
 import { HttpClient, provideHttpClient, withInterceptors } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
-import { Component } from '@angular/core';
-import { type ComponentFixture, TestBed } from '@angular/core/testing';
+import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { type Observable, switchMap } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -9,11 +8,6 @@ import { WITHOUT_KEY } from './http.ts';
 import { onceInterceptor } from './once-interceptor.ts';
 import { Sending } from './sending.ts';
 import { Uploads } from './uploads.ts';
-
-@Component({ template: '' })
-class Form {
-  readonly sending = new Sending();
-}
 
 beforeEach(() => {
   TestBed.configureTestingModule({
@@ -50,49 +44,29 @@ it('sends a write once more under its key when nobody answers, but nothing that 
   expect(failed).toHaveBeenCalledTimes(2);
 });
 
-it('keeps the key of what a sheet sends again without an answer, until it is done', () => {
-  const [sheet, other] = TestBed.runInInjectionContext(() => [new Sending(), new Sending()]);
-  const send = (by: Sending, request: Observable<unknown>) => by.send(request, { task: null, fallback: '' });
+it('keeps the key of what is sent again without an answer, also from a new sheet, until something is done', () => {
+  const send = (request: Observable<unknown>) =>
+    TestBed.runInInjectionContext(() => new Sending()).send(request, { task: null, fallback: '' });
   const add = (text: string) => api().post('/api/a', { text });
   const loseBoth = () => [lose(), lose()][1];
 
   // Also behind something else that has to be done first.
   send(
-    sheet,
     api()
       .get('/api/b')
       .pipe(switchMap(() => add('a'))),
   );
   next().flush(null);
   const key = loseBoth();
-  send(other, add('b'));
-  expect(lose()).not.toBe(key);
-  next().flush(null);
-
-  send(sheet, add('a'));
-  expect(loseBoth()).toBe(key);
-  send(other, add('a'));
+  send(add('b'));
   expect(loseBoth()).not.toBe(key);
-  send(sheet, add('a'));
-  expect(lose()).toBe(key);
-  next().flush(null);
-  send(sheet, add('a'));
-  expect(lose()).not.toBe(key);
-});
+  send(add('a'));
+  expect(loseBoth()).toBe(key);
 
-it('keeps the key of what is filled in again after its form was closed without an answer', () => {
-  const send = (form: ComponentFixture<Form>, text: string) =>
-    form.componentInstance.sending.send(api().post('/api/a', { text }), { task: null, fallback: '' });
-  const [first, second, other] = [1, 2, 3].map(() => TestBed.createComponent(Form));
-  send(first, 'a');
-  const key = lose();
-  first.destroy();
-  expect(lose()).toBe(key);
-
-  send(second, 'a');
-  expect(lose()).toBe(key);
+  // It may have undone the other one.
+  send(api().delete('/api/a/1'));
   next().flush(null);
-  send(other, 'a');
+  send(add('a'));
   expect(lose()).not.toBe(key);
   next().flush(null);
 });

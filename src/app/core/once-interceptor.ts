@@ -15,45 +15,27 @@ import { makeClientMessageId } from './client-message-id.ts';
 import { HAS_KEY, isUnansweredError } from './http.ts';
 import { API_BASE, isApiUrl } from './platform.ts';
 
-/** Whoever is sending something. */
-const writers = new Set<OwnKeys>();
-
-/** The keys of what was sent by forms that are gone. Whoever fills in the same again means the same. */
-const left = new Map<string, string>();
+/** What each who is sending something has sent before without an answer, and its keys. */
+const writers = new Set<{ readonly unanswered: Map<string, string> }>();
 
 /**
- * What its writer sends again without an answer keeps its key, for it may have arrived. Once anything has been done, it
- * would be meant anew.
+ * What is sent again without an answer keeps its key, for it may have arrived. Once anything has been done, it would be
+ * meant anew.
  */
-export class OwnKeys {
-  private unanswered = new Map<string, string>();
+export class Unanswered {
+  private readonly keys = new Map<string, string>();
 
   during<T>(request: ObservableInput<T>): Observable<T> {
     return defer(() => {
-      writers.add(this);
-      return from(request).pipe(finalize(() => writers.delete(this)));
+      const writer = { unanswered: this.keys };
+      writers.add(writer);
+      return from(request).pipe(finalize(() => writers.delete(writer)));
     });
   }
-
-  of(call: string): string | undefined {
-    return this.unanswered.get(call) ?? left.get(call);
-  }
-
-  keep(call: string, key: string): void {
-    this.unanswered.set(call, key);
-  }
-
-  forget(): void {
-    this.unanswered.clear();
-    left.clear();
-  }
-
-  /** The form is gone, perhaps before its answer was lost. */
-  leave(): void {
-    for (const [call, key] of this.unanswered) left.set(call, key);
-    this.unanswered = left;
-  }
 }
+
+/** Of all that people do: they may have closed a form meanwhile, and filled it in again. */
+export const UNANSWERED_DEEDS = new Unanswered();
 
 /** Goes up with everything that is written, and again when that is through. */
 export let written = 0;
@@ -70,16 +52,17 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   if (!request.context.get(HAS_KEY)) return next(request).pipe(count);
 
   const call = [request.method, request.urlWithParams, request.serializeBody()].join(' ');
-  const key = [...writers].map((keys) => keys.of(call)).find(Boolean) ?? makeClientMessageId();
+  const key =
+    [...writers].map(({ unanswered }) => unanswered.get(call)).find(Boolean) ?? makeClientMessageId();
   const once = request.clone({ setHeaders: { 'Idempotency-Key': key } });
   return defer(() => next(once)).pipe(
     retry({ count: 1, delay: (error) => (isUnansweredError(error) ? of(null) : throwError(() => error)) }),
     tap({
-      complete: () => writers.forEach((keys) => keys.forget()),
+      complete: () => writers.forEach(({ unanswered }) => unanswered.clear()),
       error: (error: unknown) => {
         // What says how something is to be is simply said again: it may have been changed elsewhere since.
         if (request.method !== 'POST' || !isUnansweredError(error)) return;
-        writers.forEach((keys) => keys.keep(call, key));
+        writers.forEach(({ unanswered }) => unanswered.set(call, key));
       },
     }),
     count,

@@ -3,7 +3,7 @@ import type { ObservableInput } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
 import { isOutdatedError, isUnansweredError, wordedFailure, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
-import { OwnKeys } from './once-interceptor.ts';
+import { UNANSWERED_DEEDS } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 
 interface SendOptions<T, What> extends Pick<Task, 'values'> {
@@ -26,7 +26,6 @@ interface SendOptions<T, What> extends Pick<Task, 'values'> {
  */
 export class Sending<What = true> {
   private readonly errors = inject(ErrorHandler);
-  private readonly keys = new OwnKeys();
   private readonly life = inject(DestroyRef);
   private readonly missed = inject(MissedFailures);
   private readonly outdated = inject(Outdated);
@@ -43,10 +42,7 @@ export class Sending<What = true> {
   readonly error = computed(() => this.failure()?.() ?? null);
 
   constructor() {
-    this.life.onDestroy(() => {
-      this.turn++;
-      this.keys.leave();
-    });
+    this.life.onDestroy(() => this.turn++);
   }
 
   /** Does nothing while something else is being sent. */
@@ -57,7 +53,7 @@ export class Sending<What = true> {
     const page = this.missed.here();
     this.running.set(what);
     this.failure.set(null);
-    this.keys.during(request).subscribe({
+    UNANSWERED_DEEDS.during(request).subscribe({
       next: (answer) => {
         const isStillHere = turn === this.turn;
         if (isStillHere) this.running.set(null);

@@ -3,6 +3,7 @@ import type { Observable } from 'rxjs';
 import { ClosingPage } from './closing-page.ts';
 import { isOutdatedError, isUnansweredError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
+import { UNANSWERED_DEEDS } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 
 interface WishOptions<A> extends Task {
@@ -55,7 +56,7 @@ export class Wishes<T> {
       this.closing.add(() => request.subscribe({ error: () => undefined })),
     );
     const send = () =>
-      request.subscribe({
+      UNANSWERED_DEEDS.during(request).subscribe({
         next: (answer) => {
           stored(answer);
           this.goOn(id);
