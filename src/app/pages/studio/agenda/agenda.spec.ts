@@ -122,8 +122,11 @@ it('shows the week that the address asks for, and says when it can’t', async (
   const inputs = { id: 's1', giorno: day, vista: 'settimana' };
   const page = await openPage(StudioAgendaPage, desk, { inputs });
   expect(page.text()).toContain('L’agenda non si è caricata');
+  const shown = vi.spyOn(Element.prototype, 'scrollIntoView');
   await page.tap('Riprova');
-  expect(page.text()).toContain('1 prenotazione');
+  expect(shown.mock.contexts).toEqual([
+    expect.objectContaining({ textContent: expect.stringContaining('1 prenotazione') }),
+  ]);
   expect(page.textsOf('.when')).toEqual([expect.stringContaining('CONFLITTO')]);
   expect(page.all('vl-week-strip .is-conflict')).toHaveLength(1);
 

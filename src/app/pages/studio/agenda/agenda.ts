@@ -1,4 +1,13 @@
-import { Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  afterRenderEffect,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+} from '@angular/core';
 import { type Params, Router } from '@angular/router';
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -221,6 +230,14 @@ export class StudioAgendaPage {
   constructor() {
     new UndoHistory();
     keepFresh(this.refresh);
+    const page = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // Whoever comes for a day of the week sees that one first. On a phone it may stand far below.
+    const arrival = afterRenderEffect(() => {
+      if (!this.calendar()) return;
+      arrival.destroy();
+      if (this.giorno())
+        page.querySelector(`[data-day="${this.day()}"]`)?.scrollIntoView({ block: 'center' });
+    });
   }
 
   protected reload(): void {
