@@ -1,4 +1,4 @@
-import { findStyle } from './styles.ts';
+import { findStyle, styleBySlug } from './styles.ts';
 import { currentLocale, isItalianLocale } from './translate.ts';
 
 export interface StyleName {
@@ -10,6 +10,11 @@ export interface StyleName {
 export function styleDisplayName({ slug, name }: StyleName): string {
   if (isItalianLocale() || !slug) return name;
   return findStyle(slug)?.label[currentLocale()] ?? name;
+}
+
+export function styleNameBySlug(slug: string | null): string | null {
+  const style = slug ? styleBySlug(slug) : undefined;
+  return style ? styleDisplayName(style) : null;
 }
 
 /** The style inside a sentence. */

@@ -1,6 +1,5 @@
 import { MAX_PAGE_STYLES } from '../../../contract/limits.ts';
-import { styleDisplayName } from './style-names.ts';
-import { styleBySlug } from './styles.ts';
+import { styleNameBySlug } from './style-names.ts';
 import { translate } from './translate.ts';
 
 /** The styles of an artist's page, in the order in which they were chosen. */
@@ -47,10 +46,7 @@ export function styleRanksHint({ primary, secondary }: StyleRanks): string {
 }
 
 export function styleNamesOfRanks({ primary, secondary }: StyleRanks): string[] {
-  return [...primary, ...secondary].map((slug) => {
-    const style = styleBySlug(slug);
-    return style ? styleDisplayName(style) : slug;
-  });
+  return [...primary, ...secondary].map((slug) => styleNameBySlug(slug) ?? slug);
 }
 
 export function ranksFromProfile({ stylesMain, stylesSecondary }: RankedProfile): StyleRanks {

@@ -23,7 +23,7 @@ import { SeoService } from '../../core/seo.ts';
 import { artistRowFromDirectory } from '../../domain/artist-rows.ts';
 import { cityCoords } from '../../domain/cities.ts';
 import { isSameCity } from '../../domain/city-choice.ts';
-import { localizeStyles } from '../../domain/style-names.ts';
+import { localizeStyles, styleNameBySlug } from '../../domain/style-names.ts';
 import { ArtistRowWidget } from '../../ui/artist-row.ts';
 import { Button } from '../../ui/button.ts';
 import { ChipStrip } from '../../ui/chip-strip.ts';
@@ -62,7 +62,6 @@ import {
   resolveFacet,
   sortCaption,
   sortCities,
-  styleNameBySlug,
 } from './filters.ts';
 import { quickStyles } from './quick-styles.ts';
 

@@ -3,7 +3,7 @@ import type { DirectoryAvailability, DirectoryCity, DirectoryQuery } from '../..
 import { findCity } from '../../domain/cities.ts';
 import { type CityChoice, cityDistanceLabel, isSameCity } from '../../domain/city-choice.ts';
 import { capitalizeFirst, joinParts } from '../../domain/short-texts.ts';
-import { styleDisplayName, styleInlineName } from '../../domain/style-names.ts';
+import { styleDisplayName, styleInlineName, styleNameBySlug } from '../../domain/style-names.ts';
 import { findStyle, styleBySlug } from '../../domain/styles.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
@@ -217,11 +217,6 @@ export function filterChips({ availability, city, style }: DirectoryFilters): Fi
     { group: 'luogo', label: city?.name ?? translate('Ovunque'), on: city !== null },
     { group: 'stile', label: styleNameBySlug(style) ?? translate('Stile'), on: style !== null },
   ];
-}
-
-export function styleNameBySlug(slug: string | null): string | null {
-  const style = slug ? styleBySlug(slug) : undefined;
-  return style ? styleDisplayName(style) : null;
 }
 
 /** `bookable` are those of the artists with an account whose books are open. */

@@ -2,6 +2,7 @@ import { Component, computed, inject, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { tap } from 'rxjs';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
+import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
@@ -20,7 +21,6 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { RowCard } from '../../../ui/row-card.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
-import { goneIsRemoved } from '../../studio/gone-is-removed.ts';
 import { waitlistName, waitlistRow } from './waitlist-row.ts';
 
 /** Who wants to be told when a place frees up, first come first. */

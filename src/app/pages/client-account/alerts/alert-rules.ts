@@ -2,12 +2,12 @@ import { computed, inject, signal } from '@angular/core';
 import { catchError, of, tap, throwError } from 'rxjs';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
+import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
 import { HeldBack, HiddenRows } from '../../../core/held-back.ts';
 import { httpStatus } from '../../../core/http.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Wishes } from '../../../core/wishes.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { goneIsRemoved } from '../../studio/gone-is-removed.ts';
 import { ruleTitle, withActive } from './rule-texts.ts';
 
 /** What a mailed link carries: it stands for its address, whoever is signed in. */

@@ -13,6 +13,7 @@ import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { deviceTokens } from '../device-tokens.ts';
 import { flashCardModel } from '../../../domain/flash-cards.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';
+import { styleNameBySlug } from '../../../domain/style-names.ts';
 import { currentStyleSlug } from '../../../domain/styles.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -24,7 +25,6 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StiliSheet } from '../../../ui/stili-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { UndoBar } from '../../../ui/undo-bar.ts';
-import { styleNameBySlug } from '../../directory/filters.ts';
 import {
   flashBoardEmpty,
   flashBriefParams,

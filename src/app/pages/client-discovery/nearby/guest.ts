@@ -4,6 +4,7 @@ import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { Reading } from '../../../core/reading.ts';
+import { styleNameBySlug } from '../../../domain/style-names.ts';
 import { currentStyleSlug } from '../../../domain/styles.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -18,7 +19,6 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StiliSheet } from '../../../ui/stili-sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { fetchArtistPageAhead } from '../../public-artist/fetch-ahead.ts';
-import { styleNameBySlug } from '../../directory/filters.ts';
 import { OriginService } from '../origin.ts';
 import {
   guestCityChips,

@@ -4,6 +4,7 @@ import { PublicApi } from '../../../core/api/public-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { Reading } from '../../../core/reading.ts';
 import { citySlug } from '../../../domain/cities.ts';
+import { styleNameBySlug } from '../../../domain/style-names.ts';
 import { ArtistPersonRow } from '../../../ui/artist-person-row.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chip } from '../../../ui/chip.ts';
@@ -16,7 +17,7 @@ import { StiliSheet } from '../../../ui/stili-sheet.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ArtistPages } from '../../directory/artist-pages.ts';
-import { AVAILABILITY_OPTIONS, styleNameBySlug } from '../../directory/filters.ts';
+import { AVAILABILITY_OPTIONS } from '../../directory/filters.ts';
 import {
   NO_FILTERS,
   SEARCH_QUERY_MAX,

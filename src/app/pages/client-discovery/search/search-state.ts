@@ -9,9 +9,10 @@ import type { PersonRow } from '../../../domain/artist-rows.ts';
 import { cityByName } from '../../../domain/cities.ts';
 import { joinNames, joinParts } from '../../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel } from '../../../domain/stored-names.ts';
+import { styleNameBySlug } from '../../../domain/style-names.ts';
 import { currentStyleSlug } from '../../../domain/styles.ts';
 import { translate } from '../../../domain/translate.ts';
-import { AVAILABILITY_OPTIONS, DIRECTORY_PAGE_SIZE, styleNameBySlug } from '../../directory/filters.ts';
+import { AVAILABILITY_OPTIONS, DIRECTORY_PAGE_SIZE } from '../../directory/filters.ts';
 
 export const SEARCH_QUERY_MAX = 80;
 const SEARCH_CITY_MAX = 64;

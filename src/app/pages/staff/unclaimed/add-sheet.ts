@@ -1,5 +1,6 @@
 import { Component, computed, input, output, signal } from '@angular/core';
 import { UNCLAIMED_LIMITS } from '../../../../../contract/limits.ts';
+import { styleNameBySlug } from '../../../domain/style-names.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -11,7 +12,7 @@ import { TextArea, TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import type { UnclaimedDraft } from './unclaimed-draft.ts';
-import { styleMatches, styleName } from './unclaimed-form.ts';
+import { styleMatches } from './unclaimed-form.ts';
 
 /** Makes a page from what is public about an artist. */
 @Component({
@@ -52,7 +53,7 @@ export class AdminUnclaimedAddSheet {
   protected readonly picked = computed(() =>
     this.draft()
       .form()
-      .styleSlugs.map((slug) => ({ slug, name: styleName(slug) })),
+      .styleSlugs.map((slug) => ({ slug, name: styleNameBySlug(slug) ?? slug })),
   );
 
   protected add(slug: string): void {

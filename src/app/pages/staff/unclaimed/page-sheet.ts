@@ -7,6 +7,7 @@ import { OutsideLink } from '../../../core/native/outside-link.ts';
 import { Sending } from '../../../core/sending.ts';
 import { instagramHandle, instagramProfileUrl } from '../../../domain/contact-links.ts';
 import { DOT_SEPARATOR, joinParts } from '../../../domain/short-texts.ts';
+import { styleNameBySlug } from '../../../domain/style-names.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { parseUrl } from '../../../domain/web-link.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
@@ -15,7 +16,6 @@ import { Callout } from '../../../ui/callout.ts';
 import { Removal } from '../../../ui/removal.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
-import { styleName } from './unclaimed-form.ts';
 import { pendingClaimsText } from './unclaimed-rows.ts';
 
 /** What an unclaimed page says, and the way to take it down. */
@@ -41,7 +41,10 @@ export class AdminUnclaimedSheet {
     return [
       { label: translate('DA DOVE'), text: isCityTold ? where : joinParts(where, city) },
       { label: 'INSTAGRAM', text: instagramHandle(instagram), link: instagramProfileUrl(instagram) },
-      { label: translate('STILI'), text: styles.map(({ slug }) => styleName(slug)).join(DOT_SEPARATOR) },
+      {
+        label: translate('STILI'),
+        text: styles.map(({ slug }) => styleNameBySlug(slug) ?? slug).join(DOT_SEPARATOR),
+      },
       { label: translate('FONTE'), text: sourceText },
       {
         label: translate('LINK'),

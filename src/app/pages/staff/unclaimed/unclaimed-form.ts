@@ -104,8 +104,3 @@ export function styleMatches(query: string, picked: readonly string[]): { slug: 
     .slice(0, MOST_MATCHES)
     .map((style) => ({ slug: style.slug, name: styleDisplayName(style) }));
 }
-
-export function styleName(slug: string): string {
-  const style = styleBySlug(slug);
-  return style ? styleDisplayName(style) : slug;
-}

@@ -2,6 +2,7 @@ import { Component, computed, inject, input, output } from '@angular/core';
 import { GUEST_LIMITS } from '../../../../../contract/limits.ts';
 import type { Station, StudioGuest } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
 import { Sending } from '../../../core/sending.ts';
 import type { DateKey } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -19,7 +20,6 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { typed } from '../../../ui/typed.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
-import { goneIsRemoved } from '../gone-is-removed.ts';
 import {
   type GuestForm,
   type GuestProblem,

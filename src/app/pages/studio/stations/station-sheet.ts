@@ -2,6 +2,7 @@ import { Component, computed, inject, input, output, signal } from '@angular/cor
 import { STATION_LIMITS } from '../../../../../contract/limits.ts';
 import type { Station } from '../../../../../contract/studio-team.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
+import { goneIsRemoved } from '../../../core/gone-is-removed.ts';
 import { httpStatus } from '../../../core/http.ts';
 import { Sending } from '../../../core/sending.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -14,7 +15,6 @@ import { TextInput } from '../../../ui/text-input.ts';
 import { typed } from '../../../ui/typed.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
-import { goneIsRemoved } from '../gone-is-removed.ts';
 import {
   nameTakenText,
   type StationForm,

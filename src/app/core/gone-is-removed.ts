@@ -1,5 +1,5 @@
 import { type MonoTypeOperatorFunction, catchError, of, throwError } from 'rxjs';
-import { httpStatus } from '../../core/http.ts';
+import { httpStatus } from './http.ts';
 
 /** For removals: what is gone already has been removed. */
 export function goneIsRemoved(): MonoTypeOperatorFunction<void> {
