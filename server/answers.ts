@@ -78,16 +78,18 @@ export async function deleteOldAnswers(db: Database): Promise<void> {
   await db.delete(answers).where(lt(answers.givenAt, fromNow(-HOUR)));
 }
 
-/** What others were told of somebody who goes. What the person was answered goes with the account. */
-export async function forgetAnswersAbout(tx: Database, person: Person): Promise<void> {
-  const requests = await tx
+/** By what an answer to others tells that it speaks of this person. What the person was answered goes with the account. */
+export async function marksOf(db: Database, person: Person): Promise<string[]> {
+  const requests = await db
     .select({ id: submissions.id, name: projects.contactName })
     .from(projects)
     .leftJoin(submissions, eq(submissions.projectId, projects.id))
     .where(projectsOf(person));
   const marks = [person.name, person.email, ...requests.flatMap(({ id, name }) => [id, name])];
-  const bearOne = [...new Set(marks)].flatMap((mark) =>
-    mark ? sql`strpos(${answers.body}, ${JSON.stringify(mark)}) > 0` : [],
-  );
-  await tx.delete(answers).where(or(...bearOne));
+  return [...new Set(marks)].filter((mark) => mark !== null);
+}
+
+export async function forgetAnswersWith(tx: Database, marks: readonly string[]): Promise<void> {
+  const bearOne = marks.map((mark) => sql`strpos(${answers.body}, ${JSON.stringify(mark)}) > 0`);
+  await tx.delete(answers).where(or(sql`false`, ...bearOne));
 }

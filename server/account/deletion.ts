@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { ARCHIVE_REASONS } from '../../src/app/domain/studio-options.ts';
-import { forgetAnswersAbout } from '../answers.ts';
+import { forgetAnswersWith, marksOf } from '../answers.ts';
 import { ARTIST, isOpenAccount, ownAddress, type Person } from '../auth/person.ts';
 import { isKept } from '../calendar/entries.ts';
 import { tellWhoWantedThem } from '../calendar/open-slots.ts';
@@ -63,9 +63,11 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
     const ofPerson = eq(sessions.userId, person.id);
     await tx.select({ id: sessions.id }).from(sessions).where(ofPerson).orderBy(sessions.id).for('update');
     if (!(await tx.$count(users, and(eq(users.id, person.id), isOpenAccount)))) return;
-    await forgetAnswersAbout(tx, person);
+    const marks = await marksOf(tx, person);
     await leaveStudios(tx, person.id);
     await leaveProjects(tx, person);
+    // An artist may just have been answered, whose call this has waited for.
+    await forgetAnswersWith(tx, marks);
     if (person.artist) await closePage(tx, person.artist.id);
     for (const table of [openSlotClaims, profileClaims]) {
       await tx.delete(table).where(or(eq(table.userId, person.id), ownAddress(person, table.email)));
