@@ -1,5 +1,5 @@
 /** What an artist's day and coming days hold, in numbers. */
-import { and, eq, gt, gte, lt, sql } from 'drizzle-orm';
+import { and, eq, gte, lt } from 'drizzle-orm';
 import { toDateKey, type DateKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { instantOf } from '../clock.ts';
@@ -23,9 +23,8 @@ export function countAppointments(db: Database, personId: string, span: Span): P
 
 /** What somebody still has to do in a studio. */
 export function countComing(db: Database, personId: string, studioId: string): Promise<number> {
-  const { startsAt } = calendarEntries;
   const theirs = and(eq(calendarEntries.personId, personId), eq(calendarEntries.studioId, studioId));
-  return db.$count(calendarEntries, and(theirs, isLiveBooking, gt(startsAt, sql`now()`)));
+  return db.$count(calendarEntries, and(theirs, isLiveBooking, beginsWithin({ start: Date.now() })));
 }
 
 interface StudioAppointment extends Span {

@@ -3,6 +3,7 @@ import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
 import { instantOf, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
@@ -74,7 +75,6 @@ export async function readCalendars(
 }
 
 async function readTaken(db: Database, personIds: readonly string[], span: Span): Promise<Taken[]> {
-  const among = sql`= ANY(${sql.param(`{${personIds.join()}}`)}::uuid[])`;
   const from = sql`${instantOf(span.start)}::timestamptz`;
   const to = sql`${instantOf(span.end)}::timestamptz`;
   const { id, personId, kind, status, startsAt, endsAt } = calendarEntries;
@@ -88,17 +88,17 @@ async function readTaken(db: Database, personIds: readonly string[], span: Span)
       CASE ${kind} WHEN 'BOOKING' THEN ${calendarEntries.clientName} ELSE ${calendarEntries.notes} END AS who,
       ${calendarEntries.studioId} AS "studioId", ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
     FROM ${calendarEntries}
-    WHERE ${personId} ${among} AND ${meets(span)} AND ${takesTime}
+    WHERE ${isAnyOf(personId, personIds)} AND ${meets(span)} AND ${takesTime}
     UNION ALL
     SELECT ${busyTimes.personId}, NULL, 'BUSY', false, ${busyTimes.title}, NULL,
       ${ms(busyTimes.startsAt)}, ${ms(busyTimes.endsAt)}
     FROM ${busyTimes}
-    WHERE ${busyTimes.personId} ${among} AND ${busyTimes.startsAt} < ${to} AND ${busyTimes.endsAt} > ${from}
+    WHERE ${isAnyOf(busyTimes.personId, personIds)} AND ${busyTimes.startsAt} < ${to} AND ${busyTimes.endsAt} > ${from}
     UNION ALL
     SELECT ${unavailablePeriods.personId}, NULL, 'UNAVAILABLE', false, ${unavailablePeriods.note}, NULL,
       ${ms(firstDay)}, ${ms(lastDay)}
     FROM ${unavailablePeriods} LEFT JOIN ${artists} ON ${artists.userId} = ${unavailablePeriods.personId}
-    WHERE ${unavailablePeriods.personId} ${among}
+    WHERE ${isAnyOf(unavailablePeriods.personId, personIds)}
       AND ${unavailablePeriods.endsOn} >= ${from}::date - 1 AND ${unavailablePeriods.startsOn} <= ${to}::date + 1`);
   return rows;
 }

@@ -1,14 +1,15 @@
 import { and, desc, eq } from 'drizzle-orm';
 import type { ShortClient } from '../../contract/shared.ts';
+import { stylesOf, zonesOf } from '../catalog/values.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
-import { shortClient } from '../exchange/client-name.ts';
-import { contactOf, type Owner } from '../exchange/exchange.ts';
-import { newestProposals, readDates } from '../exchange/offered-dates.ts';
+import { CLIENT_NAME, shortClient } from '../exchange/client-name.ts';
+import type { Owner } from '../exchange/exchange.ts';
+import { choosableDates, newestProposals } from '../exchange/offered-dates.ts';
 import { isOpenRequest } from '../exchange/stages.ts';
 import { wouldGoTo } from '../matching/reach.ts';
-import { briefOf } from '../projects/records.ts';
+import { WISH } from '../matching/score.ts';
 import { readFits } from '../requests/records.ts';
 import { longestDay, neededMinutes } from './needed-time.ts';
 import { spanOf, type Span } from './spans.ts';
@@ -38,7 +39,7 @@ export async function waitingRequests(
 ): Promise<WaitingRequest[]> {
   const { id, state, receivedAt } = submissions;
   const requests = await db
-    .select({ submission: { id, state }, project: projects, owner: users })
+    .select({ submission: { id, state }, project: WISH, name: CLIENT_NAME })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .leftJoin(users, eq(users.id, projects.ownerId))
@@ -49,22 +50,21 @@ export async function waitingRequests(
   const [fits, proposalOf, dates, week] = await Promise.all([
     readFits(db, artistId, requests),
     newestProposals(db, ids),
-    readDates(db, ids),
+    choosableDates(db, ids),
     readWeek(db, userId),
   ]);
-  const offered = dates.filter(({ status }) => status === 'OFFERED');
-  const offeredOf = Map.groupBy(offered, ({ submissionId }) => submissionId);
+  const offeredOf = Map.groupBy(dates, ({ submissionId }) => submissionId);
   const longest = longestDay(week);
   return requests
-    .map(({ submission, project, owner }, index): WaitingRequest => {
-      const { title, zones, styles, sizeCm } = briefOf(project, []);
+    .map(({ submission, project, name }, index): WaitingRequest => {
+      const { title, zoneSlugs, styleSlugs, sizeCm } = project;
       return {
         submissionId: submission.id,
-        client: shortClient(contactOf(project, owner).name),
+        client: shortClient(name),
         fit: fits[index].fit,
         title,
-        zones: zones.map(({ name }) => name),
-        style: styles[0]?.name ?? null,
+        zones: zonesOf(zoneSlugs).map(({ name }) => name),
+        style: stylesOf(styleSlugs)[0]?.name ?? null,
         neededMinutes: neededMinutes({ ...proposalOf.get(submission.id), sizeCm }, longest),
         goesTo: (city) => wouldGoTo(project, city),
         offered: (offeredOf.get(submission.id) ?? []).map(spanOf),

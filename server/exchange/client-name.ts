@@ -1,4 +1,10 @@
+import { sql } from 'drizzle-orm';
 import type { ShortClient } from '../../contract/shared.ts';
+import { users } from '../database/schema/accounts.ts';
+import { projects } from '../database/schema/projects.ts';
+
+/** What the sender gave, else what the account knows, for queries that join `projects` with their owners. */
+export const CLIENT_NAME = sql<string | null>`coalesce(${projects.contactName}, ${users.name})`;
 
 /** "Marta De Rossi" as "Marta R.": all that an artist reads of a client whose contacts stay hidden. */
 export function shortClient(name: string | null | undefined): ShortClient {

@@ -2,12 +2,13 @@
  * The deposit of a request. It is one for all dates that client and artist agree on: whoever asks for money, shows it,
  * books, cancels or closes reads here what has become of it.
  */
-import { and, asc, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, asc, eq, type SQL } from 'drizzle-orm';
 import type { HeldDeposit, LeftDeposit } from '../../contract/projects.ts';
 import type { DepositNote } from '../../contract/shared.ts';
 import { statusNow, type EntryRow } from '../calendar/entries.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
@@ -78,7 +79,7 @@ export async function readDeposits(
     ? await db
         .select({ submissionId, status, startsAt, endsAt, cancelReason, depositState, depositCents })
         .from(calendarEntries)
-        .where(inArray(submissionId, [...submissionIds]))
+        .where(isAnyOf(submissionId, submissionIds))
         .orderBy(asc(createdAt), asc(startsAt))
     : [];
   const ofRequests = Map.groupBy(entries, (entry) => entry.submissionId);

@@ -2,11 +2,12 @@
  * Dates that an artist offers to a client. They hold no time: whether one is still free is read from the
  * artist's calendar each time, so nobody who changes a calendar has to know who was promised what.
  */
-import { and, desc, eq, getTableColumns, inArray, ne, notExists, sql } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, gt, inArray, ne, notExists, sql, type SQL } from 'drizzle-orm';
 import type { Instant } from '../../contract/shared.ts';
 import { stillFree } from '../calendar/availability.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { offeredDates, proposals, submissions, threadItems } from '../database/schema/projects.ts';
@@ -25,19 +26,33 @@ export interface OfferedDate extends Omit<OfferedDateRow, 'status'> {
  * somebody else may have taken the time.
  */
 export async function readDates(db: Database, submissionIds: readonly string[]): Promise<OfferedDate[]> {
-  const dates = await db
-    .select({ ...getTableColumns(offeredDates), personId: artists.userId })
-    .from(offeredDates)
-    .innerJoin(submissions, eq(submissions.id, offeredDates.submissionId))
-    .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .where(inArray(offeredDates.submissionId, [...submissionIds]))
-    .orderBy(offeredDates.startsAt);
+  const dates = await storedDates(db, isAnyOf(offeredDates.submissionId, submissionIds));
   const offered = dates.filter(({ status, startsAt }) => status === 'OFFERED' && !isPast(startsAt));
   const free = await stillFree(db, offered);
   return dates.map((date) => {
     if (date.status !== 'OFFERED' || free.has(date)) return date;
     return { ...date, status: isPast(date.startsAt) ? 'WITHDRAWN' : 'TAKEN' };
   });
+}
+
+/** Only those that the clients can choose: of a busy artist's requests a few, while most have passed. */
+export async function choosableDates(
+  db: Database,
+  submissionIds: readonly string[],
+): Promise<OfferedDateRow[]> {
+  const { submissionId, status, startsAt } = offeredDates;
+  const isOpen = and(isAnyOf(submissionId, submissionIds), eq(status, 'OFFERED'), gt(startsAt, sql`now()`));
+  return [...(await stillFree(db, await storedDates(db, isOpen)))];
+}
+
+function storedDates(db: Database, which: SQL | undefined) {
+  return db
+    .select({ ...getTableColumns(offeredDates), personId: artists.userId })
+    .from(offeredDates)
+    .innerJoin(submissions, eq(submissions.id, offeredDates.submissionId))
+    .innerJoin(artists, eq(artists.id, submissions.artistId))
+    .where(which)
+    .orderBy(offeredDates.startsAt);
 }
 
 export async function newestProposal(tx: Database, submissionId: string): Promise<ProposalRow | undefined> {
@@ -58,7 +73,7 @@ export async function newestProposals(
   const rows = await db
     .selectDistinctOn([proposals.submissionId])
     .from(proposals)
-    .where(inArray(proposals.submissionId, [...submissionIds]))
+    .where(isAnyOf(proposals.submissionId, submissionIds))
     .orderBy(proposals.submissionId, desc(proposals.sentAt));
   return new Map(rows.map((proposal) => [proposal.submissionId, proposal]));
 }

@@ -1,7 +1,8 @@
-import { and, asc, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, asc, eq, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
 import { isKept, statusNow, type EntryRow } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
@@ -66,7 +67,7 @@ export async function readExchanges(
     db
       .select()
       .from(calendarEntries)
-      .where(and(inArray(calendarEntries.submissionId, ids), isKept))
+      .where(and(isAnyOf(calendarEntries.submissionId, ids), isKept))
       .orderBy(calendarEntries.startsAt),
     readDeposits(db, ids),
   ]);

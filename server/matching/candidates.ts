@@ -2,6 +2,7 @@ import { inArray, sql, type SQL } from 'drizzle-orm';
 import { BUDGET_BANDS, TIMING_DETAILS } from '../../src/app/domain/brief-options.ts';
 import { CITIES } from '../../src/app/domain/cities.ts';
 import { areBooksOpen } from '../artists/books.ts';
+import { ALL_STYLES } from '../artists/cards.ts';
 import { distinct } from '../catalog/values.ts';
 import { DAY, fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -38,9 +39,13 @@ export async function findCandidates(
   wish: ReadWish,
 ): Promise<Candidate[]> {
   const { places, elsewhere } = reachOf(project);
-  const inStyle = project.styleSlugs.length
-    ? sql`AND (${artists.styleSlugs} || ${artists.secondaryStyleSlugs}) && ${textArray(project.styleSlugs)}`
+  const styles = textArray(project.styleSlugs);
+  const asksStyle = project.styleSlugs.length > 0;
+  // Not by the index of all styles: it would be read anew for each city.
+  const inStyle = asksStyle
+    ? sql`AND (${artists.styleSlugs} && ${styles} OR ${artists.secondaryStyleSlugs} && ${styles})`
     : sql``;
+  const guestInStyle = asksStyle ? sql`AND ${ALL_STYLES} && ${styles}` : sql``;
   const takesIt = takesWork(project);
 
   const found = new Map<string, Candidate>();
@@ -61,17 +66,19 @@ export async function findCandidates(
     return rows;
   };
 
-  const [first] = await Promise.all([
+  const [first, guests] = await Promise.all([
     search(inStyle),
-    guestsIn(db, project, places, sql`${takesIt} ${inStyle}`).then(add),
+    guestsIn(db, project, places, sql`${takesIt} ${guestInStyle}`),
   ]);
+  // Of equal ones the first are shown, which mustn't depend on the quicker answer.
+  add(guests);
   // Those who refuse have taken the places of others: these are read now.
   if (found.size < FEW && first.length === ENOUGH) {
     const phrases = distinct(first.flatMap(({ notAccepting }) => notAccepting));
     const refusals = textArray(phrases.filter((phrase) => wish.ruleOut([phrase])));
     await search(sql`${inStyle} AND NOT ${artistSettings.notAccepting} && ${refusals}`);
   }
-  if (project.styleSlugs.length && found.size < FEW) await search(sql``);
+  if (asksStyle && found.size < FEW) await search(sql``);
   return [...found.values()];
 }
 
@@ -139,14 +146,14 @@ async function guestsIn(
   const until = fromNow(TIMING_DETAILS[project.timeWindow ?? 'FLEXIBLE'].days * DAY);
   const { startsAt, endsAt } = workWindows;
   const { rows } = await db.execute<Row>(sql`
-    SELECT DISTINCT ON (${artists.id}) ${ROW}, place.km
+    SELECT ${ROW}, min(place.km) AS km
     FROM ${placeRows(places)}
     JOIN ${workWindows} ON ${workWindows.citySlug} = place.slug
     JOIN ${artists} ON ${artists.id} = ${workWindows.artistId}
     JOIN ${artistSettings} ON ${artistSettings.artistId} = ${artists.id}
     WHERE ${endsAt} > now() AND ${startsAt} < ${until} AND NOT ${workWindows.flashOnly} AND ${condition}
-    ORDER BY ${artists.id}, place.km
-    LIMIT ${ENOUGH}`);
+    GROUP BY ${artists.id}, ${artistSettings.artistId}
+    ORDER BY min(place.km), ${inTurnOf(project)} LIMIT ${ENOUGH}`);
   return rows;
 }
 

@@ -5,13 +5,12 @@
 import { readOccasions, type Occasion, type Occasions } from '../artists/next-availability.ts';
 import { neededMinutes } from '../calendar/needed-time.ts';
 import type { Database } from '../database/connect.ts';
-import type { ProjectRow } from '../projects/access.ts';
-import { kmTo, reachOf } from './reach.ts';
-import { meetingPoints, type Meeting } from './score.ts';
+import { kmTo, reachOf, type Reach } from './reach.ts';
+import { meetingPoints, type Meeting, type Wish } from './score.ts';
 
 /** A project at an artist. */
 interface Pair {
-  readonly project: ProjectRow;
+  readonly project: Wish;
   readonly artistId: string;
 }
 
@@ -20,7 +19,15 @@ export async function readMeetings(
   pairs: readonly Pair[],
 ): Promise<(pair: Pair) => (Occasion & Meeting) | undefined> {
   const projects = new Set(pairs.map(({ project }) => project));
-  const choices = new Map([...projects].map((project) => [project, choiceOf(project)]));
+  // An artist's clients come from the same few cities.
+  const reaches = new Map<string, Reach>();
+  const reachFrom = (project: Wish) => {
+    const key = `${project.originCitySlug} ${project.radiusKm}`;
+    const reach = reaches.get(key) ?? reachOf(project);
+    reaches.set(key, reach);
+    return reach;
+  };
+  const choices = new Map([...projects].map((project) => [project, choiceOf(project, reachFrom(project))]));
   const sessionOf = ({ project, artistId }: Pair) => ({ artistId, minutes: neededMinutes(project) });
   const occasionsOf = await readOccasions(db, pairs.map(sessionOf), (journey, home) =>
     [...choices.values()].some(({ isBetter }) => isBetter(journey, home)),
@@ -32,8 +39,7 @@ export async function readMeetings(
 }
 
 /** What the client of a project would choose. */
-function choiceOf(project: ProjectRow) {
-  const reach = reachOf(project);
+function choiceOf(project: Wish, reach: Reach) {
   const meetingAt = (occasion: Occasion) => {
     const isOther = occasion.flashOnly && project.entryMode !== 'FLASH';
     return { ...occasion, distanceKm: isOther ? undefined : kmTo(reach, occasion.citySlug) };

@@ -3,6 +3,8 @@ import { DAY, fromNow } from '../clock.ts';
 import { readWish, type ArtistWork, type Wish } from './score.ts';
 
 const WISH: Wish = {
+  entryMode: 'DISCOVERY',
+  originCitySlug: null,
   targetArtistId: null,
   sourceCopy: null,
   zoneSlugs: ['avambraccio-sx'],

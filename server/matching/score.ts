@@ -10,27 +10,32 @@ import { moodBySlug } from '../../src/app/domain/moods.ts';
 import { styleBySlug } from '../../src/app/domain/styles.ts';
 import type { Occasion } from '../artists/next-availability.ts';
 import { DAY, isPast } from '../clock.ts';
+import { projects } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { readBrief } from './wishes.ts';
 
-/** What a client asks for. A row of `projects` is one. */
-export type Wish = Pick<
-  ProjectRow,
-  | 'zoneSlugs'
-  | 'sizeCm'
-  | 'sizeByZone'
-  | 'styleSlugs'
-  | 'moodSlugs'
-  | 'budgetBand'
-  | 'timeWindow'
-  | 'radiusKm'
-  | 'hasExistingTattoo'
-  | 'title'
-  | BriefText
-  | 'sentAt'
-  | 'sourceCopy'
-  | 'targetArtistId'
->;
+/** The columns that say what a client asks for: an artist's many requests are compared by nothing else. */
+export const WISH = {
+  zoneSlugs: projects.zoneSlugs,
+  sizeCm: projects.sizeCm,
+  sizeByZone: projects.sizeByZone,
+  styleSlugs: projects.styleSlugs,
+  moodSlugs: projects.moodSlugs,
+  budgetBand: projects.budgetBand,
+  timeWindow: projects.timeWindow,
+  originCitySlug: projects.originCitySlug,
+  radiusKm: projects.radiusKm,
+  hasExistingTattoo: projects.hasExistingTattoo,
+  title: projects.title,
+  conceptText: projects.conceptText,
+  notes: projects.notes,
+  sentAt: projects.sentAt,
+  entryMode: projects.entryMode,
+  sourceCopy: projects.sourceCopy,
+  targetArtistId: projects.targetArtistId,
+};
+/** A row of `projects` is one. */
+export type Wish = Pick<ProjectRow, keyof typeof WISH>;
 
 /** What an artist does, shows and takes. */
 export interface ArtistWork {

@@ -70,7 +70,8 @@ const vocabulary = once(() => {
 /** Holds the phrases of many artists against one brief. */
 export function readBrief(work: DescribedWork) {
   const { words, all } = vocabulary();
-  const namesOf = (keys: readonly string[]) => new Set(keys.flatMap((key) => [...(words.get(key) ?? [])]));
+  const namedBy = (keys: readonly string[]) => (word: string) =>
+    keys.some((key) => words.get(key)?.has(word));
   const { styleSlugs, moodSlugs, sizesCm } = work;
   const fixed = [
     ...work.zoneSlugs.map((slug) => `zone ${slug}`),
@@ -79,11 +80,11 @@ export function readBrief(work: DescribedWork) {
     ...(work.isCoverUp ? ['cover-up'] : []),
   ];
   const styles = styleSlugs.map((slug) => `style ${slug}`);
-  const chosen = namesOf([...fixed, ...styles, ...moodSlugs.map((slug) => `mood ${slug}`)]);
+  const isChosen = namedBy([...fixed, ...styles, ...moodSlugs.map((slug) => `mood ${slug}`)]);
   /** Any of the chosen styles will do. */
-  const ways = (styles.length ? styles : ['']).map((style) => namesOf([...fixed, style]));
+  const ways = (styles.length ? styles : ['']).map((style) => namedBy([...fixed, style]));
   const text = foldAccents(work.texts.filter(Boolean).join('\n'));
-  const written = stems(text);
+  const written = once(() => stems(text));
   /** "A mano libera" is one thing, which neither of its words says. */
   const isQuoted = (phrase: string) => /\s/.test(phrase) && text.includes(foldAccents(phrase));
 
@@ -97,8 +98,8 @@ export function readBrief(work: DescribedWork) {
        */
       isMatched:
         isQuoted(phrase.trim()) ||
-        isSaid((word) => chosen.has(word) || (!all.has(word) && written.has(word))),
-      closedWays: ways.filter((names) => isSaid((word) => names.has(word))),
+        isSaid((word) => isChosen(word) || (!all.has(word) && written().has(word))),
+      closedWays: ways.filter(isSaid),
     };
   };
   /** Artists use the same few phrases. */

@@ -2,8 +2,10 @@
 import { desc, eq, inArray, sql } from 'drizzle-orm';
 import type { RequestListQuery } from '../../contract/requests.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { CLOSED_STATES } from '../exchange/stages.ts';
+import { WISH } from '../matching/score.ts';
 import { readFits } from './records.ts';
 import type { Tabs } from './tabs.ts';
 
@@ -26,10 +28,10 @@ export async function byFit(db: Database, artistId: string, ids: readonly string
   if (!ids.length) return [];
   const { id, state, receivedAt } = submissions;
   const requests = await db
-    .select({ submission: { id, state }, project: projects })
+    .select({ submission: { id, state }, project: WISH })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))
-    .where(inArray(id, [...ids]))
+    .where(isAnyOf(id, ids))
     .orderBy(desc(receivedAt), id);
   const fits = await readFits(db, artistId, requests);
   return requests
@@ -46,7 +48,7 @@ async function byNews(db: Database, ids: readonly string[]): Promise<string[]> {
   const requests = await db
     .select({ id })
     .from(submissions)
-    .where(inArray(id, [...ids]))
+    .where(isAnyOf(id, ids))
     .orderBy(desc(settledAt), id);
   return requests.map((request) => request.id);
 }

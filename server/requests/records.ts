@@ -20,7 +20,7 @@ import { isOpenStage, OPEN_STATES, READINGS } from '../exchange/stages.ts';
 import { countUnread } from '../exchange/unread.ts';
 import { readArtistWork } from '../matching/artist-work.ts';
 import { readMeetings } from '../matching/meetings.ts';
-import { readWish } from '../matching/score.ts';
+import { readWish, type Wish } from '../matching/score.ts';
 import { pictureUrl } from '../media/pictures.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { briefOf, referencesOf } from '../projects/records.ts';
@@ -71,7 +71,7 @@ export async function readFits(
   artistId: string,
   requests: readonly {
     readonly submission: Pick<SubmissionRow, 'state'>;
-    readonly project: ProjectRow;
+    readonly project: Wish;
   }[],
 ): Promise<Fit[]> {
   // Once a date is chosen, or the answer was no, it no longer matters when there would be time.

@@ -25,16 +25,17 @@ import { missedSessions } from '../calendar/absences.ts';
 import { countAppointments, emptyGuestDays } from '../calendar/agenda.ts';
 import { isCalendarFull } from '../calendar/availability.ts';
 import { daysOf } from '../calendar/days.ts';
-import { isLiveBooking, type EntryRow } from '../calendar/entries.ts';
+import { beginsWithin, isLiveBooking, type EntryRow } from '../calendar/entries.ts';
 import { claimedSlots } from '../calendar/open-slots.ts';
 import { readWeek } from '../calendar/working-week.ts';
 import { DAY, fromNow, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
-import { readDates } from '../exchange/offered-dates.ts';
+import { choosableDates } from '../exchange/offered-dates.ts';
 import { unreadConversations } from './conversations.ts';
 import { byFit } from './order.ts';
 import { readRequests, type RatedRequest } from './records.ts';
@@ -127,10 +128,10 @@ const card = (
 
 /** The proposals of which the client can't choose any date. */
 async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | undefined> {
-  const dates = await readDates(db, ids);
-  const choosable = new Set(dates.flatMap((date) => (date.status === 'OFFERED' ? date.submissionId : [])));
+  const dates = await choosableDates(db, ids);
+  const choosable = new Set(dates.map(({ submissionId }) => submissionId));
   const others = ids.filter((id) => !choosable.has(id));
-  return and(inArray(submissions.id, others), eq(submissions.state, 'QUOTED'));
+  return and(isAnyOf(submissions.id, others), eq(submissions.state, 'QUOTED'));
 }
 
 /** When the artist last wrote to the clients of these requests. */
@@ -139,7 +140,7 @@ async function lastWords(db: Database, ids: readonly string[]): Promise<Map<stri
   const rows = await db
     .select({ submissionId, at: max(createdAt) })
     .from(threadItems)
-    .where(and(inArray(submissionId, [...ids]), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
+    .where(and(isAnyOf(submissionId, ids), eq(side, 'ARTIST'), eq(kind, 'TEXT')))
     .groupBy(submissionId);
   return new Map(rows.flatMap(({ submissionId, at }) => (at ? [[submissionId, at]] : [])));
 }
@@ -152,11 +153,11 @@ async function requestCards(
   respondsInDays: number,
 ): Promise<Record<'stale' | 'stuck' | 'asked' | 'fresh', RequestCard[]>> {
   const { id, receivedAt, answeredAt, changeRequestedAt } = submissions;
-  const asksAnew = and(inArray(id, [...tabs['in-corso']]), isNotNull(changeRequestedAt));
+  const asksAnew = and(isAnyOf(id, tabs['in-corso']), isNotNull(changeRequestedAt));
   const requests = await db
     .select({ id, receivedAt, answeredAt, changeRequestedAt })
     .from(submissions)
-    .where(or(inArray(id, [...tabs.nuove]), asksAnew, await lacksDates(db, tabs['in-corso'])))
+    .where(or(isAnyOf(id, tabs.nuove), asksAnew, await lacksDates(db, tabs['in-corso'])))
     .orderBy(desc(receivedAt), id);
   const written = await lastWords(
     db,
@@ -246,7 +247,7 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
         eq(personId, artist.userId),
         isLiveBooking,
         isNotNull(rescheduleRequestedAt),
-        gt(startsAt, sql`now()`),
+        beginsWithin({ start: Date.now() }),
         notExists(answer),
       ),
     )

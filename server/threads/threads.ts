@@ -13,7 +13,7 @@ import {
   type StoredItem,
 } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
-import { shortClient } from '../exchange/client-name.ts';
+import { CLIENT_NAME, shortClient } from '../exchange/client-name.ts';
 import { readDeposit } from '../exchange/deposits.ts';
 import {
   clientOf,
@@ -103,7 +103,7 @@ async function openThread(
       ownerId: projects.ownerId,
       contactEmail: projects.contactEmail,
       contactLocale: projects.contactLocale,
-      clientName: sql<string | null>`coalesce(${projects.contactName}, ${users.name})`,
+      clientName: CLIENT_NAME,
       displayName: artists.displayName,
       newestFirst: sql<StoredItem[]>`(
         SELECT coalesce(json_agg(item), '[]') FROM (
