@@ -57,6 +57,18 @@ it('goes on where it was left, and remembers who skipped the contacts', async ()
   expect((await openPage(ArtistWelcomePage, server, { user: other })).text()).toContain('Come ti trovano');
 });
 
+it('keeps what was typed while nobody knows whether it was saved', async () => {
+  const server = new FakeServer()
+    .on('GET /studio/profile', begun, { ...begun, wizardStep: 4 })
+    .on('PATCH /studio/profile', 0, begun);
+  const page = await openPage(ArtistWelcomePage, server, { user: ARTIST });
+  await page.fill('Città', 'Milano');
+  await page.tap('Salva e continua');
+  expect(page.text()).toContain('Non sappiamo se siamo riusciti a salvare il tuo profilo');
+  await page.tap('Salva e continua');
+  expect(server.bodies.at(-1)).toEqual({ city: 'Milano' });
+});
+
 it.each([
   [null, false, 0],
   [3, false, 2],

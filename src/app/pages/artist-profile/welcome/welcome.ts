@@ -30,6 +30,7 @@ import { LoadingRow } from '../../../ui/loading-row.ts';
 import { StyleCyclePicker } from '../../../ui/style-cycle-picker.ts';
 import { TextInput } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typedForm } from '../../../ui/typed.ts';
 import { WizardFrame } from '../../../ui/wizard-frame.ts';
 import { ARTIST_ONBOARDING_STEPS, nextWizardStep, wizardStepAt } from '../../../ui/wizard-steps.ts';
 import {
@@ -93,10 +94,15 @@ export class ArtistWelcomePage {
   );
   protected readonly profile = linkedSignal(() => this.start.value());
 
-  protected readonly step = linkedSignal(() => resumeStep(this.start.value()?.wizardStep, this.findPassed()));
+  private readonly isReady = computed(() => this.start.state() === 'ready');
+  /** Reading the profile once more leads nobody to another step. */
+  protected readonly step = linkedSignal({
+    source: this.isReady,
+    computation: () => resumeStep(untracked(this.start.value)?.wizardStep, this.findPassed()),
+  });
   protected readonly view = computed(() => wizardStepAt(ARTIST_ONBOARDING_STEPS, this.step()));
   protected readonly drawing = computed(() => `/img/${DRAWINGS[this.step()]}.webp`);
-  protected readonly answers = linkedSignal<WizardAnswers>(() => {
+  protected readonly answers = typedForm<WizardAnswers>(() => {
     const profile = this.start.value();
     return {
       name: initialArtName(profile?.displayName ?? null, untracked(this.auth.user)?.name ?? null),

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, linkedSignal, output, signal } from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { catchError, of, switchMap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
@@ -16,6 +16,7 @@ import { Callout } from '../../../ui/callout.ts';
 import { LoadingRow } from '../../../ui/loading-row.ts';
 import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { Tr } from '../../../ui/tr.ts';
+import { typedForm } from '../../../ui/typed.ts';
 import { WeekHours } from '../../../ui/week-hours.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { StudioStore } from '../studio-store.ts';
@@ -74,10 +75,11 @@ export class StudioHoursSheet {
     () => this.api.openingHours(this.studioId()),
     msg('Controlla la connessione e riprova.'),
   );
-  protected readonly days = linkedSignal<readonly HoursDay[]>(() => {
+  private readonly form = typedForm<Record<number, HoursDay>>(() => {
     const rules = this.week.value() ?? [];
-    return hoursDays(rules, rules.at(0) ?? DEFAULT_OPENING_HOURS);
+    return { ...hoursDays(rules, rules.at(0) ?? DEFAULT_OPENING_HOURS) };
   });
+  protected readonly days = computed(() => Object.values(this.form()));
   protected readonly saving = new Sending();
   /** How many appointments the saved hours don't hold. */
   protected readonly left = signal(0);
@@ -90,7 +92,7 @@ export class StudioHoursSheet {
   );
 
   protected change(days: readonly HoursDay[]): void {
-    this.days.set(days);
+    this.form.set({ ...days });
     this.saving.forgive();
   }
 

@@ -22,8 +22,8 @@ it('sums up what the studio shows, and reads the days again once they were saved
   const rules = [1, 2, 3].map((weekday) => ({ weekday, startMin: 600, endMin: 1140 }));
   server
     .on('GET /studios/s1', fakeStudio(), fakeStudio({ openingDays: [1, 2, 3] }))
-    .on('GET /studios/s1/hours', [])
-    .on('PUT /studios/s1/hours', 500, rules)
+    .on('GET /studios/s1/hours', [], [])
+    .on('PUT /studios/s1/hours', 0, rules)
     .on('GET /studios/s1/hours/outside', { count: 2 });
   const page = await open();
   const values = () => page.textsOf('[vl-list-row] .value');
@@ -31,7 +31,7 @@ it('sums up what the studio shows, and reads the days again once they were saved
   await page.tap('Orari di apertura');
   for (const day of ['Lunedì', 'Martedì', 'Mercoledì']) await page.tap(day);
   await page.submit();
-  expect(page.textsOf('[role=alert]')[0]).toContain('Orari non salvati');
+  expect(page.textsOf('[role=alert]')[0]).toContain('Non sappiamo se siamo riusciti a salvare gli orari');
   await page.submit();
   expect(server.bodies.at(server.calls.lastIndexOf('PUT /studios/s1/hours'))).toEqual({ rules, from: [] });
   expect(page.textsOf('[role=alert]')).toEqual(['2 appuntamenti restano fuori.']);
