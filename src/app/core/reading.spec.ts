@@ -63,6 +63,16 @@ it('shows only what belongs to the address, whichever answer comes last', () => 
   expect(asked.map(({ id }) => id)).toEqual(['a', 'b']);
 });
 
+it('tries again by itself once the device is online', () => {
+  const { text } = open();
+  asked[0].answer.error(refused(0));
+  expect(text()).toContain('error');
+  window.dispatchEvent(new Event('online'));
+  expect(text()).toBe('loading');
+  asked[1].answer.next('Anna');
+  expect(text()).toBe('ready Anna');
+});
+
 it('keeps what is shown when a quiet refresh fails, and says why there is nothing otherwise', () => {
   const { record, outdated, text } = open();
   asked[0].answer.error(refused(404));

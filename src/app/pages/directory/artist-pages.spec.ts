@@ -77,6 +77,20 @@ it('waits for the visitor after a page that failed', async () => {
   expect([asked.at(-1)?.page, slugs()]).toEqual([2, 'abc']);
 });
 
+it('goes on by itself once the device is online', async () => {
+  const { list, answer, slugs } = open();
+  list.load();
+  const comeBack = () => {
+    asked.at(-1)?.answer.error(new Error('offline'));
+    window.dispatchEvent(new Event('online'));
+  };
+  comeBack();
+  await answer(result(1, 'ab', true));
+  comeBack();
+  await answer(result(2, 'c', false));
+  expect([slugs(), asked.map(({ page }) => page)]).toEqual(['abc', [1, 1, 2, 2]]);
+});
+
 it('drops the next page of a list that is no longer wanted', async () => {
   const { list, answer, slugs } = open();
   list.load();

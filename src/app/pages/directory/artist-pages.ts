@@ -4,6 +4,7 @@ import type { Observable, Subscription } from 'rxjs';
 import type { DirectoryResult } from '../../../../contract/directory.ts';
 import { keepListPlace } from '../../core/navigation/list-place.ts';
 import { ScrollService } from '../../core/navigation/scroll.ts';
+import { Outdated } from '../../core/outdated.ts';
 import { fetchArtistPageAhead } from '../public-artist/fetch-ahead.ts';
 
 /** So near to the page's end, in pixels, the list goes on by itself: early enough for a slow line. */
@@ -20,6 +21,7 @@ export class ArtistPages {
   private readonly next = signal<'idle' | 'loading' | 'error'>('idle');
   private readonly shown = signal<DirectoryResult | null>(null);
   private running?: Subscription;
+  private remember?: (page: DirectoryResult) => void;
 
   /** Of the first page; while another one is on its way, the artists of before stay. */
   readonly state = this.first.asReadonly();
@@ -42,6 +44,12 @@ export class ArtistPages {
       // The message about a failure moves the page itself: asking again by that would never end.
       if (this.next() !== 'error') this.fillViewport();
     });
+    inject(Outdated)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => {
+        if (this.first() === 'error') this.load(null, this.remember);
+        else if (this.next() === 'error') this.loadMore();
+      });
     inject(DestroyRef).onDestroy(() => this.running?.unsubscribe());
   }
 
@@ -49,6 +57,7 @@ export class ArtistPages {
   load(known: DirectoryResult | null = null, loaded?: (page: DirectoryResult) => void): void {
     this.running?.unsubscribe();
     this.next.set('idle');
+    this.remember = loaded;
     if (known) return this.show(known);
     this.first.set('loading');
     this.running = this.ask(1).subscribe({
