@@ -2,7 +2,13 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { PERIOD_MAX_DAYS } from '../../contract/limits.ts';
 import type { WorkWindow, WorkWindowBody, WorkWindowPatch } from '../../contract/settings.ts';
-import { dateKeyToInstant, daysBetweenKeys, minutesOfDay, toDateKey } from '../../src/app/domain/day-keys.ts';
+import {
+  dateKeyToInstant,
+  DAY_MIN,
+  daysBetweenKeys,
+  minutesOfDay,
+  toDateKey,
+} from '../../src/app/domain/day-keys.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import { daysOf } from '../calendar/days.ts';
@@ -118,6 +124,6 @@ function walkInDays(zone: string, { kind, walkIns, startsAt, endsAt }: WindowRow
   const span = { start: Date.parse(startsAt), end: Date.parse(endsAt) };
   return daysOf(zone, span).map(({ key }) => ({
     startsAt: dateKeyToInstant(zone, key, opens).toISOString(),
-    endsAt: dateKeyToInstant(zone, key, closes > opens ? closes : 24 * 60).toISOString(),
+    endsAt: dateKeyToInstant(zone, key, closes > opens ? closes : DAY_MIN).toISOString(),
   }));
 }

@@ -1,5 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm';
 import type { Convention } from '../../contract/discovery.ts';
+import { DAY_MIN } from '../../src/app/domain/day-keys.ts';
 import { foldAccents } from '../../src/app/domain/slug.ts';
 import { endOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -52,9 +53,6 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
     .sort((one, other) => Date.parse(one.startsAt) - Date.parse(other.startsAt));
 }
 
-/** How long one without an end lasts. */
-const DAY_MINUTES = 24 * 60;
-
 const isComing = ({ startsAt, endsAt }: typeof conventions | typeof workWindows) =>
   sql`coalesce(${endsAt}, ${startsAt} + interval '1 day', 'infinity') > now()`;
 
@@ -96,13 +94,13 @@ async function announcedFairs(db: Database) {
   }));
 }
 
-/** Artists may leave out where it is, or when. */
+/** Artists may leave out where it is, or when. One without an end lasts a day. */
 function isSameFair(fair: Fair, announced: Pick<Fair, 'citySlug' | 'endsAt'> & { startsAt: string | null }) {
   const isThere = !announced.citySlug || !fair.citySlug || fair.citySlug === announced.citySlug;
   const { startsAt } = announced;
   const overlaps =
     !startsAt ||
-    (startsAt <= (fair.endsAt ?? endOf(fair.startsAt, DAY_MINUTES)) &&
-      fair.startsAt <= (announced.endsAt ?? endOf(startsAt, DAY_MINUTES)));
+    (startsAt <= (fair.endsAt ?? endOf(fair.startsAt, DAY_MIN)) &&
+      fair.startsAt <= (announced.endsAt ?? endOf(startsAt, DAY_MIN)));
   return isThere && overlaps;
 }

@@ -5,6 +5,7 @@ import { citySlug, findCity } from '../../src/app/domain/cities.ts';
 import {
   addDaysToKey,
   dateKeyToInstant,
+  DAY_MIN,
   DEFAULT_TIME_ZONE,
   minutesOfDay,
   toDateKey,
@@ -78,7 +79,7 @@ export async function walkIns(
         openNow: isDay && isPast(startsAt),
         opensAtMin: isDay ? minutesOfDay(timezone, startsAt) : null,
         // A day that ends at midnight doesn't close before it opens.
-        closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || 24 * 60 : null,
+        closesAtMin: isDay ? minutesOfDay(timezone, endsAt) || DAY_MIN : null,
         venue: away?.isPublic ? away.venue : null,
         studioName: away ? null : home.studioName,
         city: place.city,

@@ -1,7 +1,7 @@
 /** The studio's day: who is there, what needs somebody, and where a chair stands free. */
 import { and, asc, eq, inArray, sql } from 'drizzle-orm';
 import type { FreeChair, RosterEntry, StudioAttentionCard, StudioOverview } from '../../contract/studios.ts';
-import { minutesOfDay } from '../../src/app/domain/day-keys.ts';
+import { DAY_MIN, minutesOfDay } from '../../src/app/domain/day-keys.ts';
 import { daysBetweenInstants } from '../../src/app/domain/days-ago.ts';
 import { firstWord, formatShortName } from '../../src/app/domain/short-texts.ts';
 import type { Member } from '../auth/access.ts';
@@ -96,7 +96,7 @@ async function rosterOf(
   const sessions = await appointmentsIn(db, studio.id, today);
   // By the clock on the wall, which jumps twice a year.
   const minuteOf = (time: number) =>
-    time >= today.end ? 1440 : minutesOfDay(studio.zone, Math.max(time, today.start));
+    time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
 
   const entries = people.flatMap(({ userId, photoUrl, station, ...known }): RosterEntry[] => {
     const person = calendars.get(userId);

@@ -4,7 +4,7 @@ import type { BookingDraft } from './booking-draft.ts';
 import { type CalendarSlot, isPastSlot, slotInstant } from './calendar-slots.ts';
 import { noonOfKey } from './calendar-days.ts';
 import { formatDayMonthLong } from './dates.ts';
-import { DEFAULT_TIME_ZONE, type DateKey } from './day-keys.ts';
+import { DEFAULT_TIME_ZONE, type DateKey, endOf } from './day-keys.ts';
 import { formatHours } from './measures.ts';
 import { formatMinutes, formatTime } from './times.ts';
 import { msg, translate } from './translate.ts';
@@ -156,7 +156,7 @@ export function artistConflictClash(
 ): Required<Pick<BookingClash, 'slot'>> & BookingClash {
   const [from, to] = [formatTime(startsAt, zone), formatTime(endsAt, zone)];
   const start = Date.parse(slotInstant(slot, zone));
-  const overlaps = start < Date.parse(endsAt) && start + slot.durationMin * 60_000 > Date.parse(startsAt);
+  const overlaps = start < Date.parse(endsAt) && endOf(start, slot.durationMin) > Date.parse(startsAt);
   const place = placeOf(slot);
   return kind === 'APPOINTMENT' && !overlaps
     ? { slot: place, title: TOO_CLOSE_TITLE, detail: pauseConflictText(who, from, to, pauseMin) }

@@ -1,5 +1,5 @@
 import type { BookingStatus } from '../../../contract/shared.ts';
-import { DEFAULT_TIME_ZONE, type DateKey, dateKeyToInstant } from './day-keys.ts';
+import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey, dateKeyToInstant } from './day-keys.ts';
 
 /** Calendars move in half hours. */
 export const SNAP_MIN = 30;
@@ -27,7 +27,7 @@ export function isPastSlot({ day, startMin }: SlotStart, today: DateKey, nowMin:
 
 /** The next half hour of the day. The last one stays after it has begun: the next would be tomorrow's. */
 export const nextHalfHour = (minute: number): number =>
-  Math.min(Math.ceil(minute / SNAP_MIN) * SNAP_MIN, 24 * 60 - SNAP_MIN);
+  Math.min(Math.ceil(minute / SNAP_MIN) * SNAP_MIN, DAY_MIN - SNAP_MIN);
 
 /** When it begins, as the server stores and answers moments. */
 export function slotInstant({ day, startMin }: SlotStart, zone = DEFAULT_TIME_ZONE): string {

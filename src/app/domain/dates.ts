@@ -6,7 +6,7 @@ import {
   WEEKDAYS_SHORT_IT,
   weekdayShortName,
 } from './calendar-names.ts';
-import { DEFAULT_TIME_ZONE, zonedParts, type Instant } from './day-keys.ts';
+import { DAY_MS, DEFAULT_TIME_ZONE, type Instant, zonedParts } from './day-keys.ts';
 import { type CalendarDay, platformDate, upperCase, upperFirst } from './platform-formats.ts';
 import { DOT_SEPARATOR } from './short-texts.ts';
 import { formatTime } from './times.ts';
@@ -16,7 +16,7 @@ export const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
 const DAY_LONG_MONTH = { day: 'numeric', month: 'long' } as const;
 
 /** Further away than eleven months, a day without its year would be taken for another one. */
-const FAR_MS = 335 * 24 * 3_600_000;
+const FAR_MS = 335 * DAY_MS;
 
 type DayFields = Pick<Intl.DateTimeFormatOptions, 'weekday' | 'month'>;
 

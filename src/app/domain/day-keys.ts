@@ -21,8 +21,11 @@ export interface ZonedParts {
   readonly weekday: number;
 }
 
-const MINUTE_MS = 60_000;
-export const DAY_MS = 24 * 60 * MINUTE_MS;
+export const MINUTE_MS = 60_000;
+export const HOUR_MS = 60 * MINUTE_MS;
+export const DAY_MS = 24 * HOUR_MS;
+/** The minutes of a day, and the one at which it ends. */
+export const DAY_MIN = 24 * 60;
 
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
@@ -111,6 +114,11 @@ export function weekdayOf(zone: string, instant: Instant): number {
 /** Minutes ahead of UTC at that instant: 60 for Rome in winter, 120 in summer. */
 export function zoneOffsetMinutes(zone: string, instant: Instant): number {
   return Math.round(offsetAt(zone, new Date(instant).getTime()) / MINUTE_MS);
+}
+
+/** When what lasts so many minutes is over, in milliseconds. */
+export function endOf(startsAt: Instant, minutes: number): number {
+  return new Date(startsAt).getTime() + minutes * MINUTE_MS;
 }
 
 export function parseDateKey(key: DateKey): { year: number; month: number; day: number } {

@@ -3,6 +3,7 @@
  * shown language. Dates are read in the device's time zone.
  */
 import type { BooksStatus, TimeWindow } from '../../../contract/shared.ts';
+import { DAY_MS } from './day-keys.ts';
 import {
   everywhere,
   LOCALE_TAGS,
@@ -14,8 +15,6 @@ import {
 import { DOT_SEPARATOR } from './short-texts.ts';
 
 type DateValue = Date | string;
-
-const DAY_MS = 86_400_000;
 
 const BOOKS_OPEN = localized('BOOKS OPEN', 'BOOKS OPEN', 'BOOKS ABIERTOS', 'BOOKS OUVERTS', 'BOOKS OFFEN');
 const BOOKS_SOON = localized('APRE PRESTO', 'OPENING SOON', 'ABRE PRONTO', 'OUVRE BIENTÔT', 'ÖFFNET BALD');

@@ -1,6 +1,6 @@
 /** A free time that is offered to somebody whose project would fit into it. */
 import { formatWeekdayDateUpper } from './dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from './day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant, endOf } from './day-keys.ts';
 import { formatHours } from './measures.ts';
 import { joinParts } from './short-texts.ts';
 import { midSentenceLabel, styleLabel, zoneLabel } from './stored-names.ts';
@@ -31,11 +31,13 @@ export function smartFillSummary({
   durationMin,
   tz = DEFAULT_TIME_ZONE,
 }: OfferedGap): SmartFillSummary {
-  const endsAt = new Date(startsAt).getTime() + durationMin * 60_000;
   return {
     who: client,
     what: workInShort(zones, style),
-    when: joinParts(formatWeekdayDateUpper(startsAt, tz), formatTimeRange(startsAt, endsAt, tz)),
+    when: joinParts(
+      formatWeekdayDateUpper(startsAt, tz),
+      formatTimeRange(startsAt, endOf(startsAt, durationMin), tz),
+    ),
     duration: formatHours(durationMin / 60),
   };
 }

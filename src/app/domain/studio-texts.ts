@@ -5,7 +5,14 @@ import { isDateKey, noonOfKey } from './calendar-days.ts';
 import { WEEKDAYS_LONG_IT, weekdayShortName } from './calendar-names.ts';
 import { formatDateRange } from './date-ranges.ts';
 import { formatDayMonth, formatWeekdayDate } from './dates.ts';
-import { DEFAULT_TIME_ZONE, weekdayOf, weekdayOfKey, type DateKey, type Instant } from './day-keys.ts';
+import {
+  DEFAULT_TIME_ZONE,
+  type DateKey,
+  type Instant,
+  MINUTE_MS,
+  weekdayOf,
+  weekdayOfKey,
+} from './day-keys.ts';
 import { daysBetweenInstants, formatDaysAgo } from './days-ago.ts';
 import type { LocaleCode } from './locales.ts';
 import { upperCase } from './platform-formats.ts';
@@ -73,7 +80,7 @@ export function studioDateLine(name: string, key: DateKey): string {
 
 /** "3 ore fa" */
 export function formatAgo(instant: Instant, now: Instant = Date.now(), zone = DEFAULT_TIME_ZONE): string {
-  const minutes = Math.floor((new Date(now).getTime() - new Date(instant).getTime()) / 60_000);
+  const minutes = Math.floor((new Date(now).getTime() - new Date(instant).getTime()) / MINUTE_MS);
   if (minutes < 1) return translate('adesso');
   if (minutes < 60) return translate('{n} min fa', { n: minutes });
   const hours = Math.floor(minutes / 60);

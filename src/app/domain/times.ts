@@ -1,4 +1,4 @@
-import { DEFAULT_TIME_ZONE, minutesOfDay, twoDigits, type Instant } from './day-keys.ts';
+import { DAY_MIN, DEFAULT_TIME_ZONE, type Instant, minutesOfDay, twoDigits } from './day-keys.ts';
 
 export function formatTime(instant: Instant, zone = DEFAULT_TIME_ZONE): string {
   return formatMinutes(minutesOfDay(zone, instant));
@@ -11,7 +11,7 @@ export function formatTimeRange(start: Instant, end: Instant, zone = DEFAULT_TIM
 /** Minutes of the day as "09:30"; the end of the day is "24:00", and what goes on after it ends at "02:00". */
 export function formatMinutes(minutes: number): string {
   const rounded = Math.max(0, Math.round(minutes));
-  const whole = rounded > 1440 ? rounded % 1440 : rounded;
+  const whole = rounded > DAY_MIN ? rounded % DAY_MIN : rounded;
   return `${twoDigits(Math.floor(whole / 60))}:${twoDigits(whole % 60)}`;
 }
 

@@ -2,7 +2,7 @@
 import type { ArtistRequest } from '../../../../contract/requests.ts';
 import type { AskPreset, DeclineReason, TimeWindow } from '../../../../contract/shared.ts';
 import { daysBetweenInstants, formatDaysAgo } from '../../domain/days-ago.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant, MINUTE_MS } from '../../domain/day-keys.ts';
 import { formatMoneyRange } from '../../domain/money.ts';
 import { relativeTimeFormat } from '../../domain/platform-formats.ts';
 import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
@@ -56,8 +56,6 @@ export function requestBudgetText(budget: ArtistRequest['budget']): string {
   return formatMoneyRange(budget?.minCents, budget?.maxCents) || translate('budget da valutare');
 }
 
-const MINUTE = 60_000;
-
 /** Today to the minute, "un’ora fa"; before that in days, "ieri". */
 export function receivedAgoText(
   instant: Instant,
@@ -65,7 +63,7 @@ export function receivedAgoText(
   zone = DEFAULT_TIME_ZONE,
 ): string {
   if (daysBetweenInstants(instant, now, zone) > 0) return formatDaysAgo(instant, now, zone);
-  const minutes = Math.floor((new Date(now).getTime() - new Date(instant).getTime()) / MINUTE);
+  const minutes = Math.floor((new Date(now).getTime() - new Date(instant).getTime()) / MINUTE_MS);
   return isItalianLocale() ? minutesAgoInItalian(minutes) : minutesAgoElsewhere(minutes);
 }
 

@@ -4,6 +4,7 @@ import type { HoursRule } from '../../../../contract/shared.ts';
 import { WEB_ORIGIN } from '../../core/platform.ts';
 import { breadcrumbJsonLd, type JsonLd, SCHEMA, type SeoMeta } from '../../core/seo.ts';
 import { findCity } from '../../domain/cities.ts';
+import { DAY_MIN } from '../../domain/day-keys.ts';
 import { groupBy } from '../../domain/group-by.ts';
 import { linkPicture } from '../../domain/link-picture.ts';
 import { formatMinutes } from '../../domain/times.ts';
@@ -93,7 +94,6 @@ export function tattooParlorJsonLd(studio: PublicStudio, origin = WEB_ORIGIN): J
 }
 
 const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
-const MIDNIGHT = 1440;
 
 /** Days with the same hours share an entry. */
 export function openingHoursSpecs(rules: readonly HoursRule[]): { dayOfWeek: string[] }[] {
@@ -105,6 +105,6 @@ export function openingHoursSpecs(rules: readonly HoursRule[]): { dayOfWeek: str
     '@type': 'OpeningHoursSpecification',
     dayOfWeek: days.map(({ weekday }) => DAYS[weekday - 1]),
     opens: formatMinutes(days[0].startMin),
-    closes: days[0].endMin >= MIDNIGHT ? '23:59' : formatMinutes(days[0].endMin),
+    closes: days[0].endMin >= DAY_MIN ? '23:59' : formatMinutes(days[0].endMin),
   }));
 }

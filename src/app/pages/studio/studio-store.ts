@@ -94,7 +94,7 @@ export class StudioStore {
       const memberships = auth.studios();
       untracked(() => {
         const role = memberships?.find(({ id }) => id === this.studio()?.id)?.role;
-        if (role && role !== this.role()) this.refresh().catch(() => undefined);
+        if (role && role !== this.role()) this.refreshQuietly();
       });
     });
   }

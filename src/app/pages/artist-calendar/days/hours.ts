@@ -1,7 +1,7 @@
 /** From when to when the artist works, and from when to when the grid shows a day. */
 import type { CalendarDay, CalendarRange, DayHours } from '../../../../../contract/calendar.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
-import { type DateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
+import { DAY_MIN, type DateKey, weekdayOfKey } from '../../../domain/day-keys.ts';
 import { translate } from '../../../domain/translate.ts';
 import { formatClockRange } from './clock-texts.ts';
 import type { CalendarItem } from './items.ts';
@@ -17,7 +17,7 @@ export interface HoursSource {
 function wholeHours(openMin: number, closeMin: number): OpeningHours {
   const hours = {
     openMin: Math.max(0, Math.floor(openMin / 60) * 60),
-    closeMin: Math.min(1440, Math.ceil(closeMin / 60) * 60),
+    closeMin: Math.min(DAY_MIN, Math.ceil(closeMin / 60) * 60),
   };
   return hours.closeMin > hours.openMin ? hours : USUAL_HOURS;
 }

@@ -5,7 +5,14 @@ import type { BusyInterval } from '../../../domain/booking-clashes.ts';
 import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { dayAriaLabel } from '../../../domain/calendar-days.ts';
 import { type CalendarSlot, SNAP_MIN, isLiveStatus } from '../../../domain/calendar-slots.ts';
-import { type DateKey, type Instant, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
+import {
+  DAY_MIN,
+  type DateKey,
+  type Instant,
+  endOf,
+  minutesOfDay,
+  toDateKey,
+} from '../../../domain/day-keys.ts';
 import { groupBy } from '../../../domain/group-by.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { midSentenceLabel, zoneLabel } from '../../../domain/stored-names.ts';
@@ -32,13 +39,11 @@ export interface CalendarItem extends CalendarSlot {
   readonly movable: boolean;
 }
 
-const DAY_END = 1440;
-
 /** Minutes from midnight; the beginning or the end of the day for a moment outside it. */
 export function minuteInDay(zone: string, instant: Instant, day: DateKey): number {
   const key = toDateKey(zone, instant);
   if (key === day) return minutesOfDay(zone, instant);
-  return key < day ? 0 : DAY_END;
+  return key < day ? 0 : DAY_MIN;
 }
 
 const NO_APPOINTMENT = { kind: 'bloccato', status: null, submissionId: null, movable: false } as const;
@@ -72,7 +77,7 @@ export function itemsOfDay(record: CalendarDay, zone: string, hours: OpeningHour
     })),
     ...record.busy.flatMap(({ id, startsAt, durationMin, allDay, title }) => {
       const startMin = minuteInDay(zone, startsAt, day);
-      const endMin = minuteInDay(zone, Date.parse(startsAt) + durationMin * 60_000, day);
+      const endMin = minuteInDay(zone, endOf(startsAt, durationMin), day);
       const place = allDay ? wholeDay : { day, startMin, durationMin: endMin - startMin };
       if (place.durationMin <= 0) return [];
       return [{ ...named(title), ...place, key: `busy:${id}:${day}`, id, source: 'busy' as const }];

@@ -16,7 +16,7 @@ import {
   placeDraftAtFirstFree,
 } from '../../../domain/booking-options.ts';
 import type { SlotStart } from '../../../domain/calendar-slots.ts';
-import { addDaysToKey } from '../../../domain/day-keys.ts';
+import { DAY_MIN, addDaysToKey } from '../../../domain/day-keys.ts';
 import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../../domain/known-clients.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -150,7 +150,7 @@ export class NewBooking {
     const away = this.items.all().filter(({ source }) => source === 'context');
     const unknown = Array.from({ length: SEARCHED_DAYS }, (_, days) => addDaysToKey(first, days))
       .filter((day) => !this.data.days().has(day))
-      .map((day) => ({ day, startMin: 0, endMin: 1440 }));
+      .map((day) => ({ day, startMin: 0, endMin: DAY_MIN }));
     const busy = [
       ...this.items.npBusy(),
       ...away.map(({ day, startMin, durationMin }) => ({ day, startMin, endMin: startMin + durationMin })),

@@ -3,10 +3,12 @@ import { MANUAL_HORIZON_DAYS, MANUAL_MAX_LENGTH, MANUAL_MIN_LENGTH } from '../..
 import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import { isDateKey } from '../../../domain/calendar-days.ts';
 import {
+  DAY_MIN,
   DEFAULT_TIME_ZONE,
   type Instant,
   dateKeyToInstant,
   daysBetweenKeys,
+  endOf,
   toDateKey,
 } from '../../../domain/day-keys.ts';
 import { formatHours } from '../../../domain/measures.ts';
@@ -16,8 +18,6 @@ import { toggleCapped, windowLabel } from './proposal-rules.ts';
 export const MANUAL_STEP_MIN = 30;
 /** 23:30: the end of the day is no start. */
 const LATEST_MANUAL_START = 1410;
-
-const DAY_MIN = 1440;
 
 export interface ManualDate {
   /** The text of a date field: a day, or anything else. */
@@ -103,8 +103,7 @@ export function addManualSlot(
 }
 
 export function manualSlotLabel({ startsAt, durationMin }: ProposalSlot, zone = DEFAULT_TIME_ZONE): string {
-  const endsAt = new Date(startsAt).getTime() + durationMin * 60_000;
-  return windowLabel({ startsAt, endsAt }, zone);
+  return windowLabel({ startsAt, endsAt: endOf(startsAt, durationMin) }, zone);
 }
 
 /** "30 min", "1,5 ore" */

@@ -9,7 +9,7 @@ import type { ProposalSlot } from '../../../../../contract/requests.ts';
 import type { DayPart, Weekday } from '../../../../../contract/shared.ts';
 import { preferredTimesText } from '../../../domain/brief-labels.ts';
 import { formatShortWeekdayDate, slotWhenText } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant, endOf } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
 import { formatFreeHours } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -109,10 +109,10 @@ export function keepPickedWindows(
   hours: number,
 ): FreeWindow[] {
   const others = picked.filter(({ startsAt }) => found.every((window) => window.startsAt !== startsAt));
-  const kept = visibleWindows(others, hours).map((window) => {
-    const end = Date.parse(window.startsAt) + hours * 3_600_000;
-    return { ...window, endsAt: new Date(end).toISOString() };
-  });
+  const kept = visibleWindows(others, hours).map((window) => ({
+    ...window,
+    endsAt: new Date(endOf(window.startsAt, hours * 60)).toISOString(),
+  }));
   return [...found, ...kept].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1));
 }
 

@@ -1,4 +1,5 @@
 import type { Flash, FlashStatus } from '../../../../../contract/discovery.ts';
+import { HOUR_MS } from '../../../domain/day-keys.ts';
 import type { FlashAction } from '../../../domain/flash-status.ts';
 
 /** How long a design that its artist reserves stays so. */
@@ -28,7 +29,7 @@ export function withFlashStatus(flash: Flash, status: FlashStatus, now = Date.no
   return {
     ...flash,
     status,
-    reservedUntil: status === 'RESERVED' ? instant(now + FLASH_HOLD_HOURS * 3_600_000) : null,
+    reservedUntil: status === 'RESERVED' ? instant(now + FLASH_HOLD_HOURS * HOUR_MS) : null,
     archivedAt: status === 'ARCHIVED' ? instant(now) : null,
   };
 }

@@ -1,7 +1,7 @@
 /** What an appointment says to the client who has it. */
 import type { Appointment, Place } from '../../../../../contract/projects.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, HOUR_MS, type Instant } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
 import { formatHours, formatHoursOrDays } from '../../../domain/measures.ts';
 import { formatMoney } from '../../../domain/money.ts';
@@ -10,8 +10,6 @@ import { capitalizeFirst, joinParts, quoted } from '../../../domain/short-texts.
 import { formatTimeRange } from '../../../domain/times.ts';
 import { translate } from '../../../domain/translate.ts';
 import { webLink } from '../../../domain/web-link.ts';
-
-const HOUR_MS = 3_600_000;
 
 export interface AppointmentRow {
   readonly id: string;

@@ -15,6 +15,7 @@ import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
+import { MINUTE_MS } from '../../../domain/day-keys.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
@@ -30,8 +31,6 @@ import { ProjectClaim } from '../../client-brief/project-claim.ts';
 import { AppointmentHero } from './appointment-hero.ts';
 import { appointmentRow } from './appointment-texts.ts';
 import { SpostaSheet, moveDraftName } from './sposta-sheet.ts';
-
-const MINUTE_MS = 60_000;
 
 /** When the client sits with whom: the next date in full, the others in a line each. */
 @Component({

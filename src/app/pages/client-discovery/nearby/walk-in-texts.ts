@@ -4,7 +4,7 @@ import type { ArtistLine } from '../../../domain/artist-line.ts';
 import { type Badge, walkInBadge } from '../../../domain/badges.ts';
 import { weekdayLongName } from '../../../domain/calendar-names.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE, type Instant, weekdayOf } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant, endOf, weekdayOf } from '../../../domain/day-keys.ts';
 import { daysBetweenInstants } from '../../../domain/days-ago.ts';
 import { joinParts, joinWithCommas } from '../../../domain/short-texts.ts';
 import { formatMinutes, formatTime } from '../../../domain/times.ts';
@@ -62,7 +62,7 @@ function hoursWhen(walkIn: WalkIn, now: Instant, zone: string): string {
 /** "Oggi 16:30 – 18:00" */
 function slotWhen({ startsAt, endsAt, durationMin }: WalkIn, now: Instant, zone: string): string {
   if (!startsAt) return '';
-  const end = endsAt ?? (durationMin ? Date.parse(startsAt) + durationMin * 60_000 : null);
+  const end = endsAt ?? (durationMin ? endOf(startsAt, durationMin) : null);
   const start = `${relativeDayLabel(startsAt, now, zone)} ${formatTime(startsAt, zone)}`;
   return end === null ? start : `${start} – ${formatTime(end, zone)}`;
 }

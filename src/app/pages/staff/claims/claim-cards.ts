@@ -3,6 +3,7 @@ import type { ClaimStatus, ProfileClaim } from '../../../../../contract/admin.ts
 import type { BadgeTone } from '../../../domain/badges.ts';
 import { GIVEN_TO_ANOTHER } from '../../../domain/claim-note.ts';
 import { instagramHandle, instagramProfileUrl } from '../../../domain/contact-links.ts';
+import { DAY_MS } from '../../../domain/day-keys.ts';
 import { mailtoLink } from '../../../domain/mail-link.ts';
 import { formatAgo } from '../../../domain/studio-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
@@ -35,7 +36,7 @@ export function claimTab(stato: string | undefined): ClaimTab {
   return CLAIM_TABS.find((tab) => tab.stato === wanted) ?? CLAIM_TABS[0];
 }
 
-const LATE = 48 * 3_600_000;
+const LATE = 2 * DAY_MS;
 
 /** What the card of a claim shows. */
 export interface ClaimCard {

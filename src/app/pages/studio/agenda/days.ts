@@ -4,6 +4,7 @@ import type { OpeningHours } from '../../../domain/booking-options.ts';
 import { dayNumberText, isDateKey, noonOfKey, weekOf } from '../../../domain/calendar-days.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
 import {
+  DAY_MIN,
   type DateKey,
   type Instant,
   addDaysToKey,
@@ -59,5 +60,5 @@ export function isClosedOn(rules: readonly HoursRule[] | null, weekday: number):
 
 /** From the day's midnight, by the clock: negative on the days before, 1440 or more on those after. */
 export function minuteOffsetInDay(instant: Instant, day: DateKey, zone: string): number {
-  return daysBetweenKeys(day, toDateKey(zone, instant)) * 1440 + minutesOfDay(zone, instant);
+  return daysBetweenKeys(day, toDateKey(zone, instant)) * DAY_MIN + minutesOfDay(zone, instant);
 }

@@ -1,7 +1,7 @@
 /** One day of the studio as a table: rows of two hours, and a column for each station or artist. */
 import type { AgendaEntry, StudioCalendar } from '../../../../../contract/studio-agenda.ts';
 import { type OpeningHours, USUAL_HOURS } from '../../../domain/booking-options.ts';
-import { DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/day-keys.ts';
+import { DAY_MIN, DEFAULT_TIME_ZONE, type DateKey } from '../../../domain/day-keys.ts';
 import { firstWord, formatShortName } from '../../../domain/short-texts.ts';
 import { stationShortName } from '../../../domain/studio-texts.ts';
 import { formatMinutes, formatTimeRange } from '../../../domain/times.ts';
@@ -10,7 +10,6 @@ import { minuteOffsetInDay } from './days.ts';
 import type { AgendaFilters } from './filters.ts';
 
 const ROW_MIN = 120;
-const DAY_MIN = 1440;
 
 export interface AgendaGridColumn {
   readonly key: string;

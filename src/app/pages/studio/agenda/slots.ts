@@ -14,6 +14,7 @@ import { weekdayShortName } from '../../../domain/calendar-names.ts';
 import { type CalendarSlot, isPastSlot } from '../../../domain/calendar-slots.ts';
 import { formatShortWeekdayDate } from '../../../domain/dates.ts';
 import {
+  DAY_MIN,
   type DateKey,
   addDaysToKey,
   daysBetweenKeys,
@@ -75,6 +76,6 @@ export function slotText(
   { startMin, durationMin }: CalendarSlot,
   dayLabel: string | null,
 ): string {
-  const end = (startMin + durationMin) % 1440;
+  const end = (startMin + durationMin) % DAY_MIN;
   return joinParts(dayLabel, station, `${formatMinutes(startMin)} – ${formatMinutes(end)}`);
 }

@@ -3,7 +3,7 @@ import { map, tap } from 'rxjs';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
 import { Reading } from '../../../core/reading.ts';
 import { UndoHistory } from '../../../core/navigation/undo-history.ts';
-import { minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
+import { DAY_MIN, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Callout } from '../../../ui/callout.ts';
@@ -72,7 +72,7 @@ export class StudioCounterPage {
       person,
       today,
       fromMin: minutesOfDay(zone, now),
-      untilMin: endsToday ? minutesOfDay(zone, person.freeUntil) : 1440,
+      untilMin: endsToday ? minutesOfDay(zone, person.freeUntil) : DAY_MIN,
     });
   }
 

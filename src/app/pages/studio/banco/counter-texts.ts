@@ -2,7 +2,7 @@
 import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../../contract/studio-agenda.ts';
 import { noonOfKey } from '../../../domain/calendar-days.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, MINUTE_MS } from '../../../domain/day-keys.ts';
 import { formatDuration } from '../../../domain/measures.ts';
 import { capitalizeFirst, formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { formatTime } from '../../../domain/times.ts';
@@ -70,7 +70,7 @@ export function counterView(snapshot: CounterSnapshot, now: number): CounterView
     summary: counterSummary(snapshot, zone),
     free: snapshot.free.map((person) => ({
       person,
-      free: formatDuration(Math.max(0, Math.floor((Date.parse(person.freeUntil) - now) / 60_000))),
+      free: formatDuration(Math.max(0, Math.floor((Date.parse(person.freeUntil) - now) / MINUTE_MS))),
       detail: freeDetail(person, snapshot.closesAt, zone),
     })),
     busy: snapshot.busy.map((person) => ({

@@ -14,7 +14,7 @@ import {
 } from '../../../domain/booking-clashes.ts';
 import { type BookingDraft, draftForGap, studioBookingBody } from '../../../domain/booking-draft.ts';
 import { BOOKING_SAVE_ERROR, bookingFormOptions } from '../../../domain/booking-options.ts';
-import { type DateKey, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
+import { DAY_MIN, type DateKey, minutesOfDay, toDateKey } from '../../../domain/day-keys.ts';
 import { SHORTEST_SEARCH, describeClientMatches, findLinkedClient } from '../../../domain/known-clients.ts';
 import { formatHours } from '../../../domain/measures.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
@@ -162,7 +162,7 @@ function busyInterval({ kind, startsAt, endsAt, clientName }: AgendaEntry, zone:
   return {
     day,
     startMin: minutesOfDay(zone, startsAt),
-    endMin: toDateKey(zone, endsAt) === day ? minutesOfDay(zone, endsAt) : 1440,
+    endMin: toDateKey(zone, endsAt) === day ? minutesOfDay(zone, endsAt) : DAY_MIN,
     who: kind === 'BOOKING' ? clientName : null,
     kind: kind === 'BOOKING' ? 'APPOINTMENT' : 'BLOCKED',
   };

@@ -1,7 +1,7 @@
 /** How a request at a studio's desk is put into words. */
 import type { StudioRequest, StudioRequestState } from '../../../../../contract/studio-requests.ts';
 import { formatDayMonth } from '../../../domain/dates.ts';
-import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
+import { DAY_MS, DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
 import { capitalizeFirst, joinParts } from '../../../domain/short-texts.ts';
 import { midSentenceLabel, styleLabel, timingLabel, zoneLabel } from '../../../domain/stored-names.ts';
@@ -25,7 +25,7 @@ export interface StudioRequestCard {
   readonly cta: string;
 }
 
-export const UNASSIGNED_WARNING_MS = 86_400_000;
+export const UNASSIGNED_WARNING_MS = DAY_MS;
 
 export function studioRequestCard(
   request: StudioRequest,
