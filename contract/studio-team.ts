@@ -144,6 +144,8 @@ export const StudioGuest = Type.Object({
   styles: Type.Array(Named),
   photoUrl: Nullable(Type.String()),
   memberId: Nullable(Type.String()),
+  /** False: was taken out of the team, and comes only when invited again. */
+  expected: Type.Optional(Type.Boolean()),
   /** The days that the guest has yet to accept. Until then the former ones hold, if there are any. */
   asked: Type.Optional(Nullable(Type.Object({ startsAt: Instant, endsAt: Instant }))),
 });

@@ -2,6 +2,7 @@ import { and, desc, eq } from 'drizzle-orm';
 import { afterEach, describe, expect, it } from 'vitest';
 import type { PublicStudio } from '../../contract/directory.ts';
 import type { GuestBody, StudioGuest, TeamMember } from '../../contract/studio-team.ts';
+import type { Studio } from '../../contract/studios.ts';
 import { outbox } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
@@ -189,7 +190,9 @@ describe('a guest', () => {
     expect(await announced()).toBe(1);
     await browser.call('DELETE', `/studios/${studioId}/team/${memberId}`);
     const [left] = await list();
-    expect(left).toMatchObject({ id, memberId: null, stationId: null });
+    expect(left).toMatchObject({ id, memberId: null, stationId: null, expected: false });
+    const { counts } = (await browser.get(`/studios/${studioId}`)).json<Studio>();
+    expect([counts.guestsInProgress, counts.guestsUpcoming]).toEqual([0, 0]);
     await change(left, { slotsTotal: 4 });
     expect(await announced()).toBe(0);
     const again = await browser.post(`/studios/${studioId}/team`, { name: 'Noemi', email, role: 'GUEST' });

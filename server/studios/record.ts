@@ -71,7 +71,7 @@ async function countsOf(db: Database, studio: StudioRow): Promise<StudioCounts> 
   const are = (...roles: string[]) => members.filter((member) => roles.includes(member.role));
 
   const stay = (when: SQL) =>
-    db.$count(studioGuests, and(eq(studioGuests.studioId, id), isStillToCome, when));
+    db.$count(studioGuests, and(eq(studioGuests.studioId, id), studioGuests.expected, isStillToCome, when));
 
   return {
     artists: are('OWNER', 'ARTIST').filter(({ tattoos }) => tattoos).length,

@@ -17,26 +17,28 @@ export interface GuestRow {
   readonly name: string;
   readonly when: string;
   readonly meta: string;
-  readonly badge: Badge;
+  /** Null: they don't come. */
+  readonly badge: Badge | null;
   readonly photoUrl: string | null;
   readonly styles: string;
 }
 
 export function guestRow(guest: StudioGuest, zone: string): GuestRow {
   const { id, name, city, startsAt, endsAt, stationName, state, photoUrl, styles, asked } = guest;
+  const isExpected = guest.expected !== false;
   return {
     id,
     name,
     when: formatDateRange(startsAt, endsAt, zone, { upper: true, spaced: true }),
     meta: joinParts(
       city,
-      stationName ?? translate('Da assegnare'),
+      isExpected ? (stationName ?? translate('Da assegnare')) : translate('Non è più nel team'),
       asked &&
         translate('{dates}: deve ancora accettare', {
           dates: formatDateRange(asked.startsAt, asked.endsAt, zone),
         }),
     ),
-    badge: guestBadge(state === 'IN_PROGRESS'),
+    badge: isExpected ? guestBadge(state === 'IN_PROGRESS') : null,
     photoUrl,
     styles: drawingStyles(styles),
   };
