@@ -232,6 +232,8 @@ export const Reply = Type.Object({
     city: Nullable(Type.String()),
     /** 0 is the same day. */
     respondsInDays: Nullable(Type.Integer()),
+    /** Anybody can open the artist's page. */
+    hasPage: Type.Optional(Type.Boolean()),
   }),
   /** The colleague who handed the request over. */
   passedFrom: Nullable(Type.Object({ displayName: Type.String() })),

@@ -77,7 +77,7 @@ function lastReply(reply: Reply): Reply {
   return {
     ...reply,
     unread: 0,
-    artist: { ...artist, photoUrl: null, respondsInDays: null },
+    artist: { ...artist, photoUrl: null, respondsInDays: null, hasPage: false },
     proposal: proposal && {
       ...proposal,
       slotCount: 0,

@@ -81,6 +81,7 @@ export async function toReplies(db: Database, readings: readonly ExchangeReading
         studioName: artist.studioName,
         city: artist.city,
         respondsInDays: reading.respondsInDays,
+        hasPage: artist.published,
       },
       passedFrom: sender ? { displayName: sender } : null,
       infoRequest: submission.question === null ? null : { text: submission.question },

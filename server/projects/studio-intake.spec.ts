@@ -87,7 +87,7 @@ it('a project for a studio waits at its desk, or goes to the member whom the cli
   expect(await send(toMember, inAgo.id)).toEqual({ assigned: true });
   expect(await requestOf(toMember)).toMatchObject({ state: 'ASSIGNED', assigneeId: inAgo.id });
   const sent = (await guest.get(`/me/projects/${toMember}`)).json();
-  expect(sent.replies).toMatchObject([{ state: 'WAITING', artist: { slug: artist.slug } }]);
+  expect(sent.replies).toMatchObject([{ state: 'WAITING', artist: { slug: artist.slug, hasPage: true } }]);
 
   const toNobody = await draft();
   const gone = '00000000-0000-4000-8000-000000000000';

@@ -168,7 +168,7 @@ it('keeps the last session in sight, and promises no other', async () => {
   }
 });
 
-it('bears the name that the client has given it, and leads to what was said with each artist', async () => {
+it('bears the name that the client has given it, and leads to each artist’s page and to what was said', async () => {
   const states = [
     'WAITING',
     'INFO_REQUESTED',
@@ -178,7 +178,10 @@ it('bears the name that the client has given it, and leads to what was said with
     'WITHDRAWN',
     'GONE',
   ] as const;
-  const answers = states.map((state) => fakeReply(state));
+  const { artist } = fakeReply('WAITING');
+  const answers = states.map((state) =>
+    fakeReply(state, { artist: { ...artist, hasPage: state !== 'GONE' } }),
+  );
   const project = fakeProject({ status: 'SENT', title: 'Rondine' });
   server.on('GET /me/projects/t1', { project, replies: answers });
   expect((await open()).text()).toContain('Rondine');
@@ -186,6 +189,7 @@ it('bears the name that the client has given it, and leads to what was said with
     (card) => card.querySelectorAll('a[href^="/app/progetti/t1/noa"]').length,
   );
   expect(ways).toEqual(answers.map(() => 1));
+  expect(document.querySelectorAll('h3 a[href^="/artisti/noa"]')).toHaveLength(answers.length - 1);
 });
 
 it('leads on to others once the usual time for an answer is over, and lets the request go', async () => {

@@ -12,6 +12,7 @@ import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
+import { Chevron } from '../../../ui/chevron.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { LineupRowWidget } from '../../../ui/lineup-row.ts';
@@ -51,6 +52,7 @@ import {
     BadgeLabel,
     Button,
     Card,
+    Chevron,
     Chip,
     ChipStrip,
     LineupRowWidget,
