@@ -24,6 +24,9 @@ import type { ReferenceThumb, RequestQuote } from './request-details.ts';
           }
         </div>
       }
+      @if (name()) {
+        <h2>{{ name() }}</h2>
+      }
       @for (line of lines(); track $index) {
         @if (line) {
           <p class="spec">{{ line }}</p>
@@ -47,6 +50,7 @@ import type { ReferenceThumb, RequestQuote } from './request-details.ts';
 })
 export class RequestBrief {
   readonly thumbs = input<readonly ReferenceThumb[]>([]);
+  readonly name = input('');
   readonly lines = input<readonly [string, string]>(['', '']);
   readonly quotes = input<readonly RequestQuote[]>([]);
   readonly client = input('');

@@ -4,6 +4,7 @@ import {
   clientAnswerCard,
   referenceThumbs,
   requestContactLinks,
+  requestName,
   requestQuotes,
   requestSpecLines,
   sortFitChecks,
@@ -36,6 +37,12 @@ it('quotes the client once when idea and notes agree', () => {
     { label: 'NOTE', text: '«Niente colore»' },
   ]);
   expect(requestQuotes({ conceptText: '«»', notes: ' ' })).toEqual([]);
+});
+
+it('bears the client’s name for it, unless a quote does', () => {
+  const source = { kind: 'FLASH' as const, title: 'Bussola', priceCents: 20_000 };
+  const name = (title: string | null) => requestName({ title, source, conceptText: 'Un lupo' });
+  expect([' Rondine ', 'Bussola', 'Un lupo', null].map(name)).toEqual(['Rondine', '', '', '']);
 });
 
 it('names the wanted post that is answered, whatever the client writes', () => {

@@ -35,6 +35,16 @@ export function requestSpecLines(request: ArtistRequestDetail): [string, string]
   ];
 }
 
+/** As the client calls it, and the list does, unless a quote says the same. */
+export function requestName({
+  title,
+  source,
+  conceptText,
+}: Pick<ArtistRequestDetail, 'title' | 'source' | 'conceptText'>): string {
+  const name = title?.trim() ?? '';
+  return [source?.title, conceptText].some((text) => text?.trim() === name) ? '' : name;
+}
+
 export interface RequestQuote {
   readonly label: string | null;
   readonly text: string;
