@@ -166,6 +166,7 @@ it('shows who is near the newest city, also when an older one answers last', asy
   server.on('GET /projects/t1/matches', older.promise, [fakeMatch('Vicina')]);
   const asked = server.calls.length;
   const origin = TestBed.inject(OriginService);
+  const cityRow = page.find('La mia città');
   origin.setCity('Parma');
   await vi.waitFor(() => expect(server.calls.slice(asked)).toContain('GET /projects/t1/matches'));
   origin.setCity('Bari');
@@ -173,7 +174,7 @@ it('shows who is near the newest city, also when an older one answers last', asy
   older.resolve([fakeMatch('Lontano')]);
   await page.tap('Vicina', 'checkbox');
   expect(page.text()).not.toContain('Lontano');
-  expect(page.find('La mia città').textContent).toContain('Bari');
+  expect([cityRow.isConnected, cityRow.textContent]).toEqual([true, expect.stringContaining('Bari')]);
 });
 
 it('offers to try again when the results don’t come', async () => {
