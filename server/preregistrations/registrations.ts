@@ -13,6 +13,7 @@ import {
   PREREGISTRATION_SURVEY,
   type PreregistrationQuestion,
 } from '../../src/app/domain/preregistration.ts';
+import { beginningOf } from '../../src/app/domain/short-texts.ts';
 import { linkHash, linkToken } from '../auth/tokens.ts';
 import { fromNow } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
@@ -67,7 +68,7 @@ export function readableAnswers(answers: PreRegAnswers): Record<string, string |
   const read = Object.entries(answers).flatMap(([id, answer]) => {
     if (isKeyOf(PREREGISTRATION_LIMITS, id)) {
       const text = typeof answer === 'string' ? answer : '';
-      return [[id, cut(text, PREREGISTRATION_LIMITS[id]) || null]];
+      return [[id, beginningOf(text, PREREGISTRATION_LIMITS[id]) || null]];
     }
     if (!isKeyOf(PREREGISTRATION_SURVEY, id)) return [];
     const { kind, options, max }: PreregistrationQuestion = PREREGISTRATION_SURVEY[id];
@@ -80,9 +81,6 @@ export function readableAnswers(answers: PreRegAnswers): Record<string, string |
 function isKeyOf<T extends object>(record: T, key: PropertyKey): key is keyof T {
   return Object.hasOwn(record, key);
 }
-
-/** Half an emoji at the cut goes with the rest: the database couldn't store it. */
-const cut = (text: string, length: number) => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 
 export function listRegistrations(db: Database): Promise<PreRegistration[]> {
   return db

@@ -24,6 +24,9 @@ export interface ZonedParts {
 export const MINUTE_MS = 60_000;
 export const HOUR_MS = 60 * MINUTE_MS;
 export const DAY_MS = 24 * HOUR_MS;
+/** Monday first. */
+export const WEEKDAYS = [1, 2, 3, 4, 5, 6, 7] as const;
+
 /** The minutes of a day, and the one at which it ends. */
 export const DAY_MIN = 24 * 60;
 

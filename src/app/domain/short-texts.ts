@@ -26,9 +26,12 @@ export function quoted(text: string): string {
 }
 
 export function truncate(text: string, length: number): string {
-  if (text.length <= length) return text;
-  // Half an emoji at the cut goes with the rest.
-  return `${text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '')}…`;
+  return text.length <= length ? text : `${beginningOf(text, length)}…`;
+}
+
+/** Half an emoji at the cut goes with the rest: no database could store it. */
+export function beginningOf(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '');
 }
 
 /** For texts in Italian, such as the server's. */

@@ -1,6 +1,7 @@
 /** The hours of a week, a person's or a studio's, while they are being changed. */
 import type { HoursRule } from '../../../contract/shared.ts';
 import { withChanges } from './changes.ts';
+import { WEEKDAYS } from './day-keys.ts';
 import { formatMinutes } from './times.ts';
 
 /** Also a closed day has hours: those with which it would open. */
@@ -15,7 +16,7 @@ export function hoursDays(
   rules: readonly HoursRule[],
   { startMin, endMin }: Pick<HoursRule, 'startMin' | 'endMin'>,
 ): HoursDay[] {
-  return ([1, 2, 3, 4, 5, 6, 7] as const).map((weekday) => {
+  return WEEKDAYS.map((weekday) => {
     const rule = rules.find((each) => each.weekday === weekday);
     return {
       weekday,
@@ -81,7 +82,7 @@ export function withWeekChanges<Rule extends HoursRule>(
   before: readonly Rule[],
   after: readonly Rule[],
 ): Rule[] {
-  return [1, 2, 3, 4, 5, 6, 7].flatMap((weekday) => {
+  return WEEKDAYS.flatMap((weekday) => {
     const [current, shown, wanted] = [now, before, after].map((week) =>
       week.find((rule) => rule.weekday === weekday),
     );

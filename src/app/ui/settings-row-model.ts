@@ -1,4 +1,5 @@
 import { weekdayLongName, weekdayShortName } from '../domain/calendar-names.ts';
+import { WEEKDAYS } from '../domain/day-keys.ts';
 import { upperCase } from '../domain/platform-formats.ts';
 import { translate } from '../domain/translate.ts';
 import type { SegOption } from './seg.ts';
@@ -167,7 +168,7 @@ export function connectAction({ linked }: ConnectRow): string {
 
 /** The seven days of a week that share their hours. */
 export function weekDayRows(openDays: readonly number[], from: string, to: string): SettingDay[] {
-  return [1, 2, 3, 4, 5, 6, 7].map((weekday) => {
+  return WEEKDAYS.map((weekday) => {
     const on = openDays.includes(weekday);
     return {
       id: String(weekday),

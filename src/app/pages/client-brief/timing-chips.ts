@@ -1,5 +1,6 @@
 import type { DayPart, Weekday } from '../../../../contract/shared.ts';
 import { weekdayLabel } from '../../domain/brief-labels.ts';
+import { WEEKDAYS } from '../../domain/day-keys.ts';
 import { msg, translate } from '../../domain/translate.ts';
 
 interface TimeChip {
@@ -14,8 +15,6 @@ export interface DayChip extends TimeChip {
 export interface DayPartChip extends TimeChip {
   readonly id: DayPart | null;
 }
-
-const WEEKDAYS: readonly Weekday[] = [1, 2, 3, 4, 5, 6, 7];
 
 /** Null: the client doesn't mind. */
 const DAY_PARTS: readonly (readonly [DayPart | null, string])[] = [

@@ -11,7 +11,7 @@ import {
   safeExternalUrl,
 } from '../../domain/contact-links.ts';
 import { formatDateRange } from '../../domain/date-ranges.ts';
-import { DEFAULT_TIME_ZONE, type Instant, zonedParts } from '../../domain/day-keys.ts';
+import { DEFAULT_TIME_ZONE, type Instant, WEEKDAYS, zonedParts } from '../../domain/day-keys.ts';
 import { mailtoLink } from '../../domain/mail-link.ts';
 import { studioAddressLine } from '../../domain/place-line.ts';
 import { joinParts } from '../../domain/short-texts.ts';
@@ -117,7 +117,7 @@ export function todayWeekday(zone: string, now: Instant = Date.now()): number {
 
 export function openingWeek(rules: readonly HoursRule[], today: number): OpeningDayRow[] {
   if (!rules.length) return [];
-  return [1, 2, 3, 4, 5, 6, 7].map((weekday) => {
+  return WEEKDAYS.map((weekday) => {
     const rule = rules.findLast((each) => each.weekday === weekday);
     const isOpen = rule !== undefined && rule.endMin > rule.startMin;
     return {

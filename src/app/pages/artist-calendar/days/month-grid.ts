@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { weekdayLabel } from '../../../domain/calendar-days.ts';
-import type { DateKey } from '../../../domain/day-keys.ts';
+import { type DateKey, WEEKDAYS } from '../../../domain/day-keys.ts';
 import { Spinner } from '../../../ui/spinner.ts';
 import { Swipe } from '../../../ui/swipe.ts';
 import { Tr } from '../../../ui/tr.ts';
@@ -75,7 +75,7 @@ export class MonthGrid {
   protected readonly selection = inject(CalendarSelection);
   protected readonly swipe = new Swipe();
 
-  protected readonly weekdays = [1, 2, 3, 4, 5, 6, 7];
+  protected readonly weekdays = WEEKDAYS;
   protected readonly label = weekdayLabel;
   protected readonly cells = computed(() => monthCells(this.selection.selected(), this.items.byDay()));
 

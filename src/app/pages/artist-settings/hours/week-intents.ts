@@ -1,5 +1,6 @@
 import type { WorkingHoursRule } from '../../../../../contract/calendar.ts';
 import type { ArtistSettings } from '../../../../../contract/settings.ts';
+import { WEEKDAYS } from '../../../domain/day-keys.ts';
 import { sameWeek, withWeekChanges } from '../../../domain/week-hours.ts';
 import {
   saveIntent,
@@ -43,7 +44,7 @@ export function confirmedScheduleSave({ body, apply }: CheckHoursIntent): SaveIn
 }
 
 export function dayIntent({ availability }: ArtistSettings, day: string, on: boolean): SettingsIntent | null {
-  const weekday = ([1, 2, 3, 4, 5, 6, 7] as const).find((each) => String(each) === day);
+  const weekday = WEEKDAYS.find((each) => String(each) === day);
   if (!weekday) return null;
   const week = weekRules(availability);
   const changed = withDayToggled(week, weekday, on, usualWindow(week, availability.window));

@@ -4,6 +4,7 @@ import { noonOfKey } from '../../../domain/calendar-days.ts';
 import { weekdayLongName, weekdayShortName } from '../../../domain/calendar-names.ts';
 import { formatDateRange, formatDateRangeLong } from '../../../domain/date-ranges.ts';
 import { formatDateTime } from '../../../domain/dates.ts';
+import { WEEKDAYS } from '../../../domain/day-keys.ts';
 import { upperCase } from '../../../domain/platform-formats.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { formatMinutes } from '../../../domain/times.ts';
@@ -44,7 +45,7 @@ export function availabilityRows({ s, link, tz }: SettingsRowContext): SettingsR
       kind: 'days',
       id: 'days',
       label: translate('Giorni e orari di lavoro'),
-      days: [1, 2, 3, 4, 5, 6, 7].map((weekday) =>
+      days: WEEKDAYS.map((weekday) =>
         dayChip(
           weekday,
           week.find((rule) => rule.weekday === weekday),
