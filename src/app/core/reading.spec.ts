@@ -97,8 +97,8 @@ it('keeps what is shown when a quiet refresh fails, and says why there is nothin
   expect(text()).toContain('Check your connection and try again.');
 });
 
-it('asks again by itself once the connection is back, but only for what is missing', () => {
-  const { text } = open();
+it('asks again by itself once the connection is back, but only for what didn’t come', () => {
+  const { record, text } = open();
   const connect = () => window.dispatchEvent(new Event('online'));
   asked[0].answer.error(refused(0));
   expect(text()).toBe('error Controlla la connessione e riprova.');
@@ -107,6 +107,11 @@ it('asks again by itself once the connection is back, but only for what is missi
   asked[1].answer.next('Anna');
   connect();
   expect([text(), asked.length]).toEqual(['ready Anna', 2]);
+
+  record.refresh();
+  asked[2].answer.error(refused(0));
+  connect();
+  expect([text(), asked.length]).toEqual(['ready Anna', 4]);
 });
 
 it('gives no connection the blame for a fault of the page', () => {

@@ -29,6 +29,8 @@ export class Reading<T> {
   private readonly life = inject(DestroyRef);
   private readonly remembered?: Remembered<T>;
   private running?: Subscription;
+  /** Nothing came when it was last asked for. What is shown may be old. */
+  private isUnread = false;
 
   /** Null until it is there. */
   readonly value = this.held.asReadonly();
@@ -52,7 +54,7 @@ export class Reading<T> {
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.refresh());
     backOnline().subscribe(() => {
-      if (this.stage() === 'error') this.load();
+      if (this.isUnread) this.refresh();
     });
     effect(() => {
       const source = request();
@@ -97,6 +99,7 @@ export class Reading<T> {
     this.running?.unsubscribe();
     if (!quiet) this.stage.set('loading');
     this.failure.set(null);
+    this.isUnread = false;
     this.asking.set(source !== null);
     if (source === null) return;
     const keep = this.remembered?.keeper();
@@ -109,6 +112,7 @@ export class Reading<T> {
         this.asking.set(false);
         const words = wordedFailure(error, this.fallback, this.errors);
         const isGone = isMissingError(error);
+        this.isUnread = !isGone;
         if (quiet && !isGone) return;
         if (isGone) this.held.set(null);
         this.failure.set(words);

@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject, type Subscription } from 'rxjs';
 import type { CalendarAppointment, CalendarDay, CalendarRange } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
+import { backOnline } from '../../core/back-online.ts';
 import { LastShown } from '../../core/last-shown.ts';
 import { Outdated } from '../../core/outdated.ts';
 import { daysInMonth, weekOf } from '../../domain/calendar-days.ts';
@@ -36,6 +37,8 @@ export class CalendarData {
   private readonly failed = signal<ReadonlySet<RangeKey>>(new Set());
   private readonly loaded = new Set<RangeKey>();
   private readonly inflight = new Map<RangeKey, Subscription>();
+  /** Nothing has been answered yet. From then on an earlier visit would take appointments away from where they are by now. */
+  private isNew = true;
 
   /** The day of an entry that is being written: its week is wanted too. */
   readonly draftDay = signal<DateKey | null>(null);
@@ -82,6 +85,9 @@ export class CalendarData {
     inject(Outdated)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.reload());
+    backOnline().subscribe(() => {
+      for (const range of this.failed()) this.read(range);
+    });
     effect(() => {
       const wanted = this.wanted();
       untracked(() => {
@@ -126,11 +132,12 @@ export class CalendarData {
     const [view, from] = range.split(':') as ['week' | 'month', DateKey];
     const remembered = this.shown.of<CalendarRange>(range);
     const last = remembered.last();
-    if (last && !this.answered().has(range)) this.take(range, last);
+    if (last && this.isNew) this.take(range, last);
     const keep = remembered.keeper();
     const request = this.api.calendar({ view, from }).subscribe({
       next: (answer) => {
         keep(answer);
+        this.isNew = false;
         this.inflight.delete(range);
         this.loaded.add(range);
         this.take(range, answer);

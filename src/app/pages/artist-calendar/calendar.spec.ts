@@ -9,9 +9,11 @@ import type {
   CalendarRange,
 } from '../../../../contract/calendar.ts';
 import { FakeServer } from '../../core/fake-server.ts';
+import { LastShown } from '../../core/last-shown.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { openPage } from '../../core/fake-page.ts';
+import { Outdated } from '../../core/outdated.ts';
 import { ArtistCalendarPage } from './calendar.ts';
 
 const [MONDAY, NEXT] = ['2026-05-04', '2026-05-11'];
@@ -123,12 +125,30 @@ it('draws an appointment once, wherever another range has it', async () => {
   expect(page.find('Anna, Lunedì 11 maggio')).toBeDefined();
 });
 
-it('shows an error only where there is nothing to show, and then tries again', async () => {
+it('keeps an appointment where it is by now, also beside a week that an earlier visit has seen with it', async () => {
+  const later = '2026-05-18';
+  const before = { ...ANNA, startsAt: `${later}T08:00:00.000Z` };
+  const server = new FakeServer().on('GET /studio/calendar', week(MONDAY, ANNA), week(NEXT), week(later));
+  const page = await open(server);
+  TestBed.inject(LastShown).of(`week:${later}`).keeper()(week(later, before));
+  const weeks = ['successiva', 'successiva', 'precedente', 'precedente'];
+  for (const which of weeks) await page.tap(`Settimana ${which}`);
+  expect(page.find('Anna, Lunedì 4 maggio')).toBeDefined();
+});
+
+it('shows an error only where there is nothing to show, and then tries again, also by itself once the connection is back', async () => {
   const server = new FakeServer().on('GET /studio/calendar', 500, 500, week(MONDAY, ANNA), 500);
   const page = await open(server);
   expect(page.text()).toContain('Calendario non caricato');
   await page.tap('Riprova');
   expect(page.find('Anna, ')).toBeDefined();
+
+  TestBed.inject(Outdated).next();
+  await page.settle();
+  server.on('GET /studio/calendar', week(MONDAY, LEO));
+  window.dispatchEvent(new Event('online'));
+  await page.settle();
+  expect([page.find('Anna, '), page.find('Leo, ')]).toEqual([undefined, expect.anything()]);
 });
 
 it('leads on from a month that can’t be read', async () => {
