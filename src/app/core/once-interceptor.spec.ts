@@ -44,7 +44,7 @@ it('sends a write once more under its key when nobody answers, but nothing that 
   expect(failed).toHaveBeenCalledTimes(2);
 });
 
-it('keeps the key of what is sent again without an answer, also from a new sheet, until something is done', () => {
+it('keeps the key of what is sent again without an answer, also from a new sheet, until something else is', () => {
   const send = (request: Observable<unknown>) =>
     TestBed.runInInjectionContext(() => new Sending()).send(request, { task: null, fallback: '' });
   const add = (text: string) => api().post('/api/a', { text });
@@ -58,16 +58,19 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   );
   next().flush(null);
   const key = loseBoth();
-  send(add('b'));
-  expect(loseBoth()).not.toBe(key);
   send(add('a'));
   expect(loseBoth()).toBe(key);
 
-  // It may have undone the other one.
+  // It may have undone the other one, also when its own answer is lost.
   send(api().delete('/api/a/1'));
   next().flush(null);
   send(add('a'));
-  expect(lose()).not.toBe(key);
+  const another = loseBoth();
+  expect(another).not.toBe(key);
+  send(add('b'));
+  expect(loseBoth()).not.toBe(another);
+  send(add('a'));
+  expect(lose()).not.toBe(another);
   next().flush(null);
 });
 

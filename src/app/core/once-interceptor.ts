@@ -15,19 +15,19 @@ import { makeClientMessageId } from './client-message-id.ts';
 import { HAS_KEY, isUnansweredError } from './http.ts';
 import { API_BASE, isApiUrl } from './platform.ts';
 
-/** What each who is sending something has sent before without an answer, and its keys. */
+/** What each who is sending something has last sent without an answer, and its key. */
 const writers = new Set<{ readonly unanswered: Map<string, string> }>();
 
 /**
- * What is sent again without an answer keeps its key, for it may have arrived. Once anything has been done, it would be
- * meant anew.
+ * What is sent again without an answer keeps its key, for it may have arrived. Once anything else has been done, or may have
+ * been, it would be meant anew.
  */
 export class Unanswered {
-  private readonly keys = new Map<string, string>();
+  private readonly last = new Map<string, string>();
 
   during<T>(request: ObservableInput<T>): Observable<T> {
     return defer(() => {
-      const writer = { unanswered: this.keys };
+      const writer = { unanswered: this.last };
       writers.add(writer);
       return from(request).pipe(finalize(() => writers.delete(writer)));
     });
@@ -60,9 +60,10 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
     tap({
       complete: () => writers.forEach(({ unanswered }) => unanswered.clear()),
       error: (error: unknown) => {
+        if (!isUnansweredError(error)) return;
+        writers.forEach(({ unanswered }) => unanswered.clear());
         // What says how something is to be is simply said again: it may have been changed elsewhere since.
-        if (request.method !== 'POST' || !isUnansweredError(error)) return;
-        writers.forEach(({ unanswered }) => unanswered.set(call, key));
+        if (request.method === 'POST') writers.forEach(({ unanswered }) => unanswered.set(call, key));
       },
     }),
     count,
