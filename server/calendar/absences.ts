@@ -1,8 +1,8 @@
 import { and, eq, gt, sql } from 'drizzle-orm';
-import { toDateKey } from '../../src/app/domain/day-keys.ts';
 import type { ArtistRef } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
+import { daysOf } from './days.ts';
 import { isLiveBooking, type EntryRow } from './entries.ts';
 import { spanOf } from './spans.ts';
 import { isAbsent, readStudio } from './studio-times.ts';
@@ -21,10 +21,10 @@ export async function missedSessions(db: Database, artist: ArtistRef): Promise<S
     .orderBy(startsAt);
   if (!coming.length) return [];
   const daysOff = await readDaysOff(db, artist);
-  const isOff = (session: Session) => {
-    const [first, last] = [session.startsAt, session.endsAt].map((time) => toDateKey(timezone, time));
-    return daysOff.some(({ startsOn, endsOn }) => startsOn <= last && first <= endsOn);
-  };
+  const isOff = (session: Session) =>
+    daysOf(timezone, spanOf(session)).some(({ key }) =>
+      daysOff.some(({ startsOn, endsOn }) => startsOn <= key && key <= endsOn),
+    );
   const studioIds = new Set(coming.flatMap((session) => session.studioId ?? []));
   const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
   const isElsewhere = (session: Session) =>

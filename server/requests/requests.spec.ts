@@ -10,8 +10,8 @@ import type {
   RequestTab,
 } from '../../contract/requests.ts';
 import type { Thread, ThreadItem } from '../../contract/threads.ts';
-import { weekdayOfKey } from '../../src/app/domain/day-keys.ts';
-import { DAY, fromNow } from '../clock.ts';
+import { dateKeyToInstant, weekdayOfKey } from '../../src/app/domain/day-keys.ts';
+import { DAY, fromNow, HOUR } from '../clock.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import {
   calendarEntries,
@@ -520,22 +520,21 @@ it('names the clients who come on days on which their artist won’t be there, a
     name: 'Nina Ferri',
   };
   await db.insert(studioMembers).values({ ...member, role: 'ARTIST', status: 'ACTIVE' });
-  const book = (clientName: string, day: number, studioId: string | null = null) => {
+  const [ill, away] = [5, 8].map((day) => inDays(day, 10).slice(0, 10));
+  const book = (clientName: string, endsAt: string, studioId: string | null = null) => {
     const session = { clientName, studioId, personId: artist.userId, kind: 'BOOKING' } as const;
-    return db
-      .insert(calendarEntries)
-      .values({ ...session, startsAt: inDays(day, 10), endsAt: inDays(day, 12) });
+    const startsAt = new Date(Date.parse(endsAt) - 2 * HOUR).toISOString();
+    return db.insert(calendarEntries).values({ ...session, startsAt, endsAt });
   };
-  await book('Ada', 3);
-  await book('Bea', 5);
-  await book('Zoe', 8, studio.id);
+  await book('Ada', dateKeyToInstant(artist.timezone, ill).toISOString());
+  await book('Bea', inDays(5, 12));
+  await book('Zoe', inDays(8, 12), studio.id);
   const named = async () =>
     (await browser.get('/studio/today'))
       .json<ArtistToday>()
       .attention.map(({ kind, data }) => [kind, data.client?.firstName]);
   expect(await named()).toEqual([]);
 
-  const [ill, away] = [5, 8].map((day) => inDays(day, 10).slice(0, 10));
   await browser.post('/studio/unavailable', { startsOn: ill, endsOn: ill, note: '' });
   const there = { kind: 'GUEST_SPOT', title: 'Berlino', city: 'Berlino', venue: 'Nadel' };
   const days = { startsAt: `${away}T08:00:00.000Z`, endsAt: `${away}T18:00:00.000Z` };
