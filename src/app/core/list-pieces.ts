@@ -18,6 +18,7 @@ import { LoadingRow } from '../ui/loading-row.ts';
 import { Tr } from '../ui/tr.ts';
 import { comesBack } from './navigation/list-place.ts';
 import { ScrollService } from './navigation/scroll.ts';
+import { Outdated } from './outdated.ts';
 import { Sending } from './sending.ts';
 
 /** So many are read at once: whoever is busy has thousands after some years. */
@@ -75,6 +76,11 @@ export class ListPieces<Answer, Item extends { readonly id: string }> {
     // After a failure it waits for whoever asks again: scrolling would do so without end.
     const goOn = () => !this.more.error() && this.isNearEnd() && this.goOn();
     this.scroll.scroll$.pipe(takeUntilDestroyed()).subscribe(goOn);
+    inject(Outdated)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => {
+        if (this.more.error()) this.goOn();
+      });
     // Last, so that `keepListPlace` has gone as far as it gets with what is there.
     afterRenderEffect({
       read: () => {

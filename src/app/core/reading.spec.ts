@@ -97,23 +97,6 @@ it('keeps what is shown when a quiet refresh fails, and says why there is nothin
   expect(text()).toContain('Check your connection and try again.');
 });
 
-it('asks again by itself once the connection is back, but only for what didn’t come', () => {
-  const { record, text } = open();
-  const connect = () => window.dispatchEvent(new Event('online'));
-  asked[0].answer.error(refused(0));
-  expect(text()).toBe('error Controlla la connessione e riprova.');
-  connect();
-  expect(text()).toBe('loading');
-  asked[1].answer.next('Anna');
-  connect();
-  expect([text(), asked.length]).toEqual(['ready Anna', 2]);
-
-  record.refresh();
-  asked[2].answer.error(refused(0));
-  connect();
-  expect([text(), asked.length]).toEqual(['ready Anna', 4]);
-});
-
 it('gives no connection the blame for a fault of the page', () => {
   const { text } = open();
   const fault = new TypeError('undefined is not an object');

@@ -1,7 +1,6 @@
 import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type ObservableInput, type Subscription, from } from 'rxjs';
-import { backOnline } from './back-online.ts';
 import { isMissingError, wordedFailure } from './http.ts';
 import { Outdated } from './outdated.ts';
 
@@ -29,8 +28,6 @@ export class Reading<T> {
   private readonly life = inject(DestroyRef);
   private readonly remembered?: Remembered<T>;
   private running?: Subscription;
-  /** Nothing came when it was last asked for. What is shown may be old. */
-  private isUnread = false;
 
   /** Null until it is there. */
   readonly value = this.held.asReadonly();
@@ -53,9 +50,6 @@ export class Reading<T> {
     inject(Outdated)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.refresh());
-    backOnline().subscribe(() => {
-      if (this.isUnread) this.refresh();
-    });
     effect(() => {
       const source = request();
       untracked(() => {
@@ -99,7 +93,6 @@ export class Reading<T> {
     this.running?.unsubscribe();
     if (!quiet) this.stage.set('loading');
     this.failure.set(null);
-    this.isUnread = false;
     this.asking.set(source !== null);
     if (source === null) return;
     const keep = this.remembered?.keeper();
@@ -112,7 +105,6 @@ export class Reading<T> {
         this.asking.set(false);
         const words = wordedFailure(error, this.fallback, this.errors);
         const isGone = isMissingError(error);
-        this.isUnread = !isGone;
         if (quiet && !isGone) return;
         if (isGone) this.held.set(null);
         this.failure.set(words);

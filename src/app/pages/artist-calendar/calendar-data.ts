@@ -3,7 +3,6 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Subject, type Subscription } from 'rxjs';
 import type { CalendarAppointment, CalendarDay, CalendarRange } from '../../../../contract/calendar.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { backOnline } from '../../core/back-online.ts';
 import { LastShown } from '../../core/last-shown.ts';
 import { Outdated } from '../../core/outdated.ts';
 import { daysInMonth, weekOf } from '../../domain/calendar-days.ts';
@@ -85,9 +84,6 @@ export class CalendarData {
     inject(Outdated)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.reload());
-    backOnline().subscribe(() => {
-      for (const range of this.failed()) this.read(range);
-    });
     effect(() => {
       const wanted = this.wanted();
       untracked(() => {

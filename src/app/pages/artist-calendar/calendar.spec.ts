@@ -13,7 +13,6 @@ import { LastShown } from '../../core/last-shown.ts';
 import { weekOf } from '../../domain/calendar-days.ts';
 import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { openPage } from '../../core/fake-page.ts';
-import { Outdated } from '../../core/outdated.ts';
 import { ArtistCalendarPage } from './calendar.ts';
 
 const [MONDAY, NEXT] = ['2026-05-04', '2026-05-11'];
@@ -136,19 +135,12 @@ it('keeps an appointment where it is by now, also beside a week that an earlier 
   expect(page.find('Anna, Lunedì 4 maggio')).toBeDefined();
 });
 
-it('shows an error only where there is nothing to show, and then tries again, also by itself once the connection is back', async () => {
+it('shows an error only where there is nothing to show, and then tries again', async () => {
   const server = new FakeServer().on('GET /studio/calendar', 500, 500, week(MONDAY, ANNA), 500);
   const page = await open(server);
   expect(page.text()).toContain('Calendario non caricato');
   await page.tap('Riprova');
   expect(page.find('Anna, ')).toBeDefined();
-
-  TestBed.inject(Outdated).next();
-  await page.settle();
-  server.on('GET /studio/calendar', week(MONDAY, LEO));
-  window.dispatchEvent(new Event('online'));
-  await page.settle();
-  expect([page.find('Anna, '), page.find('Leo, ')]).toEqual([undefined, expect.anything()]);
 });
 
 it('leads on from a month that can’t be read', async () => {

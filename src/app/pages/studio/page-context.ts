@@ -1,7 +1,8 @@
 import { type Signal, computed, effect, inject, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Studio } from '../../../../contract/studios.ts';
-import { backOnline } from '../../core/back-online.ts';
 import { keepFresh } from '../../core/keep-fresh.ts';
+import { Outdated } from '../../core/outdated.ts';
 import { DEFAULT_TIME_ZONE, toDateKey, type DateKey } from '../../domain/day-keys.ts';
 import { StudioStore } from './studio-store.ts';
 
@@ -40,9 +41,11 @@ export function studioPageContext(
     failed.set(false);
     store.open(id(), force).catch(() => failed.set(true));
   };
-  backOnline().subscribe(() => {
-    if (failed()) open(true);
-  });
+  inject(Outdated)
+    .pipe(takeUntilDestroyed())
+    .subscribe(() => {
+      if (failed()) open(true);
+    });
   // Once: while the page is being created, nobody knows its address yet.
   effect(() => untracked(() => open(refresh)));
   return {

@@ -142,13 +142,13 @@ it('turns to the next day by itself, once somebody looks', async () => {
   expect(server.calls).toHaveLength(2);
 });
 
-it('reads on once all that is there has been drawn', async () => {
+it('reads on once all that is there has been drawn, and again once the device is online', async () => {
   const cards = Array.from({ length: 130 }, (_, index) => card(`r${index}`, {}));
-  const server = new FakeServer().on(
-    'GET /studio/today',
-    { ...DAY, attention: cards.slice(0, 100) },
-    { ...DAY, attention: cards.slice(99) },
-  );
+  const first = { ...DAY, attention: cards.slice(0, 100) };
+  const server = new FakeServer().on('GET /studio/today', first, 0, first, {
+    ...DAY,
+    attention: cards.slice(99),
+  });
   const page = await open(server);
   const container = document.createElement('main');
   TestBed.inject(ScrollService).attach(container);
@@ -160,6 +160,10 @@ it('reads on once all that is there has been drawn', async () => {
   expect(server.queries).toEqual(['take=100']);
   await scroll(1);
   expect(server.queries).toEqual(['take=100', 'skip=99&take=101']);
+  await scroll(2);
+  expect(server.queries).toHaveLength(2);
+  window.dispatchEvent(new Event('online'));
+  await page.wait();
   await scroll(2);
   expect(page.text()).toContain('Zona r129');
 });

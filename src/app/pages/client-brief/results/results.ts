@@ -10,14 +10,13 @@ import {
   travelRadiusLabel,
   zoneListLabel,
 } from '../../../domain/brief-labels.ts';
+import { sizesText } from '../../../domain/brief-sizes.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/day-keys.ts';
 import type { CompatibilityLevel } from '../../../domain/fit.ts';
 import { formatKmUpper } from '../../../domain/measures.ts';
 import { joinParts, withinLine } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import type { BriefAnswers } from '../brief-answers.ts';
-
-import { sizesText } from '../../../domain/brief-sizes.ts';
 
 /** Whether the client can ask to hear when the books open, or has done so. */
 export type NotifyState = 'none' | 'off' | 'on';
