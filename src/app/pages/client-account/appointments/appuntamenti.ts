@@ -11,6 +11,7 @@ import { keepFresh } from '../../../core/keep-fresh.ts';
 import { KeptWords } from '../../../core/kept-words.ts';
 import { keepListPlace } from '../../../core/navigation/list-place.ts';
 import { PlatformService } from '../../../core/platform.ts';
+import { LastShown } from '../../../core/last-shown.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { AuthService } from '../../../core/session/auth.ts';
@@ -72,6 +73,7 @@ export class AppuntamentiPage {
   protected readonly list = new Reading<AppointmentList>(
     () => this.read(),
     msg('Non siamo riusciti a caricare i tuoi appuntamenti. Controlla la connessione e riprova.'),
+    inject(LastShown).of('appointments'),
   );
   /** Such an appointment shows only once the address has shown to be the account's own. */
   protected readonly proof = new Reading(

@@ -9,6 +9,7 @@ import { httpStatus } from '../../../core/http.ts';
 import { drawnSoFar } from '../../../core/drawn-so-far.ts';
 import { keepFresh } from '../../../core/keep-fresh.ts';
 import { keepListPlace } from '../../../core/navigation/list-place.ts';
+import { LastShown } from '../../../core/last-shown.ts';
 import { Reading } from '../../../core/reading.ts';
 import { Sending } from '../../../core/sending.ts';
 import { GUEST_PROJECT_TEXT } from '../../../domain/guest-project.ts';
@@ -57,6 +58,7 @@ export class ProgettiPage {
   protected readonly projects = new Reading(
     () => defer(() => this.read()),
     msg('Non siamo riusciti a caricare i tuoi progetti. Controlla la connessione e riprova.'),
+    inject(LastShown).of('projects'),
   );
   private readonly hidden = new HiddenRows();
   protected readonly cards = computed(() =>
