@@ -1,9 +1,9 @@
-import { and, eq, gt, sql } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import type { ArtistRef } from '../auth/person.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { daysOf } from './days.ts';
-import { isLiveBooking, type EntryRow } from './entries.ts';
+import { beginsWithin, isLiveBooking, type EntryRow } from './entries.ts';
 import { spanOf } from './spans.ts';
 import { isAbsent, readStudio } from './studio-times.ts';
 import { readDaysOff } from './working-week.ts';
@@ -17,7 +17,7 @@ export async function missedSessions(db: Database, artist: ArtistRef): Promise<S
   const coming = await db
     .select({ id, startsAt, endsAt, clientName, studioId })
     .from(calendarEntries)
-    .where(and(eq(personId, userId), isLiveBooking, gt(startsAt, sql`now()`)))
+    .where(and(eq(personId, userId), isLiveBooking, beginsWithin({ start: Date.now() })))
     .orderBy(startsAt);
   if (!coming.length) return [];
   const daysOff = await readDaysOff(db, artist);
