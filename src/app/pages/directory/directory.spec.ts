@@ -41,13 +41,15 @@ beforeEach(() => {
     .on('GET /artists/cities', { items: cities });
 });
 
+const unreachable = { path: 'funzioni', loadComponent: () => Promise.reject(new Error('offline')) };
+
 async function open(url: string) {
   const routes = ['artisti', 'stile/:slug', 'citta/:slug'].map((path) => ({
     path,
     component: DirectoryPage,
   }));
   TestBed.configureTestingModule({
-    providers: [server.providers, provideRouter(routes)],
+    providers: [server.providers, provideRouter([...routes, unreachable])],
   });
   const harness = await RouterTestingHarness.create(url);
   const settle = () => harness.fixture.whenStable();
@@ -77,6 +79,13 @@ it('writes its filters into the address and keeps what others put there', async 
   await page.tap('Milano');
   expect(page.address()).toBe('/artisti?da=%2Ffunzioni&disponibilita=books-aperti');
   expect(page.lists()).toBe(3);
+});
+
+it('keeps its address when another page can’t be opened', async () => {
+  const page = await open('/artisti');
+  await page.tap('Milano');
+  await expect(TestBed.inject(Router).navigateByUrl('/funzioni')).rejects.toThrow('offline');
+  expect(page.address()).toBe('/citta/milano');
 });
 
 it('follows a link to the address by which it was entered', async () => {

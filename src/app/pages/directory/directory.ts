@@ -11,7 +11,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { NavigationEnd, Router } from '@angular/router';
+import { NavigationEnd, NavigationError, Router } from '@angular/router';
 import type { DirectoryAvailability, DirectoryCity } from '../../../../contract/directory.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { BackButton } from '../../core/navigation/back-button.ts';
@@ -179,6 +179,8 @@ export class DirectoryPage {
     this.enter(this.address());
     this.router.events.pipe(takeUntilDestroyed()).subscribe((event) => {
       if (event instanceof NavigationEnd && this.address() !== this.url()) this.enter(this.address());
+      // The router has put back the address that it knows, from before the filters.
+      if (event instanceof NavigationError) this.writeAddress();
     });
     effect(() => seo.apply(directorySeoMeta(this.facet(), this.list.rows(), this.list.isEmpty())));
     inject(ScrollService)
@@ -280,13 +282,16 @@ export class DirectoryPage {
     const { path, query } = filtersToUrl(this.filters());
     const queryParams = { ...Object.fromEntries(others), ...query };
     this.url.set(this.router.serializeUrl(this.router.createUrlTree([path], { queryParams })));
-    if (this.url() !== this.address()) {
-      this.location.replaceState(this.url(), '', this.location.getState());
-      this.back.replaced(this.url());
-    }
+    this.writeAddress();
     // Whoever has gone down the list before begins at the top of the new one.
     if (this.isCollapsed()) this.results().nativeElement.scrollIntoView();
     this.load();
+  }
+
+  private writeAddress(): void {
+    if (this.url() === this.address()) return;
+    this.location.replaceState(this.url(), '', this.location.getState());
+    this.back.replaced(this.url());
   }
 
   private address(): string {
