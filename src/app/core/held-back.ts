@@ -4,7 +4,6 @@ import { UndoTime } from '../ui/undo-time.ts';
 import { ClosingPage } from './closing-page.ts';
 import { isOutdatedError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
-import { UNANSWERED_DEEDS } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 
 /** Something that the page already shows as done, and that can still be taken back. */
@@ -58,7 +57,7 @@ export class HeldBack {
     const action = this.take();
     if (!action) return;
     const { page } = this;
-    UNANSWERED_DEEDS.during(defer(action.request)).subscribe({
+    defer(action.request).subscribe({
       next: () => action.undo(),
       error: (error: unknown) => {
         const { failed, undo } = action;

@@ -62,7 +62,7 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   expect(loseBoth()).toBe(key);
 
   // It may have undone the other one, also when its own answer is lost.
-  send(api().delete('/api/a/1'));
+  api().delete('/api/a/1').subscribe();
   next().flush(null);
   send(add('a'));
   const another = loseBoth();

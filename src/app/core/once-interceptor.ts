@@ -15,27 +15,29 @@ import { makeClientMessageId } from './client-message-id.ts';
 import { HAS_KEY, isUnansweredError } from './http.ts';
 import { API_BASE, isApiUrl } from './platform.ts';
 
-/** What each who is sending something has last sent without an answer, and its key. */
-const writers = new Set<{ readonly unanswered: Map<string, string> }>();
+interface Writer {
+  /** What was last sent without an answer, and its key. */
+  readonly unanswered: Map<string, string>;
+}
 
 /**
- * What is sent again without an answer keeps its key, for it may have arrived. Once anything else has been done, or may have
- * been, it would be meant anew.
+ * What somebody sends again without an answer keeps its key, for it may have arrived. Once anything else has been done, or
+ * may have been, it would be meant anew.
  */
-export class Unanswered {
-  private readonly last = new Map<string, string>();
+const writers = new Set<Writer>([{ unanswered: new Map() }]);
+
+/** For what is meant as before whatever else is done meanwhile. */
+export class SameDeed {
+  private readonly unanswered = new Map<string, string>();
 
   during<T>(request: ObservableInput<T>): Observable<T> {
     return defer(() => {
-      const writer = { unanswered: this.last };
+      const writer = { unanswered: this.unanswered };
       writers.add(writer);
       return from(request).pipe(finalize(() => writers.delete(writer)));
     });
   }
 }
-
-/** Of all that people do: they may have closed a form meanwhile, and filled it in again. */
-export const UNANSWERED_DEEDS = new Unanswered();
 
 /** Goes up with everything that is written, and again when that is through. */
 export let written = 0;

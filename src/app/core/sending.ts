@@ -1,9 +1,8 @@
 import { DestroyRef, ErrorHandler, computed, inject, signal } from '@angular/core';
-import type { ObservableInput } from 'rxjs';
+import { type ObservableInput, from } from 'rxjs';
 import { type MessageParams, translate } from '../domain/translate.ts';
 import { isOutdatedError, isUnansweredError, wordedFailure, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
-import { UNANSWERED_DEEDS } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 
 interface SendOptions<T, What> extends Pick<Task, 'values'> {
@@ -53,7 +52,7 @@ export class Sending<What = true> {
     const page = this.missed.here();
     this.running.set(what);
     this.failure.set(null);
-    UNANSWERED_DEEDS.during(request).subscribe({
+    from(request).subscribe({
       next: (answer) => {
         const isStillHere = turn === this.turn;
         if (isStillHere) this.running.set(null);

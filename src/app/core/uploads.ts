@@ -5,7 +5,7 @@ import { msg } from '../domain/translate.ts';
 import { MediaApi } from './api/media-api.ts';
 import { httpStatus, wordedFailure } from './http.ts';
 import { MissedFailures } from './missed-failures.ts';
-import { Unanswered } from './once-interceptor.ts';
+import { SameDeed } from './once-interceptor.ts';
 
 interface PendingUpload {
   readonly key: number;
@@ -21,7 +21,7 @@ interface PendingUpload {
   /** Chosen by itself, and on its way for the first time. */
   readonly isAlone: boolean;
   /** Another try puts the same photo there, whatever becomes of the others. */
-  readonly unanswered: Unanswered;
+  readonly deed: SameDeed;
 }
 
 interface UploadOptions<T> {
@@ -66,7 +66,7 @@ export class Uploads<T> {
       file,
       preview: URL.createObjectURL(file),
       isAlone,
-      unanswered: new Unanswered(),
+      deed: new SameDeed(),
     }));
     this.list.update((uploads) => [...uploads, ...added]);
     added.forEach((upload) => this.send(upload));
@@ -84,7 +84,7 @@ export class Uploads<T> {
 
   private send(upload: PendingUpload): void {
     const page = this.missed.here();
-    upload.unanswered.during(this.store(upload).pipe(switchMap(this.options.put))).subscribe({
+    upload.deed.during(this.store(upload).pipe(switchMap(this.options.put))).subscribe({
       next: (answer) => {
         // What has begun arrives also when the page was left, but there is nobody to tell.
         if (this.life.destroyed) return;

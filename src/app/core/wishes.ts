@@ -3,7 +3,6 @@ import type { Observable } from 'rxjs';
 import { ClosingPage } from './closing-page.ts';
 import { isOutdatedError, isUnansweredError, wordedLoss } from './http.ts';
 import { MissedFailures, type Task } from './missed-failures.ts';
-import { UNANSWERED_DEEDS } from './once-interceptor.ts';
 import { Outdated } from './outdated.ts';
 
 interface WishOptions<A> extends Task {
@@ -56,7 +55,7 @@ export class Wishes<T> {
       this.closing.add(() => request.subscribe({ error: () => undefined })),
     );
     const send = () =>
-      UNANSWERED_DEEDS.during(request).subscribe({
+      request.subscribe({
         next: (answer) => {
           stored(answer);
           this.goOn(id);
