@@ -31,7 +31,7 @@ export interface Exchange {
   readonly artist: Owner & { slug: string; displayName: string };
 }
 
-const ARTIST = {
+export const ARTIST = {
   id: artists.id,
   userId: artists.userId,
   slug: artists.slug,

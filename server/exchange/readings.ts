@@ -9,11 +9,18 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../projects/access.ts';
 import { readDeposits, type RequestDeposit } from './deposits.ts';
-import { contactOf, type SubmissionRow } from './exchange.ts';
+import { ARTIST, contactOf, type SubmissionRow } from './exchange.ts';
 import { newestProposals, readDates, type OfferedDate, type ProposalRow } from './offered-dates.ts';
 import { stageOf, type Stage } from './stages.ts';
 
-export type ArtistRow = typeof artists.$inferSelect;
+/** All that is read of the artist. */
+const PAGE = {
+  ...ARTIST,
+  logoUrl: artists.logoUrl,
+  studioName: artists.studioName,
+  city: artists.city,
+  citySlug: artists.citySlug,
+};
 
 /** All that both sides read of a project at one artist. */
 export interface ExchangeReading {
@@ -21,7 +28,7 @@ export interface ExchangeReading {
   readonly stage: Stage;
   readonly project: ProjectRow;
   readonly contact: Contact;
-  readonly artist: ArtistRow;
+  readonly artist: Pick<typeof artists.$inferSelect, keyof typeof PAGE>;
   /** What the artist promises now. */
   readonly respondsInDays: number | null;
   /** The newest one, with its dates in their order. */
@@ -47,9 +54,9 @@ export async function readExchanges(
     .select({
       submission: submissions,
       project: projects,
-      artist: artists,
+      artist: PAGE,
       respondsInDays: artistSettings.respondsInDays,
-      owner: users,
+      owner: { name: users.name, email: users.email },
     })
     .from(submissions)
     .innerJoin(projects, eq(projects.id, submissions.projectId))

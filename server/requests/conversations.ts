@@ -1,6 +1,7 @@
-import { and, eq, gt, inArray, isNull, or } from 'drizzle-orm';
+import { and, eq, gt, isNull, or } from 'drizzle-orm';
 import type { UnreadConversation } from '../../contract/requests.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { submissions, threadItems } from '../database/schema/projects.ts';
 import { shortClient } from '../exchange/client-name.ts';
 import { readExchanges } from '../exchange/readings.ts';
@@ -25,7 +26,7 @@ export async function unreadConversations(
   const unread = await countUnread(db, 'ARTIST', and(eq(submissions.artistId, artistId), waits));
   const listed = new Set(Object.values(tabs).flat());
   const newest = [...unread.keys()].filter((id) => listed.has(id)).slice(0, SHOWN);
-  const readings = await readExchanges(db, inArray(submissions.id, newest));
+  const readings = await readExchanges(db, isAnyOf(submissions.id, newest));
   return readings
     .map(({ submission: { id }, project, contact }): UnreadConversation => {
       const { title, zones, styles } = briefOf(project, []);

@@ -1,8 +1,9 @@
-import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
+import { and, desc, eq, type SQL } from 'drizzle-orm';
 import type { BriefText, ProjectReference } from '../../contract/projects.ts';
 import type { ArtistRequest, ArtistRequestDetail, SentProposal } from '../../contract/requests.ts';
 import { minutesBetween } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { flashDesigns } from '../database/schema/artists.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { cityDistanceKm } from '../distances.ts';
@@ -51,7 +52,7 @@ export async function readRequests(
     countUnread(
       db,
       'ARTIST',
-      inArray(
+      isAnyOf(
         submissions.id,
         readings.map(({ submission }) => submission.id),
       ),

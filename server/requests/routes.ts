@@ -1,4 +1,4 @@
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import {
   ArtistRequestDetail,
   ArtistToday,
@@ -22,6 +22,7 @@ import {
 } from '../../contract/requests.ts';
 import { IdParams, Piece } from '../../contract/shared.ts';
 import { allow } from '../auth/access.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { submissions } from '../database/schema/projects.ts';
 import { Refusal } from '../errors.ts';
 import { declineRequests, passToColleague, reopenRequest, reopenRequests } from '../exchange/closing.ts';
@@ -60,7 +61,7 @@ export const requestRoutes: Family = async (app, { db }) => {
     async ({ artist, query }) => {
       const tabs = await readTabs(db, artist.id);
       const shown = await pieceOfTab(db, artist.id, tabs, query);
-      const requests = await readRequests(db, artist.id, inArray(submissions.id, [...shown]));
+      const requests = await readRequests(db, artist.id, isAnyOf(submissions.id, shown));
       return { items: requests.map(({ record }) => record), counts: countsOf(tabs) };
     },
   );

@@ -14,9 +14,10 @@ export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;
 /** Requests that are alike in all that decides on their stage come together: a few rows, however many there are. */
 export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
   const { submissionId } = calendarEntries;
-  const bookings = sql<BookingStatus[]>`ARRAY(
+  // Of all others the state says enough.
+  const bookings = sql<BookingStatus[]>`CASE ${submissions.state} WHEN 'ACCEPTED' THEN ARRAY(
     SELECT DISTINCT ${STATUS_NOW} FROM ${calendarEntries}
-    WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1)`;
+    WHERE ${submissionId} = ${submissions.id} AND ${isKept} ORDER BY 1) ELSE '{}' END`;
   const requests = db
     .select({
       state: sql<SubmissionState>`${submissions.state}`,

@@ -5,7 +5,6 @@ import {
   desc,
   eq,
   gt,
-  inArray,
   isNotNull,
   isNull,
   lte,
@@ -109,7 +108,7 @@ async function filled(
   cards: readonly (Card | RequestCard)[],
 ): Promise<Card[]> {
   const ids = cards.flatMap((card) => ('fill' in card ? card.submissionId : []));
-  const requests = await readRequests(db, artistId, inArray(submissions.id, ids));
+  const requests = await readRequests(db, artistId, isAnyOf(submissions.id, ids));
   const requestOf = new Map(requests.map((request) => [request.record.id, request]));
   return cards.flatMap((card) => {
     if (!('fill' in card)) return card;
