@@ -20,6 +20,7 @@ const PAGE = {
   studioName: artists.studioName,
   city: artists.city,
   citySlug: artists.citySlug,
+  published: artists.published,
 };
 
 /** All that both sides read of a project at one artist. */
