@@ -1,4 +1,4 @@
-import { and, eq, gt, inArray, sql } from 'drizzle-orm';
+import { and, eq, gt, inArray, isNull, lte, sql } from 'drizzle-orm';
 import { describe, expect, it, vi } from 'vitest';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../contract/requests.ts';
@@ -22,9 +22,13 @@ import {
   submissions,
   threadItems,
 } from '../database/schema/projects.ts';
-import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { setAppointmentStatus } from '../exchange/appointments.ts';
+import { withdraw } from '../exchange/choices.ts';
+import { passToColleague } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
+import { offerDate } from '../exchange/gap-offers.ts';
+import { remindOfAppointments } from '../exchange/reminders.ts';
 import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { openTestApp } from '../testing.ts';
 import { newProject, newRequest, stageOfRequest } from '../testing/exchange.ts';
@@ -568,6 +572,59 @@ describe('a deleted account', () => {
     expect(await requestAt(carla.artist.id)).toBeUndefined();
   });
 
+  it('takes back the dates that it has just offered, and lets stand what it has just passed on', async () => {
+    const { id: studioId } = await newStudio(db);
+    const [giver, taker] = [
+      await joinStudio(app, db, studioId, 'ARTIST', { intent: 'ARTIST' }),
+      await joinStudio(app, db, studioId, 'OWNER', { intent: 'ARTIST' }),
+    ];
+    const artistOf = async ({ user }: typeof giver) =>
+      (await db.select().from(artists).where(eq(artists.userId, user.id)))[0];
+    const [artist, colleague] = [await artistOf(giver), await artistOf(taker)];
+    const offered = await newRequest(db, artist, { contactEmail: 'offered@example.org' });
+    await offerDate(db, artist, offered.id, { startsAt: days(3), durationMin: 60 });
+    const passed = await newRequest(db, artist, { contactEmail: 'passed@example.org' });
+    await passToColleague(db, artist, passed.id, { toArtistId: colleague.id });
+
+    expect((await remove(giver.browser)).statusCode).toBe(204);
+    await withdraw(
+      db,
+      and(eq(submissions.projectId, passed.project.id), eq(submissions.artistId, colleague.id)),
+    );
+    const leaving = async (toEmail: string) => {
+      const isDue = and(isNull(outbox.droppedAt), lte(outbox.sendAfter, fromNow()));
+      const mails = await db
+        .select({ template: outbox.template })
+        .from(outbox)
+        .where(and(eq(outbox.toEmail, toEmail), isDue))
+        .orderBy(outbox.createdAt);
+      return mails.map(({ template }) => template);
+    };
+    expect(await leaving('offered@example.org')).toEqual(['artist-gone']);
+    expect(await leaving('passed@example.org')).toEqual(['passed']);
+    expect(await leaving(taker.user.email)).toEqual(['email-proof', 'new-request', 'withdrawn']);
+  });
+
+  it('frees the chair also of somebody who is being tattooed', async () => {
+    const { id: studioId } = await newStudio(db, { stationsEnabled: true });
+    const [{ id: stationId }] = await db
+      .insert(stations)
+      .values({ studioId, name: 'P1', position: 0 })
+      .returning();
+    const [leaver, waiting] = [
+      await joinStudio(app, db, studioId, 'ARTIST'),
+      await joinStudio(app, db, studioId, 'OWNER'),
+    ];
+    const booked = { studioId, kind: 'BOOKING', status: 'CONFIRMED', endsAt: days(0.5) } as const;
+    const ofWaiting = eq(calendarEntries.personId, waiting.user.id);
+    await db.insert(calendarEntries).values([
+      { ...booked, personId: leaver.user.id, startsAt: days(-0.1), stationId },
+      { ...booked, personId: waiting.user.id, startsAt: days(0.1) },
+    ]);
+    expect((await remove(leaver.browser)).statusCode).toBe(204);
+    expect(await db.select().from(calendarEntries).where(ofWaiting)).toMatchObject([{ stationId }]);
+  });
+
   it('that a stopped server has only begun to take apart is closed, and ended later', async () => {
     const { browser, user, artist } = await signUpArtist('Zoe Faro');
     await db.update(artists).set({ published: true }).where(eq(artists.id, artist.id));
@@ -579,7 +636,13 @@ describe('a deleted account', () => {
     await db.insert(calendarEntries).values([
       { ...booked, clientEmail: 'typed@example.org' },
       {
-        ...{ ...booked, startsAt: days(4), endsAt: days(5), clientUserId: paying.id },
+        ...{
+          ...booked,
+          startsAt: days(0.5),
+          endsAt: days(0.6),
+          createdAt: days(-2),
+          clientUserId: paying.id,
+        },
         ...{ submissionId: submission.id, depositState: 'PAID_VERIFIED', depositCents: 5000 },
       },
     ]);
@@ -611,6 +674,8 @@ describe('a deleted account', () => {
     ];
     expect(meanwhile.map(({ statusCode }) => statusCode)).toEqual([401, 401, 404, 200, 404]);
     await expect(newRequest(db, artist)).rejects.toMatchObject({ code: 'TARGET_CLOSED' });
+    await remindOfAppointments(db);
+    expect(await db.select().from(outbox).where(eq(outbox.userId, paying.id))).toEqual([]);
     const anew = await signUp(app, { email: user.email });
 
     await Promise.all([endClosedAccounts(db), endClosedAccounts(db)]);

@@ -97,6 +97,7 @@ async function closePage(tx: Database, artistId: string): Promise<void> {
   const own = eq(artists.id, artistId);
   await tx.select({ id: artists.id }).from(artists).where(own).for('update');
   await tx.update(artists).set({ published: false }).where(own);
+  await hideClaimedPage(tx, artistId);
   await tx.delete(calendarLinks).where(eq(calendarLinks.artistId, artistId));
   await tellWhoWantedThem(tx, eq(openSlots.artistId, artistId));
 }
@@ -116,7 +117,6 @@ async function takeApart(db: Database, id: string): Promise<void> {
     if (!left) return;
     // What the person was just sending when the account closed would stay behind with name and address.
     await leaveProjects(tx, { ...account, emailProven: false });
-    if (account.artist) await hideClaimedPage(tx, account.artist.id);
     await tx.delete(users).where(own);
     if (account.artist) await freeSlug(tx, account.artist.slug);
   });

@@ -14,9 +14,11 @@ import { readDeposit, readDeposits } from '../exchange/deposits.ts';
 import { clientOf, forClient, lockExchanges, type Exchange } from '../exchange/exchange.ts';
 import { bridgeHandOvers } from '../exchange/hand-overs.ts';
 import { keepReplies } from '../exchange/kept-replies.ts';
+import { withdrawDates } from '../exchange/offered-dates.ts';
 import { isOpenStage, OPEN_STATES } from '../exchange/stages.ts';
 import { addToThread } from '../exchange/thread-items.ts';
-import { enqueueMails } from '../outbox/enqueue.ts';
+import { closingCause } from '../exchange/undo.ts';
+import { enqueueMails, sendAtOnce } from '../outbox/enqueue.ts';
 import { piecesOf } from '../pieces.ts';
 
 interface Leaver {
@@ -35,12 +37,13 @@ const isToCome = and(isLiveBooking, gt(calendarEntries.startsAt, sql`now()`));
 
 /** Who comes soon hears it first, then who waits for an answer. */
 export async function partFromClients(db: Database, leaver: Leaver): Promise<void> {
-  const { id, personId, submissionId, startsAt } = calendarEntries;
-  const ownToCome = and(eq(personId, leaver.id), isToCome);
+  const { id, personId, submissionId, startsAt, endsAt } = calendarEntries;
+  // What is under way has a chair, too.
+  const isNotOver = gt(endsAt, sql`now()`);
   const withoutRequest = await db
     .select({ id })
     .from(calendarEntries)
-    .where(and(ownToCome, isNull(submissionId)))
+    .where(and(eq(personId, leaver.id), isNotOver, isNull(submissionId)))
     .orderBy(startsAt);
   await inPieces(db, withoutRequest, TOLD_TOGETHER, async (tx, ids) => {
     await tellWhoComes(tx, leaver, inArray(id, ids));
@@ -82,6 +85,9 @@ async function endRequests(tx: Database, leaver: Leaver, ids: string[]): Promise
   const locked = requests.map(({ submission }) => submission.id);
   const appointments = inArray(calendarEntries.submissionId, locked);
   await tellWhoComes(tx, leaver, appointments);
+  // Nobody can choose a date of theirs any more, or undo what they did last.
+  await withdrawDates(tx, locked);
+  await sendAtOnce(tx, ...locked.map(closingCause));
   await tellWhoWaits(tx, leaver, requests);
   const which = inArray(submissions.id, locked);
   await keepReplies(tx, which, { artistGoes: true });

@@ -1,17 +1,18 @@
 /** What happens to offers and appointments with time alone. */
 import { and, eq, gt, gte, isNotNull, isNull, lt, lte, max, notExists, or, sql, type SQL } from 'drizzle-orm';
+import { isOpenAccount } from '../auth/person.ts';
 import { isLiveBooking } from '../calendar/entries.ts';
 import { lockPerson } from '../calendar/taking-time.ts';
 import { DAY, fromNow, HOUR, isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { outbox } from '../database/schema/accounts.ts';
+import { outbox, users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, proposals, submissions, threadItems } from '../database/schema/projects.ts';
 import { enqueueMail } from '../outbox/enqueue.ts';
 import { appointmentMail, countFitting, newsCause } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
-import { clientOf, lockExchanges } from './exchange.ts';
+import { clientOf, isStillHere, lockExchanges } from './exchange.ts';
 import { askingCause, readDates } from './offered-dates.ts';
 
 /** A date that can still be lost, as `deadlineOf` has it. */
@@ -102,11 +103,13 @@ export async function remindOfAppointments(db: Database): Promise<void> {
   const coming = await db
     .select({ entry: calendarEntries, dedupeKey })
     .from(calendarEntries)
+    .innerJoin(users, eq(users.id, calendarEntries.personId))
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(
       and(
         isLiveBooking,
+        isOpenAccount,
         or(isNotNull(calendarEntries.clientUserId), isNotNull(calendarEntries.clientEmail)),
         gt(startsAt, sql`now()`),
         lte(startsAt, fromNow(EARLIEST_REMINDER)),
@@ -163,6 +166,7 @@ export async function remindOfProposals(db: Database): Promise<void> {
       and(
         sql`${lastWord} <= ${fromNow(-JUST_HEARD)}`,
         eq(submissions.state, 'QUOTED'),
+        isStillHere,
         isNull(submissions.changeRequestedAt),
         sql`'PROPOSAL_REMINDER' <> ALL (${artistSettings.smartRulesOff})`,
         isUntold(db, sql`'proposal:' || ${id}`),

@@ -188,6 +188,14 @@ export async function takeUp(tx: Database, since: string, ...causes: string[]): 
     .where(and(inArray(outbox.cause, causes), isAside));
 }
 
+/** Lets leave at once what has only waited for an undo: nobody can take it back any more. */
+export async function sendAtOnce(tx: Database, ...causes: string[]): Promise<void> {
+  await tx
+    .update(outbox)
+    .set({ sendAfter: fromNow() })
+    .where(and(inArray(outbox.cause, causes), isWaiting, eq(outbox.attempts, 0)));
+}
+
 /** Takes back what still waits for somebody and has stopped being their business. */
 export async function dropWaitingFor(
   tx: Database,

@@ -4,10 +4,9 @@ import { slugify } from '../../src/app/domain/slug.ts';
 import { cityColumns } from '../artists/derived-columns.ts';
 import { joinNamedStudio } from '../artists/own-profile.ts';
 import type { Member } from '../auth/access.ts';
-import type { Person } from '../auth/person.ts';
+import { holdOpen, type Person } from '../auth/person.ts';
 import { fromNow, MINUTE } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
-import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { Refusal } from '../errors.ts';
@@ -26,7 +25,7 @@ export function createStudio(
   const address = typed || null;
   return db.transaction(async (tx) => {
     // Two of these at once make one studio.
-    await tx.select({ id: users.id }).from(users).where(eq(users.id, userId)).for('no key update');
+    if (!(await holdOpen(tx, userId, 'no key update'))) throw new Refusal('SIGN_IN_REQUIRED');
     const [made] = await tx
       .select({ id: studioMembers.id, studioId: studios.id, role: studioMembers.role })
       .from(studios)
