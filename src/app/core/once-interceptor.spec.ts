@@ -2,7 +2,7 @@ import { HttpClient, provideHttpClient, withInterceptors } from '@angular/common
 import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
-import { type Observable, switchMap } from 'rxjs';
+import { type Observable, firstValueFrom, switchMap } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { WITHOUT_KEY } from './http.ts';
 import { onceInterceptor } from './once-interceptor.ts';
@@ -62,7 +62,7 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   expect(loseBoth()).toBe(key);
 
   // It may have undone the other one, also when its own answer is lost.
-  api().delete('/api/a/1').subscribe();
+  void firstValueFrom(api().delete('/api/a/1'));
   next().flush(null);
   send(add('a'));
   const another = loseBoth();

@@ -1,4 +1,4 @@
-import type { HttpEvent, HttpInterceptorFn } from '@angular/common/http';
+import { type HttpEvent, HttpEventType, type HttpInterceptorFn } from '@angular/common/http';
 import { inject } from '@angular/core';
 import {
   type Observable,
@@ -60,7 +60,10 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   return defer(() => next(once)).pipe(
     retry({ count: 1, delay: (error) => (isUnansweredError(error) ? of(null) : throwError(() => error)) }),
     tap({
-      complete: () => writers.forEach(({ unanswered }) => unanswered.clear()),
+      // Whoever waits for the answer alone leaves before the end.
+      next: ({ type }) => {
+        if (type === HttpEventType.Response) writers.forEach(({ unanswered }) => unanswered.clear());
+      },
       error: (error: unknown) => {
         if (!isUnansweredError(error)) return;
         writers.forEach(({ unanswered }) => unanswered.clear());
