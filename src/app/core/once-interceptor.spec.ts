@@ -70,8 +70,15 @@ it('keeps the key of what is sent again without an answer, also from a new sheet
   send(add('b'));
   expect(loseBoth()).not.toBe(another);
   send(add('a'));
-  expect(lose()).not.toBe(another);
+  const last = loseBoth();
+  expect(last).not.toBe(another);
+
+  // Or on another device.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60_000 });
+  send(add('a'));
+  expect(lose()).not.toBe(last);
   next().flush(null);
+  vi.useRealTimers();
 });
 
 it('puts a photo under the same key when it is tried again, whatever becomes of the others', () => {

@@ -24,7 +24,12 @@ interface Writer {
  * What somebody sends again without an answer keeps its key, for it may have arrived. Once anything else has been done, or
  * may have been, it would be meant anew.
  */
-const writers = new Set<Writer>([{ unanswered: new Map() }]);
+const person: Writer = { unanswered: new Map() };
+const writers = new Set([person]);
+
+/** Whoever fills in a form again does so at once. Later it may have been undone on another device. */
+const AT_ONCE = 5 * 60_000;
+let lostAt = 0;
 
 /** For what is meant as before whatever else is done meanwhile. */
 export class SameDeed {
@@ -53,6 +58,7 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const count = finalize<HttpEvent<unknown>>(() => written++);
   if (!request.context.get(HAS_KEY)) return next(request).pipe(count);
 
+  if (Date.now() - lostAt > AT_ONCE) person.unanswered.clear();
   const call = [request.method, request.urlWithParams, request.serializeBody()].join(' ');
   const key =
     [...writers].map(({ unanswered }) => unanswered.get(call)).find(Boolean) ?? makeClientMessageId();
@@ -66,6 +72,7 @@ export const onceInterceptor: HttpInterceptorFn = (request, next) => {
       },
       error: (error: unknown) => {
         if (!isUnansweredError(error)) return;
+        lostAt = Date.now();
         writers.forEach(({ unanswered }) => unanswered.clear());
         // What says how something is to be is simply said again: it may have been changed elsewhere since.
         if (request.method === 'POST') writers.forEach(({ unanswered }) => unanswered.set(call, key));
