@@ -1,7 +1,9 @@
 import { Injectable, inject } from '@angular/core';
+import { merge } from 'rxjs';
 import { FRESH_MS } from './keep-fresh.ts';
 import { written } from './once-interceptor.ts';
 import type { Remembered } from './reading.ts';
+import { RefreshCoordinator } from './refresh-coordinator.ts';
 import { AuthService } from './session/auth.ts';
 
 interface Shown {
@@ -17,7 +19,8 @@ export class LastShown {
   private readonly answers = new Map<string, Shown>();
 
   constructor() {
-    inject(AuthService).events.subscribe(() => this.answers.clear());
+    // Whoever pulls the page down wants to see what is there by now.
+    merge(inject(AuthService).events, inject(RefreshCoordinator).begun).subscribe(() => this.answers.clear());
   }
 
   /** Whoever gives the name knows what bears it. */
