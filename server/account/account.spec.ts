@@ -24,6 +24,7 @@ import {
 } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
 import { setAppointmentStatus } from '../exchange/appointments.ts';
+import { takeStrandedAlong } from '../exchange/changed-places.ts';
 import { withdraw } from '../exchange/choices.ts';
 import { passToColleague } from '../exchange/closing.ts';
 import { declinedByStudios } from '../exchange/desk-requests.ts';
@@ -644,6 +645,7 @@ describe('a deleted account', () => {
           clientUserId: paying.id,
         },
         ...{ submissionId: submission.id, depositState: 'PAID_VERIFIED', depositCents: 5000 },
+        studioId: (await newStudio(db)).id,
       },
     ]);
     const told = async () => {
@@ -674,6 +676,7 @@ describe('a deleted account', () => {
     ];
     expect(meanwhile.map(({ statusCode }) => statusCode)).toEqual([401, 401, 404, 200, 404]);
     await expect(newRequest(db, artist)).rejects.toMatchObject({ code: 'TARGET_CLOSED' });
+    await takeStrandedAlong(db);
     await remindOfAppointments(db);
     expect(await db.select().from(outbox).where(eq(outbox.userId, paying.id))).toEqual([]);
     const anew = await signUp(app, { email: user.email });

@@ -4,7 +4,7 @@ import type { Place } from '../../contract/projects.ts';
 import { isLive, isLiveBooking, type EntryRow } from '../calendar/entries.ts';
 import { findChair, seatWaiting } from '../calendar/seating.ts';
 import { spanOf } from '../calendar/spans.ts';
-import { lockCalendar } from '../calendar/taking-time.ts';
+import { lockCalendar, lockPerson } from '../calendar/taking-time.ts';
 import { isPast } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries, consents } from '../database/schema/calendar.ts';
@@ -140,7 +140,10 @@ export async function takeStrandedAlong(db: Database): Promise<void> {
     .from(calendarEntries)
     .where(and(isToCome, isNotNull(studioId), notExists(stillThere)));
   for (const { userId, studio } of stranded) {
-    if (studio) await db.transaction((tx) => takeAlong(tx, userId, studio));
+    if (!studio) continue;
+    await db.transaction(async (tx) => {
+      if (await lockPerson(tx, userId)) await takeAlong(tx, userId, studio);
+    });
   }
 }
 
