@@ -113,6 +113,8 @@ async function joinScripts(folder) {
     entryFileNames: '[name]-[hash].js',
     chunkFileNames: 'chunk-[hash].js',
     minify: true,
+    // Every page calls most of it at once. A browser that knows compiles it while it arrives.
+    postBanner: ({ isEntry }) => (isEntry ? '//# allFunctionsCalledOnLoad' : ''),
     codeSplitting: { includeDependenciesRecursively: false, groups: [{ name: nameOf, debugName: 'pages' }] },
   });
   await bundle.close();

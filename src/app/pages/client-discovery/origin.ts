@@ -6,6 +6,7 @@ import { queryParams } from '../../core/http.ts';
 import { API_BASE, PlatformService } from '../../core/platform.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/storage.ts';
 import { CITIES } from '../../domain/cities.ts';
+import { once } from '../../domain/once.ts';
 import { DevicePosition, type GeoPoint, type PositionFailure } from './device-position.ts';
 
 /** The device found the city, or the client chose it. */
@@ -21,6 +22,11 @@ interface Origin {
 
 /** Stands in for the client's city until it is known. */
 export const ORIGIN_FALLBACK_CITY = 'Bologna';
+
+/** Only a list of cities needs them, and sorting them holds up a slow phone. */
+const cityNames = once(() =>
+  CITIES.map(({ name }) => name).sort((one, other) => one.localeCompare(other, 'it')),
+);
 
 /** The city from which everything "near" is measured. The device remembers it. */
 @Injectable({ providedIn: 'root' })
@@ -41,9 +47,10 @@ export class OriginService {
   readonly source = computed(() => this.origin()?.source ?? null);
   readonly city = computed(() => this.located() ?? ORIGIN_FALLBACK_CITY);
   readonly locating = computed(() => this.asking() > 0);
-  readonly cities: readonly string[] = CITIES.map(({ name }) => name).sort((one, other) =>
-    one.localeCompare(other, 'it'),
-  );
+
+  get cities(): readonly string[] {
+    return cityNames();
+  }
 
   setCity(name: string): void {
     const city = name.trim();
