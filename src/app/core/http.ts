@@ -24,6 +24,11 @@ export const HAS_KEY = new HttpContextToken(() => true);
  */
 export const WITHOUT_KEY = { context: new HttpContext().set(HAS_KEY, false) } as const;
 
+export const IS_DEED = new HttpContextToken(() => true);
+
+/** For what the app sends on its own while somebody only looks. It mostly changes nothing, and is asked again anyway. */
+export const BY_ITSELF = { context: new HttpContext().set(IS_DEED, false) } as const;
+
 /** Values by parameter name: a list travels as one parameter, joined by commas. */
 export type QueryRecord = Readonly<Record<string, unknown>>;
 

@@ -20,7 +20,11 @@ export class LastShown {
 
   constructor() {
     // Whoever pulls the page down wants to see what is there by now.
-    merge(inject(AuthService).events, inject(RefreshCoordinator).begun).subscribe(() => this.answers.clear());
+    merge(inject(AuthService).events, inject(RefreshCoordinator).begun).subscribe(() => this.forget());
+  }
+
+  forget(): void {
+    this.answers.clear();
   }
 
   /** Whoever gives the name knows what bears it. */

@@ -12,7 +12,7 @@ import {
   throwError,
 } from 'rxjs';
 import { makeClientMessageId } from './client-message-id.ts';
-import { HAS_KEY, isUnansweredError } from './http.ts';
+import { HAS_KEY, IS_DEED, isUnansweredError } from './http.ts';
 import { API_BASE, isApiUrl } from './platform.ts';
 
 interface Writer {
@@ -53,7 +53,7 @@ export let written = 0;
  */
 export const onceInterceptor: HttpInterceptorFn = (request, next) => {
   const isWrite = !['GET', 'HEAD'].includes(request.method) && isApiUrl(request.url, inject(API_BASE));
-  if (!isWrite) return next(request);
+  if (!isWrite || !request.context.get(IS_DEED)) return next(request);
   written++;
   const count = finalize<HttpEvent<unknown>>(() => written++);
   if (!request.context.get(HAS_KEY)) return next(request).pipe(count);

@@ -5,6 +5,7 @@ import { Router } from '@angular/router';
 import { EMPTY, Subject, throwError } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { showCatalogue } from './language/locale.ts';
+import { BY_ITSELF } from './http.ts';
 import { LastShown } from './last-shown.ts';
 import { MissedFailures } from './missed-failures.ts';
 import { onceInterceptor } from './once-interceptor.ts';
@@ -221,9 +222,13 @@ it('shows at once what was there on the last visit, until something is written',
   asked[1].answer.next('Anna B.');
   expect([second(), visit()()]).toEqual(['ready Anna B.', 'ready Anna B.']);
 
+  const send = (request: HttpRequest<unknown>) =>
+    TestBed.runInInjectionContext(() => onceInterceptor(request, () => EMPTY).subscribe());
+  send(new HttpRequest('POST', '/api/claim', null, BY_ITSELF));
+  expect(visit()()).toBe('ready Anna B.');
+
   // An answer that was on its way when something was written is from before.
-  const write = new HttpRequest('POST', '/api/record', null);
-  TestBed.runInInjectionContext(() => onceInterceptor(write, () => EMPTY).subscribe());
+  send(new HttpRequest('POST', '/api/record', null));
   asked[2].answer.next('Anna B.');
   expect(visit()()).toBe('loading');
 });

@@ -18,7 +18,7 @@ import type {
   SendResult,
   SuggestedArtist,
 } from '../../../../contract/projects.ts';
-import { path } from '../http.ts';
+import { BY_ITSELF, path } from '../http.ts';
 import { ApiClient } from './api-client.ts';
 
 /** A client's projects, from the first answer to the replies of the artists. */
@@ -74,7 +74,8 @@ export class ProjectsApi extends ApiClient {
   }
 
   claimDrafts(deviceTokens: readonly string[]): Observable<ClaimedProjects> {
-    return this.post('/me/projects/claim', { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) });
+    const body = { tokens: deviceTokens.slice(0, MAX_KNOWN_TOKENS) };
+    return this.post('/me/projects/claim', body, BY_ITSELF);
   }
 
   project(token: string): Observable<ProjectDetail> {

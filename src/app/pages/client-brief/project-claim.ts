@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { Project } from '../../../../contract/projects.ts';
 import { ProjectsApi } from '../../core/api/projects-api.ts';
+import { LastShown } from '../../core/last-shown.ts';
 import { PlatformService } from '../../core/platform.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { DeviceProjects } from './device-projects.ts';
@@ -15,6 +16,7 @@ export class ProjectClaim {
   private readonly auth = inject(AuthService);
   private readonly device = inject(DeviceProjects);
   private readonly projects = inject(ProjectsApi);
+  private readonly shown = inject(LastShown);
   private readonly isBrowser = inject(PlatformService).isBrowser;
 
   /** The account and the projects that were last handed over. */
@@ -45,7 +47,7 @@ export class ProjectClaim {
     const user = this.auth.user();
     if (!user) return 0;
     const tokens = [...new Set([...this.opened, ...this.device.tokens()])];
-    const key = `${user.id}:${tokens.join(',')}`;
+    const key = `${user.id}:${tokens.toSorted().join(',')}`;
     if (!tokens.length || key === this.claimedKey) return 0;
     if (this.running?.key !== key) this.running = { key, result: this.claim(key, tokens) };
     return this.running.result;
@@ -55,6 +57,7 @@ export class ProjectClaim {
     try {
       const { claimed, tokens: own } = await firstValueFrom(this.projects.claimDrafts(tokens));
       this.claimedKey = key;
+      if (claimed) this.shown.forget();
       const known = this.device.tokens();
       for (const token of own) if (!known.includes(token)) this.device.remember(token);
       this.device.own(...own);
