@@ -32,6 +32,15 @@ test('two clients want one chair', async ({ page, server: { db } }) => {
   await expect(rows).toHaveText([/ST 1/, /10:00/, /12:00/, /14:00/, /16:00/, /18:00/, /20:00/]);
   await expectNoBarriers(page);
 
+  await test.step('whose grid lets the page scroll under it', async () => {
+    const { width, height } = page.viewportSize()!;
+    await page.setViewportSize({ width, height: 500 });
+    await rows.nth(1).hover();
+    await page.mouse.wheel(0, 100);
+    await expect.poll(() => page.locator('main').evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(50);
+    await page.setViewportSize({ width, height });
+  });
+
   const sheet = page.getByRole('dialog', { name: 'Nuova prenotazione' });
   const book = sheet.getByRole('button', { name: 'Prenota', exact: true });
   await tap(page, '+ Prenota');

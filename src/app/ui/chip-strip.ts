@@ -63,6 +63,7 @@ const FADE = 20;
   host: {
     '[class]': "'m-' + mode()",
     '[class.sc]': "mode() === 'scroll'",
+    '[class.sideways]': "mode() === 'scroll'",
     '[style.gap.px]': 'space()',
     '[attr.role]': 'role()',
     '[attr.aria-label]': 'label() || null',
