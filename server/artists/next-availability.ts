@@ -1,8 +1,9 @@
-import { and, eq, gt, inArray, isNotNull, sql } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, sql } from 'drizzle-orm';
 import type { AvailabilityHint, Instant } from '../../contract/shared.ts';
 import { firstFree, firstFreeDuring, SEARCHED } from '../calendar/availability.ts';
 import { fromNow, instantOf } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { journeys } from '../studios/workplace.ts';
 import { BOOKS, booksStatus, type Books } from './books.ts';
@@ -111,7 +112,7 @@ async function readPeople(db: Database, ids: readonly string[]) {
     .select({ id, personId, citySlug, books: BOOKS })
     .from(artists)
     .innerJoin(artistSettings, eq(artistSettings.artistId, id))
-    .where(inArray(id, [...ids]));
+    .where(isAnyOf(id, ids));
   return new Map(rows.map((row) => [row.id, row]));
 }
 
@@ -122,7 +123,7 @@ async function readJourneys(db: Database, ids: readonly string[]) {
   const rows = await db
     .select({ artistId, kind, startsAt, endsAt, city, citySlug, flashOnly, isPublic })
     .from(all)
-    .where(and(inArray(artistId, [...ids]), isNotNull(startsAt), gt(endsAt, sql`now()`)))
+    .where(and(isAnyOf(artistId, ids), isNotNull(startsAt), gt(endsAt, sql`now()`)))
     .orderBy(sql`${kind} = 'CONVENTION'`, startsAt);
   const found = rows.map(({ artistId, citySlug, flashOnly, isPublic, ...hint }) => {
     const during = { start: Date.parse(hint.startsAt ?? ''), end: Date.parse(hint.endsAt ?? '') };

@@ -24,7 +24,7 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
   const known = await db.select().from(conventions).where(isComing(conventions));
   const fairs = known.map((fair) => ({ fair, guests: new Map<string, Guest>() }));
   const byName = Map.groupBy(fairs, ({ fair }) => fair.nameKey);
-  for (const { guest, ...announced } of await announcedFairs(db)) {
+  for (const { guests, ...announced } of await announcedFairs(db)) {
     const named = byName.get(announced.nameKey) ?? [];
     let match = named.find(({ fair }) => isSameFair(fair, announced));
     if (!match) {
@@ -34,7 +34,7 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
       fairs.push(match);
       byName.set(announced.nameKey, [...named, match]);
     }
-    match.guests.set(guest.slug, guest);
+    for (const guest of guests) match.guests.set(guest.slug, guest);
     // Not everybody stays from the first day to the last.
     const { fair } = match;
     if (!known.includes(fair) && fair.endsAt && announced.endsAt && announced.endsAt > fair.endsAt)
@@ -56,6 +56,7 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
 const isComing = ({ startsAt, endsAt }: typeof conventions | typeof workWindows) =>
   sql`coalesce(${endsAt}, ${startsAt} + interval '1 day', 'infinity') > now()`;
 
+/** What artists have announced, with all who did so in the same words. */
 async function announcedFairs(db: Database) {
   const { id, artistId, title, city, citySlug, venue, startsAt, endsAt } = workWindows;
   const guest = db
@@ -65,23 +66,36 @@ async function announcedFairs(db: Database) {
     // Looked up one by one: a plain join would read all artists for the few who travel.
     .limit(1)
     .as('guest');
-  const rows = await db
+  const stays = db
     .select({
-      fair: { id, title, city, citySlug, venue, startsAt, endsAt },
-      guest: {
-        slug: guest.slug,
-        displayName: guest.displayName,
-        slotsFree: sessionsLeft(guest.id, startsAt, endsAt),
-      },
+      ...{ id, title, city, citySlug, venue, startsAt, endsAt },
+      ...{ slug: guest.slug, displayName: guest.displayName },
+      slotsFree: sessionsLeft(guest.id, startsAt, endsAt).as('slots_free'),
     })
     .from(workWindows)
     .innerJoinLateral(guest, sql`true`)
     .where(and(eq(workWindows.kind, 'CONVENTION'), isComing(workWindows)))
-    .orderBy(startsAt, guest.displayName, id)
-    .limit(MOST_ANNOUNCED);
-  return rows.map(({ fair: { title, city, citySlug, ...fair }, guest }) => ({
+    .orderBy(startsAt, id)
+    .limit(MOST_ANNOUNCED)
+    .as('stays');
+  const fairs = await db
+    .select({
+      id: sql<string>`min(${stays.id}::text)`,
+      title: stays.title,
+      city: stays.city,
+      citySlug: stays.citySlug,
+      venue: stays.venue,
+      startsAt: stays.startsAt,
+      endsAt: stays.endsAt,
+      guests: sql<Guest[]>`json_agg(json_build_object(
+        'slug', ${stays.slug}, 'displayName', ${stays.displayName}, 'slotsFree', ${stays.slotsFree})
+        ORDER BY ${stays.displayName}, ${stays.id})`,
+    })
+    .from(stays)
+    .groupBy(stays.title, stays.city, stays.citySlug, stays.venue, stays.startsAt, stays.endsAt)
+    .orderBy(stays.startsAt, sql`min(${stays.displayName})`);
+  return fairs.map(({ title, city, citySlug, ...fair }) => ({
     ...fair,
-    guest,
     name: title,
     nameKey: foldAccents(title),
     city: city ?? '',

@@ -1,4 +1,4 @@
-import { inArray, sql } from 'drizzle-orm';
+import { sql } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/day-keys.ts';
 import { instantOf, MINUTE } from '../clock.ts';
@@ -57,7 +57,7 @@ export async function readCalendars(
     .from(users)
     .leftJoin(artists, sql`${artists.userId} = ${users.id}`)
     .leftJoin(artistSettings, sql`${artistSettings.artistId} = ${artists.id}`)
-    .where(inArray(users.id, [...personIds]));
+    .where(isAnyOf(users.id, personIds));
 
   const taken = Map.groupBy(await readTaken(db, personIds, span), ({ personId }) => personId);
   return new Map(

@@ -1,5 +1,6 @@
-import { inArray, sql } from 'drizzle-orm';
+import { sql } from 'drizzle-orm';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { artists, artistSettings, portfolioItems } from '../database/schema/artists.ts';
 import type { ArtistWork } from './score.ts';
 
@@ -30,7 +31,7 @@ export async function readArtistWork(db: Database, ids: readonly string[]): Prom
     })
     .from(artists)
     .innerJoin(artistSettings, sql`${artistSettings.artistId} = ${artists.id}`)
-    .where(inArray(artists.id, [...ids]));
+    .where(isAnyOf(artists.id, ids));
   return new Map(
     rows.map(({ shown, ...work }) => [
       work.id,

@@ -4,6 +4,7 @@ import { artistCard, CARD, pageAt } from '../artists/cards.ts';
 import { isDesignFree } from '../artists/designs.ts';
 import { fromNow, NEVER } from '../clock.ts';
 import type { Database } from '../database/connect.ts';
+import { isAnyOf } from '../database/is-any-of.ts';
 import { alertRules } from '../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../database/schema/artists.ts';
 import { Refusal } from '../errors.ts';
@@ -69,7 +70,7 @@ export async function matchesOf(db: Database, project: ProjectRow, userId: strin
     })
     .from(artists)
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
-    .where(inArray(artists.id, ids));
+    .where(isAnyOf(artists.id, ids));
   const cardOf = new Map(cards.map((row) => [row.card.id, row]));
   const alerted = userId ? await watchedBooks(db, userId, ids) : new Set();
 
