@@ -1,8 +1,12 @@
 import { chromium, type Page } from '@playwright/test';
 import config from '../playwright.config.ts';
 import type { Figure } from './figures.ts';
+import { takeTime } from './pace.ts';
 
 const ROUNDS = 5;
+
+/** So many milliseconds the phone takes for `takeTime`: it is always the same, whatever the machine does. */
+const PHONE = 46;
 
 interface Visit {
   readonly path: string;
@@ -39,13 +43,13 @@ async function median(visit: Visit, url: string) {
   };
 }
 
-/** A browser of its own; its only page is four times as slow as this machine. */
+/** A browser of its own, whose only page is as slow as that phone. */
 export async function openSlowPhone(): Promise<Page> {
   const browser = await chromium.launch(config.use?.launchOptions);
   const viewport = { width: 390, height: 844 };
   const page = await browser.newPage({ viewport, hasTouch: true, isMobile: true, locale: 'it-IT' });
   const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: PHONE / (await page.evaluate(takeTime, 5)) });
   await phone.send('Network.enable');
   // 1.6 Mbit/s down, half of that up.
   const line = { latency: 300, downloadThroughput: 200_000, uploadThroughput: 100_000 };

@@ -5,6 +5,7 @@ import type { FastifyInstance } from 'fastify';
 import { Sessions } from '../server/auth/sessions.ts';
 import type { Database } from '../server/database/connect.ts';
 import type { Settings } from '../server/settings.ts';
+import { slowness } from './pace.ts';
 
 /** So many milliseconds at the median, the longest tenth left aside, and beside it what can't be avoided. */
 export interface Measured {
@@ -32,9 +33,10 @@ export async function time(tokens: readonly string[], work: (token: string) => P
   const times: number[] = [];
   // The first round warms up what a running server has warm.
   for (const token of [...tokens, ...tokens]) {
+    const pace = slowness();
     const start = performance.now();
     await work(token);
-    times.push(performance.now() - start);
+    times.push((performance.now() - start) / pace);
   }
   const sorted = times.slice(tokens.length).sort((one, other) => one - other);
   const at = (share: number) => Math.round(sorted[Math.floor(sorted.length * share)] * 10) / 10;
