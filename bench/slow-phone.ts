@@ -49,7 +49,8 @@ export async function openSlowPhone(): Promise<Page> {
   const viewport = { width: 390, height: 844 };
   const page = await browser.newPage({ viewport, hasTouch: true, isMobile: true, locale: 'it-IT' });
   const phone = await page.context().newCDPSession(page);
-  await phone.send('Emulation.setCPUThrottlingRate', { rate: PHONE / (await page.evaluate(takeTime, 5)) });
+  const rate = Math.max(1, PHONE / (await page.evaluate(takeTime, 5)));
+  await phone.send('Emulation.setCPUThrottlingRate', { rate });
   await phone.send('Network.enable');
   // 1.6 Mbit/s down, half of that up.
   const line = { latency: 300, downloadThroughput: 200_000, uploadThroughput: 100_000 };
