@@ -90,7 +90,9 @@ async function findColleagues(db: Database, query: DirectoryQuery): Promise<stri
 
 function withWords(text: AnyColumn | SQL, { q = '' }: DirectoryQuery): SQL[] {
   const words = foldAccents(q).split(/\s+/).filter(Boolean);
-  return words.map((word) => sql`${text} LIKE ${`%${word.replace(/[\\%_]/g, '\\$&')}%`}`);
+  // The index knows no shorter ones. Asked for them as well, it would seem to find few, and bring everybody.
+  const searched = (word: string) => (word.length < 3 ? sql`(${text} || '')` : text);
+  return words.map((word) => sql`${searched(word)} LIKE ${`%${word.replace(/[\\%_]/g, '\\$&')}%`}`);
 }
 
 /** Of the style, at home in the city, and with every word of the search in name, studio or city, or else `found`. */
