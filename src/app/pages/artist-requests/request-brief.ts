@@ -46,7 +46,7 @@ import type { ReferenceThumb, RequestQuote } from './request-details.ts';
       <ng-content />
     </vl-card>
   `,
-  styleUrl: './request-brief.css',
+  styleUrls: ['./request-brief.css', '../../ui/project-name.css'],
 })
 export class RequestBrief {
   readonly thumbs = input<readonly ReferenceThumb[]>([]);

@@ -66,6 +66,14 @@ async function open(server: FakeServer, stato?: string) {
   };
 }
 
+async function declineAll(page: Awaited<ReturnType<typeof open>>) {
+  await page.tap('Seleziona');
+  await page.tap('Seleziona tutte');
+  await page.tap('Declina');
+  page.find('Declina', 'vl-decline-sheet button[vl-button]')?.click();
+  await page.wait();
+}
+
 const ALL = { left: [] };
 const sentBy = (server: FakeServer, what: string) =>
   server.bodies.filter((_, index) => server.calls[index] === `POST /studio/requests/${what}`);
@@ -100,7 +108,7 @@ it('declines several and takes it back for ten seconds', async () => {
     .on('POST /studio/requests/decline-many', ALL)
     .on('POST /studio/requests/reopen-many', ALL);
   const page = await open(server);
-  const declineAll = async () => {
+  const decline = async () => {
     await page.tap('Seleziona');
     await page.tap('Seleziona tutte');
     await page.tap('Declina');
@@ -112,7 +120,7 @@ it('declines several and takes it back for ten seconds', async () => {
     return answer;
   };
 
-  const reload = await declineAll();
+  const reload = await decline();
   expect(page.titles()).toEqual([]);
   expect(page.text()).toContain('Declinate · 3');
   expect(page.text()).toContain('2 richieste declinate');
@@ -122,7 +130,7 @@ it('declines several and takes it back for ten seconds', async () => {
   expect(sentBy(server, 'reopen-many')).toEqual([{ submissionIds: ['a', 'b'] }]);
   expect(page.titles()).toEqual(['a', 'b']);
 
-  await declineAll();
+  await decline();
   await page.wait(9_900);
   expect(page.text()).toContain('2 richieste declinate');
   await page.wait(100);
@@ -136,11 +144,7 @@ it('selects also what nobody has scrolled to, declines only so many at once, and
     .on('GET /studio/requests', listOf(...many.slice(0, 100)), listOf(...many), listOf({ id: 'r250' }))
     .on('POST /studio/requests/decline-many', ALL);
   const page = await open(server);
-  await page.tap('Seleziona');
-  await page.tap('Seleziona tutte');
-  await page.tap('Declina');
-  page.find('Declina', 'vl-decline-sheet button[vl-button]')?.click();
-  await page.wait();
+  await declineAll(page);
   expect(sentBy(server, 'decline-many')).toMatchObject([{ submissionIds: { length: 250 } }]);
   const read = server.queries.filter((_, index) => server.calls[index] === 'GET /studio/requests');
   expect(read).toEqual(['tab=nuove&take=100', ...Array(2).fill('tab=nuove&take=10000')]);
@@ -153,11 +157,7 @@ it('names whoever’s request has moved on since the list was read', async () =>
     .on('GET /studio/requests', TWO_NEW, listOf())
     .on('POST /studio/requests/decline-many', { left: ['b'] });
   const page = await open(server);
-  await page.tap('Seleziona');
-  await page.tap('Seleziona tutte');
-  await page.tap('Declina');
-  page.find('Declina', 'vl-decline-sheet button[vl-button]')?.click();
-  await page.wait();
+  await declineAll(page);
   expect(page.text()).toContain('La richiesta di Marta R. è cambiata nel frattempo');
   expect(page.text()).toContain('Richiesta declinata');
 });

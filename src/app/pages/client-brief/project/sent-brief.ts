@@ -18,7 +18,7 @@ import { openWizard } from '../open-wizard.ts';
   selector: 'vl-sent-brief',
   imports: [BriefpienoSheet, Button, Card, PhotoGrid, Tr],
   templateUrl: './sent-brief.html',
-  styleUrl: './sent-brief.css',
+  styleUrls: ['./sent-brief.css', '../../../ui/project-name.css'],
 })
 export class SentBrief {
   readonly project = input.required<Project>();
