@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { and, eq } from 'drizzle-orm';
 import sharp from 'sharp';
-import { endOf } from '../server/clock.ts';
+import { endOf, fromNow } from '../server/clock.ts';
 import type { Database } from '../server/database/connect.ts';
 import { outbox } from '../server/database/schema/accounts.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../server/database/schema/calendar.ts';
@@ -38,6 +38,8 @@ async function withTwoAppointments(page: Page, db: Database) {
     startsAt: inDays(4, 15),
     durationMin: 120,
   });
+  // The mails about them have left: what is untold would tell of a move by itself.
+  await db.update(outbox).set({ sentAt: fromNow() });
   const stored = async () => {
     const { startsAt, endsAt } = calendarEntries;
     const [time] = await db
